@@ -1,0 +1,14 @@
+/** A map that forgets its oldest key when one more would exceed its size. */
+export class BoundedMap<K, V> extends Map<K, V> {
+  constructor(private readonly maxSize: number) {
+    super()
+  }
+
+  override set(key: K, value: V): this {
+    if (!this.has(key) && this.size >= this.maxSize) {
+      const oldest = this.keys().next()
+      if (!oldest.done) this.delete(oldest.value)
+    }
+    return super.set(key, value)
+  }
+}
