@@ -1,1 +1,463 @@
-export {}
+// What the application may ask of the desktop shell that runs it. Everything above this file could run on
+// another shell: write another folder beside `chromium/` that gives a `Desktop`.
+//
+// Unless a method answers with a promise it answers at once, from state that the shell keeps itself.
+// Every `on...` method gives back the function that removes the listener.
+
+export type Unsubscribe = () => void
+
+export interface Desktop {
+  app: Application
+  windows: Windows
+  messages: Messages
+  schemes: UrlSchemes
+  menus: Menus
+  dialogs: Dialogs
+  shortcuts: GlobalShortcuts
+  screen: Screen
+  power: Power
+  theme: Theme
+  network: Network
+  permissions: Permissions
+  clipboard: Clipboard
+  vault: Vault
+  images: Images
+  outside: Outside
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Application
+
+/** An event whose default outcome a listener can stop. */
+export interface CancellableEvent {
+  preventDefault(): void
+  readonly defaultPrevented: boolean
+}
+
+export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources'
+
+export interface Application {
+  /** True for the program that a user starts, false for the development start. Known before anything runs. */
+  readonly isPackaged: boolean
+  readonly name: string
+  readonly version: string
+  /** How to start this same program again, as a second process with an environment of its own. */
+  readonly executable: { path: string; args: string[] }
+
+  folder(name: FolderName): string
+  /** Only before ready. Creates nothing. */
+  setUserDataFolder(folder: string): void
+
+  /** False when another process with the same user-data folder runs already; that one gets the event. */
+  requestSingleInstance(): boolean
+  onSecondInstance(listener: () => void): Unsubscribe
+
+  whenReady(): Promise<void>
+  /**
+   * Asks for a quit, in strict order: `onQuitRequested` (a listener may hold it: everything goes on running),
+   * then every window's close, then `onQuitting` (windows are gone, synchronous work only), then `onQuit`.
+   */
+  quit(): void
+  /** Marks a new start for after the exit; follow it by `quit`. */
+  relaunch(): void
+  onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe
+  onQuitting(listener: () => void): Unsubscribe
+  onQuit(listener: (exitCode: number) => void): Unsubscribe
+  /** With a listener here the process stays alive without windows; without one it quits. */
+  onLastWindowClosed(listener: () => void): Unsubscribe
+  onReactivated(listener: () => void): Unsubscribe
+  onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe
+
+  setLoginItem(openAtLogin: boolean): void
+  /** The user's languages, most wanted first; may be empty. */
+  preferredLanguages(): string[]
+  locale(): string
+  /** Kept for systems that group windows by it; without effect elsewhere. */
+  setUserModelId(id: string): void
+  /** The dock of macOS; null elsewhere. */
+  readonly dock: { show(): void; setIcon(path: string): void } | null
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Windows and their pages
+
+export interface Rectangle {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface WindowOptions {
+  title?: string
+  x?: number
+  y?: number
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  /** The size is that of the page, without the frame. */
+  useContentSize?: boolean
+  show?: boolean
+  center?: boolean
+  /** A frameless window without a place in the task bar, above the others, that never takes the focus. */
+  frame?: boolean
+  transparent?: boolean
+  hasShadow?: boolean
+  resizable?: boolean
+  movable?: boolean
+  minimizable?: boolean
+  maximizable?: boolean
+  fullscreenable?: boolean
+  focusable?: boolean
+  skipTaskbar?: boolean
+  alwaysOnTop?: boolean
+  acceptFirstMouse?: boolean
+  backgroundColor?: string
+  icon?: string
+  parent?: AppWindow
+  modal?: boolean
+  /** Wishes that only some systems know: kept, and carried out where they mean something. */
+  type?: 'panel'
+  thickFrame?: boolean
+  titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
+  titleBarOverlay?: boolean | TitleBarOverlay
+  trafficLightPosition?: { x: number; y: number }
+  backgroundMaterial?: string
+  page: PageOptions
+}
+
+export interface TitleBarOverlay {
+  color?: string
+  symbolColor?: string
+  height?: number
+}
+
+export interface PageOptions {
+  /** Name of a script in the bridge folder of the build, run in its own world before the page's first script. */
+  bridge?: string
+  backgroundThrottling?: boolean
+}
+
+export interface Windows {
+  create(options: WindowOptions): AppWindow
+  all(): AppWindow[]
+  focused(): AppWindow | null
+  fromPage(page: Page): AppWindow | null
+}
+
+export interface AppWindow {
+  readonly id: number
+  readonly page: Page
+
+  /** Rejects when the page can't be loaded or the window is gone. */
+  loadUrl(url: string): Promise<void>
+
+  show(): void
+  /** Shows the window and leaves the focus where it is. */
+  showInactive(): void
+  hide(): void
+  focus(): void
+  restore(): void
+  minimize(): void
+  unmaximize(): void
+  leaveFullScreen(): void
+  moveToTop(): void
+  center(): void
+  /** Asks the window to close: its close event may be refused. */
+  close(): void
+  /** Closes without asking. */
+  destroy(): void
+
+  isDestroyed(): boolean
+  isVisible(): boolean
+  isFocused(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isAlwaysOnTop(): boolean
+
+  bounds(): Rectangle
+  setBounds(bounds: Partial<Rectangle>): void
+  contentSize(): Size
+  setContentSize(size: Size): void
+  setMinimumSize(size: Size): void
+  setResizable(resizable: boolean): void
+  setAlwaysOnTop(onTop: boolean, level?: 'normal' | 'screen-saver'): void
+  setVisibleOnAllWorkspaces(visible: boolean, options?: { visibleOnFullScreen?: boolean }): void
+  setExcludedFromWindowsMenu(excluded: boolean): void
+  setSkipTaskbar(skip: boolean): void
+  setFocusable(focusable: boolean): void
+  /** Clicks go through to what lies below; with `forwardMoves` the page still sees the pointer move. */
+  setIgnoreMouse(ignore: boolean, options?: { forwardMoves?: boolean }): void
+  /** The parts of a transparent window that show something, in page pixels; null for all of it. */
+  setShape(boxes: Rectangle[] | null): void
+  setTitleBarOverlay(overlay: TitleBarOverlay): void
+  /** The system's own handle of the window, for native add-ons. */
+  nativeHandle(): Uint8Array
+
+  /** Once, after the page's first paint. */
+  onReadyToShow(listener: () => void): Unsubscribe
+  onClose(listener: (event: CancellableEvent) => void): Unsubscribe
+  /** Exactly once, however the window went. */
+  onClosed(listener: () => void): Unsubscribe
+  onFocus(listener: () => void): Unsubscribe
+  onBlur(listener: () => void): Unsubscribe
+}
+
+export type PageGoneReason =
+  'crashed' | 'oom' | 'killed' | 'launch-failed' | 'clean-exit' | 'abnormal-exit' | 'integrity-failure'
+
+export interface KeyInput {
+  type: 'keyDown' | 'keyUp'
+  key: string
+  /** The physical key, such as "KeyR". */
+  code: string
+  meta: boolean
+  control: boolean
+  alt: boolean
+  shift: boolean
+}
+
+/** One page for the whole life of its window: a stable identity through reloads and crashes. */
+export interface Page {
+  readonly id: number
+  /** Values cross as a structured clone: absent members stay absent, bytes stay bytes, order is kept. */
+  send(channel: string, ...args: unknown[]): void
+  url(): string
+  isDestroyed(): boolean
+  isCrashed(): boolean
+  isLoading(): boolean
+  reload(): void
+  insertStyleSheet(css: string): Promise<void>
+  toggleDeveloperTools(): void
+  /** Backgrounds are printed; the page's style sheet gives the paper size. */
+  printToPdf(): Promise<Uint8Array>
+
+  /** Before the page's first request reaches the application. */
+  onLoadStarted(listener: () => void): Unsubscribe
+  onLoadFinished(listener: () => void): Unsubscribe
+  /** Code -3 means that the load was cancelled. */
+  onLoadFailed(
+    listener: (failure: { code: number; description: string; url: string; isMainFrame: boolean }) => void,
+  ): Unsubscribe
+  onGone(listener: (details: { reason: PageGoneReason; exitCode: number }) => void): Unsubscribe
+  onUnresponsive(listener: () => void): Unsubscribe
+  onConsoleMessage(
+    listener: (message: {
+      level: 'debug' | 'info' | 'warning' | 'error'
+      text: string
+      line: number
+      source: string
+    }) => void,
+  ): Unsubscribe
+  onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe
+  /** A page-initiated move of the main frame, or a redirect; not the shell's own loads nor hash changes. */
+  onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe
+  /** The page wants another window. None is ever opened: the listener may hand the address on. */
+  onWindowWanted(listener: (url: string) => void): Unsubscribe
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Messages from pages
+
+export interface Messages {
+  /** One handler a channel. What it throws rejects the page's call with the error's message in it. */
+  handle(channel: string, handler: (sender: Page, ...args: unknown[]) => unknown): Unsubscribe
+  /** One-way messages. */
+  on(channel: string, listener: (sender: Page, ...args: unknown[]) => void): Unsubscribe
+  /** The page waits, blocked, until the handler has answered; everything else goes on. */
+  handleSync(channel: string, handler: (sender: Page, ...args: unknown[]) => unknown): Unsubscribe
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Addresses that the application answers itself
+
+export interface SchemeRequest {
+  /** As the page wrote it: the letter case after "://" is kept. */
+  url: string
+  method: string
+  headers: Headers
+}
+
+export interface UrlSchemes {
+  /** Only before ready. */
+  register(scheme: string): void
+  /**
+   * Answers the scheme's requests. `fileResponse` of the shell gives a file with its content type and byte
+   * ranges, so that a player can seek.
+   */
+  handle(scheme: string, handler: (request: SchemeRequest) => Response | Promise<Response>): Unsubscribe
+  fileResponse(request: SchemeRequest, file: string, contentType?: string): Promise<Response>
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// Menus, tray, dialogs, shortcuts
+
+export type MenuRole =
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'quit'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'selectAll'
+  | 'togglefullscreen'
+  | 'windowMenu'
+
+export interface MenuItem {
+  id?: string
+  label?: string
+  role?: MenuRole
+  type?: 'normal' | 'separator' | 'submenu'
+  /** Shown beside the label; the shortcut is not registered. */
+  accelerator?: string
+  enabled?: boolean
+  submenu?: MenuItem[]
+  click?: (focusedWindow: AppWindow | null) => void
+}
+
+export interface Menus {
+  setApplicationMenu(items: MenuItem[] | null): void
+  applicationMenu(): MenuItem[] | null
+  createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
+}
+
+export interface Tray {
+  setTooltip(text: string): void
+  setMenu(items: MenuItem[]): void
+  /** The items as they stand, also where the desktop has no place to show them. */
+  menu(): MenuItem[]
+  onClick(listener: () => void): Unsubscribe
+  destroy(): void
+}
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface Dialogs {
+  open(
+    options: {
+      title?: string
+      filters?: FileFilter[]
+      multiple?: boolean
+      folder?: boolean
+      mayCreateFolder?: boolean
+    },
+    parent?: AppWindow | null,
+  ): Promise<{ canceled: boolean; filePaths: string[] }>
+  save(
+    options: { title?: string; defaultPath?: string; filters?: FileFilter[] },
+    parent?: AppWindow | null,
+  ): Promise<{ canceled: boolean; filePath?: string }>
+  message(
+    options: {
+      type?: 'none' | 'info' | 'warning' | 'error' | 'question'
+      buttons: string[]
+      defaultId?: number
+      cancelId?: number
+      title?: string
+      message: string
+      detail?: string
+    },
+    parent?: AppWindow | null,
+  ): Promise<number>
+  /** Usable before ready; answers once the user has seen it. */
+  error(title: string, text: string): Promise<void>
+}
+
+export interface GlobalShortcuts {
+  /** False when the desktop refuses the keys. */
+  register(accelerator: string, callback: () => void): boolean
+  unregister(accelerator: string): void
+  unregisterAll(): void
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// The machine
+
+export interface Display {
+  id: number
+  bounds: Rectangle
+  workArea: Rectangle
+  scaleFactor: number
+}
+
+export interface Screen {
+  cursorPoint(): { x: number; y: number }
+  displays(): Display[]
+  displayNearest(point: { x: number; y: number }): Display
+  onDisplaysChanged(listener: () => void): Unsubscribe
+}
+
+export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'
+
+export interface Power {
+  on(event: PowerEvent, listener: () => void): Unsubscribe
+  /** Keeps the machine from suspending the application; answers an id for `stop`. */
+  startBlocker(): number
+  isBlockerStarted(id: number): boolean
+  stopBlocker(id: number): void
+}
+
+export interface Theme {
+  source(): 'system' | 'light' | 'dark'
+  /** Every page's `prefers-color-scheme` follows at once. */
+  setSource(source: 'system' | 'light' | 'dark'): void
+  isDark(): boolean
+  onChanged(listener: () => void): Unsubscribe
+}
+
+export interface Network {
+  isOnline(): boolean
+}
+
+export interface Permissions {
+  microphone(): 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown'
+  requestMicrophone(): Promise<boolean>
+  isTrustedForAccessibility(prompt: boolean): boolean
+}
+
+/** Every format that lies on the clipboard, by its system name, to be put back as it was. */
+export type ClipboardContents = Map<string, Uint8Array>
+
+export interface Clipboard {
+  readText(): Promise<string>
+  writeText(text: string): Promise<void>
+  readHtml(): Promise<string>
+  write(content: { text?: string; html?: string; png?: Uint8Array }): Promise<void>
+  readPng(): Promise<Uint8Array | null>
+  readAll(): Promise<ClipboardContents>
+  writeAll(contents: ClipboardContents): Promise<void>
+}
+
+/** Seals short texts so that only this user on this machine can read them. */
+export interface Vault {
+  /** May throw: counts as no. */
+  isAvailable(): boolean
+  seal(text: string): Uint8Array
+  /** Throws on foreign data. */
+  open(sealed: Uint8Array): string
+}
+
+export interface Images {
+  /** Null when the data is no picture. */
+  fromDataUrl(dataUrl: string): { size: Size; toPng(): Uint8Array } | null
+}
+
+export interface Outside {
+  /** Opens an address in the program that the user has for it; rejects when there is none. */
+  openUrl(url: string): Promise<void>
+  /** Opens a file with its program; answers the error's text, empty when all went well. */
+  openFile(path: string): Promise<string>
+}
