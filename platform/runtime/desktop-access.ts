@@ -1,0 +1,142 @@
+/**
+ * Everything the program needs of a desktop session: its keys, windows, clipboard and typing.
+ * One implementation stands for one kind of desktop. What a desktop lacks is a `RuntimeFailure`
+ * with its code, never a made-up success.
+ */
+export interface DesktopAccess {
+  /** Whether keys can be watched and text be typed; notes say why not, for the user to read. */
+  permissions(): Promise<AccessibilityReport>
+
+  /** Reports the hotkey's presses from now on; an id registered before is replaced. */
+  registerHotkey(request: HotkeyRequest): Promise<HotkeyRegistration>
+  /** Answers whether the id was registered. */
+  unregisterHotkey(id: string): Promise<boolean>
+  clearHotkeys(): Promise<void>
+
+  /** While on, every key is told as `hotkeyRecorded`; registered hotkeys stay silent. */
+  startHotkeyRecording(): Promise<void>
+  stopHotkeyRecording(): Promise<void>
+
+  startKeyboardObserver(): Promise<void>
+  stopKeyboardObserver(): Promise<void>
+
+  /** The focused application, or null when nothing has the focus. */
+  activeTarget(): Promise<InsertTarget | null>
+  /** What lies under a point of the screen, in pixels. */
+  targetAt(point: ScreenPoint): Promise<InsertTarget>
+  /**
+   * Whether one of these applications is in front. Answered from what focus changes have told,
+   * without waiting: every press of a hotkey asks.
+   */
+  isInFront(applicationIdentifiers: readonly string[]): boolean
+
+  insert(request: InsertRequest): Promise<InsertReply>
+  submit(request: SubmitRequest): Promise<SubmitReply>
+  readSelection(): Promise<SelectionReading>
+  readTextContext(): Promise<TextContextReading>
+
+  /** Lets go of every key, window and connection; the clipboard keeps what it holds. */
+  close(): Promise<void>
+}
+
+/** What a desktop reports without being asked. */
+export interface DesktopEvents {
+  hotkeyPressed(id: string): void
+  hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
+  hotkeyRecorded(recorded: RecordedHotkey): void
+  keyboardObserved(observed: ObservedKeys): void
+  /** The connection to the desktop is gone; from here on every call fails. */
+  lost(reason: string): void
+}
+
+export type OpenDesktop = (events: DesktopEvents) => Promise<DesktopAccess>
+
+export type PermissionState = 'granted' | 'denied' | 'unknown'
+
+export interface AccessibilityReport {
+  accessibility: PermissionState
+  notes: string[]
+}
+
+export interface HotkeyRequest {
+  id: string
+  accelerator: string
+  /** Keep the key from the focused application. */
+  swallow: boolean
+  /** Accept combinations that the system keeps for itself. */
+  allowReserved: boolean
+}
+
+export type HotkeyRegistration =
+  { ok: true; id: string; accelerator: string } | { ok: false; error: HotkeyRefusal; message: string }
+
+export type HotkeyRefusal = 'parse_error' | 'blacklisted' | 'accessibility_denied' | 'other'
+
+/** A whole combination, or one key going down and up. */
+export type RecordedHotkey = { accelerator: string } | { key: string; phase: 'pressed' | 'released' }
+
+export type ObservedKeys = { kind: 'text'; text: string } | { kind: 'other' }
+
+export interface ScreenPoint {
+  x: number
+  y: number
+}
+
+/** An application that can take text. What a desktop can't tell gets the safest assumption. */
+export interface InsertTarget {
+  bundleId: string
+  processName: string
+  isEditable: boolean
+  isSecureField: boolean
+  selectionSupported: boolean
+  /** Names the focused window, so that a later insertion can tell whether it still has the focus. */
+  focusToken: string
+}
+
+export interface InsertRequest {
+  text: string
+  /** The focus token the text was meant for. */
+  focusSnapshot: string
+  sessionId: string
+  preferPaste: boolean
+  replaceSelection: boolean
+  /** Give the focus back to the window that had it before the text was inserted. */
+  restoreForegroundAfterInsert: boolean
+  /** Leave the text on the clipboard instead of bringing back what it held before. */
+  skipRestore: boolean
+}
+
+export interface InsertReply {
+  ok: boolean
+  /** False when the text was pasted although no text input had the focus. */
+  textInputFocused?: boolean
+  target: InsertTarget
+  reason?: string
+}
+
+export interface SubmitRequest {
+  allowedBundleIds: string[]
+  focusSnapshot: string
+  expectedBundleId: string
+  restoreForegroundAfterSubmit: boolean
+}
+
+export interface SubmitReply {
+  ok: boolean
+  submitted: boolean
+}
+
+export interface SelectionReading {
+  text: string
+  isEmpty: boolean
+  sourceApp: string
+  focusSnapshot: string
+}
+
+export interface TextContextReading {
+  ok: boolean
+  text: string
+  reason: 'unavailable' | 'secure-field' | 'not-editable' | null
+  contextId: string | null
+  target: InsertTarget | null
+}
