@@ -1,0 +1,3 @@
+export const dev: Record<string, string> = {
+  '已注入 {{count}} 个测试姓名': 'Injected {{count}} mock names.',
+}

@@ -1,0 +1,29 @@
+import { common } from './common'
+import { dealer } from './dealer'
+import { dev } from './dev'
+import { dictionary } from './dictionary'
+import { errors } from './errors'
+import { history } from './history'
+import { notes } from './notes'
+import { phrases } from './phrases'
+import { recordings } from './recordings'
+import { runtime } from './runtime'
+import { statistics } from './statistics'
+
+/** One table a feature; a text that several features show stands once, in `common`. */
+export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
+  common,
+  dealer,
+  dev,
+  dictionary,
+  errors,
+  history,
+  notes,
+  phrases,
+  recordings,
+  runtime,
+  statistics,
+}
+
+/** Chinese source text to English text. */
+export const UI_TEXT_EN: Record<string, string> = Object.assign({}, ...Object.values(UI_TEXT_TABLES))

@@ -1,0 +1,4 @@
+export const recordings: Record<string, string> = {
+  'Nuvra 录音 · {{count}} 个文件': 'Nuvra recordings · {{count}} files',
+  '{{count}} 个无对应记录的录音（{{bytes}}）': '{{count}} recordings without a matching record ({{bytes}})',
+}

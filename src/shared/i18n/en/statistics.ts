@@ -1,0 +1,3 @@
+export const statistics: Record<string, string> = {
+  '{{count}} 次听写': '{{count}} sessions',
+}
