@@ -1,0 +1,84 @@
+// Turns what older versions stored into the current form. Nothing here changes the value it is given.
+
+import type { HOME_AGENT_MODES } from './vocabulary'
+
+type StoredRecord = Record<string, unknown>
+
+function isRecord(value: unknown): value is StoredRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function migrateLegacySettings(stored: unknown): unknown {
+  if (!isRecord(stored)) return stored
+  const settings = { ...stored }
+  if (settings.autoSendAfterDictation === true && settings.autoSend === undefined) {
+    settings.autoSend = { enabled: true, apps: [] }
+  }
+  const translationHotkey = migrateTranslationHotkey(settings)
+  if (translationHotkey !== undefined) settings.translationActionHotkey = translationHotkey
+  return settings
+}
+
+const HOTKEYS_BESIDE_TRANSLATION = [
+  'hotkey',
+  'hotkeySecondary',
+  'capsuleHotkey',
+  'noteActionHotkey',
+  'dealerActionHotkey',
+  'writeActionHotkey',
+]
+
+// "Down" once meant translation and now means writing, so translation moves to "Up" where that is free.
+function migrateTranslationHotkey(settings: StoredRecord): unknown {
+  const current = settings.translationActionHotkey
+  const upIsFree = !HOTKEYS_BESIDE_TRANSLATION.some(key => settings[key] === 'Up')
+  if ('agentActionHotkey' in settings) {
+    return (current === undefined || current === 'Down') && upIsFree ? 'Up' : current
+  }
+  const old = settings.translateActionHotkey
+  if (typeof old !== 'string' || current !== undefined) return current
+  return old === 'Down' && upIsFree ? 'Up' : old
+}
+
+type HomeAgentMode = (typeof HOME_AGENT_MODES)[number]
+
+// "auto" asked for approval in the first version; only "full_auto" acted by itself.
+const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
+  ['full_auto', 'auto'],
+  ['auto', 'approval'],
+  ['plan', 'approval'],
+  ['approval', 'approval'],
+])
+
+/** Gives undefined for a mode that no version knew; validation then refuses the record. */
+export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | undefined {
+  return CURRENT_AGENT_MODES.get(mode)
+}
+
+export function migrateLegacyAgentPermissions(stored: unknown): unknown {
+  if (!isRecord(stored) || stored.version === 2 || !('mode' in stored)) return stored
+  // An unknown mode must fail, not take the default of a missing one: null does.
+  return { ...stored, version: 2, mode: migrateLegacyHomeAgentMode(stored.mode) ?? null }
+}
+
+/** Keeps the first entry of each term, and turns "alias=>term" texts of older versions into entries. */
+export function cleanStoredDictionary(stored: unknown): unknown {
+  if (!Array.isArray(stored)) return stored
+  const seen = new Set<string>()
+  return stored.flatMap((item: unknown) => {
+    const entry = typeof item === 'string' ? { canonical: termOfLegacyText(item) } : item
+    if (!isRecord(entry) || entry.source === 'learned' || typeof entry.canonical !== 'string') return []
+    const canonical = entry.canonical.trim()
+    const key = canonical.toLocaleLowerCase()
+    if (!canonical || seen.has(key)) return []
+    seen.add(key)
+    const { learnedFrom: _, ...kept } = entry
+    return [{ ...kept, alias: null, canonical, source: 'manual' }]
+  })
+}
+
+function termOfLegacyText(text: string): string {
+  const normalized = text.replace(/＝>|=＞|＝＞/g, '=>')
+  const arrow = normalized.indexOf('=>')
+  return arrow < 0 ? text : normalized.slice(arrow + 2)
+}
