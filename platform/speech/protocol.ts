@@ -1,0 +1,109 @@
+/**
+ * What the runtime program and the back end say to each other over the speech stream.
+ *
+ * One WebSocket carries one dictation: the token goes as `Authorization: Bearer` with the upgrade, JSON frames
+ * are text messages, sound is binary messages of 16-bit little-endian mono PCM. The order is
+ *
+ *   up    start → sound … → stop (or cancel)
+ *   down  started → ready → partial / final … → asr-done → polish-delta … → polish-done or polish-error → closed
+ *
+ * Fields keep the names of the requests and events that they come from or end up in, so that the runtime program
+ * hands them on as they are.
+ *
+ * Warm: a `start` with `warm` opens the stream ahead of its dictation and is answered by `started` and `ready`.
+ * A second `start`, without it, claims the stream: it is answered by `started` and `ready` again, or, when it
+ * comes too late, by the close code `warmExpired`. Sound may follow the claim at once.
+ *
+ * Channel: the persistent channel carries many dictations over one socket, one after the other or overlapping.
+ * Every JSON frame then has a `stream` number that the runtime program chooses, sound is prefixed by it
+ * (`packChannelAudio`), and `closed` ends that stream alone. When the socket itself closes, all streams end.
+ */
+
+export type StartFrame = {
+  type: 'start'
+  language: string
+  sampleRate: number
+  channels: number
+  frameMs: number
+  sceneId?: string
+  voiceUi?: 'help_me_write'
+  warm?: boolean
+}
+
+export type AppContext = { identifier: string; name: string; platform: string }
+
+/** Ends the sound and asks for the text; the fields are those of the runtime program's stop request. */
+export type StopFrame = {
+  type: 'stop'
+  outputMode: string
+  skipPolish?: boolean
+  language?: string
+  profession?: string
+  targetLanguage?: string
+  punctuationMode?: string
+  app_context?: AppContext
+  selectedText?: string
+  referenceText?: string
+  clientLocalDate?: string
+  clientTimezone?: string
+}
+
+export type CancelFrame = { type: 'cancel' }
+
+/** On the channel only, without a `stream`: the credential that replaces the one of the upgrade. */
+export type TokenFrame = { type: 'token'; sessionToken: string }
+
+export type UpFrame = StartFrame | StopFrame | CancelFrame
+
+export type DownFrame =
+  | { type: 'started'; backend_session_id: string }
+  | { type: 'ready' }
+  /** The newest reading of what follows the committed text; it replaces the partial before it. */
+  | { type: 'partial'; text: string }
+  /** The next piece of committed text, to be appended as it is; the partial before it is over. */
+  | { type: 'final'; text: string }
+  | { type: 'usage'; used_ms: number; remaining_ms: number }
+  | { type: 'asr-done' }
+  | { type: 'polish-delta'; text: string }
+  | { type: 'polish-done'; full_text: string; model: string; output_mode: string; prompt_version: number }
+  | { type: 'polish-error'; message: string; code: string; category?: string; details?: ErrorDetails }
+  | ClosedFrame
+
+/** The last frame of a stream. Without the channel, the socket closes right after it with this code and reason. */
+export type ClosedFrame = {
+  type: 'closed'
+  code: number
+  reason: string
+  error_code?: string
+  category?: string
+  details?: ErrorDetails
+}
+
+export type ErrorDetails = Record<string, unknown>
+
+export type OnChannel<Frame> = Frame & { stream: number }
+
+export const closeCode = {
+  normal: 1000,
+  serverError: 1011,
+  tokenRefused: 4401,
+  forbidden: 4403,
+  protocolError: 4408,
+  concurrentLimit: 4409,
+  warmExpired: 4410,
+} as const
+
+const STREAM_PREFIX_BYTES = 4
+
+export function packChannelAudio(stream: number, pcm: Uint8Array): Uint8Array {
+  const message = new Uint8Array(STREAM_PREFIX_BYTES + pcm.length)
+  new DataView(message.buffer).setUint32(0, stream)
+  message.set(pcm, STREAM_PREFIX_BYTES)
+  return message
+}
+
+export function unpackChannelAudio(message: Uint8Array): { stream: number; pcm: Uint8Array } | null {
+  if (message.length < STREAM_PREFIX_BYTES) return null
+  const stream = new DataView(message.buffer, message.byteOffset).getUint32(0)
+  return { stream, pcm: message.subarray(STREAM_PREFIX_BYTES) }
+}
