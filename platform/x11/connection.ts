@@ -1,0 +1,86 @@
+/// <reference path="./x11.d.ts" />
+import x11, { type Reply, type XClient, type XDisplay, type XEvent } from 'x11'
+
+/** A connection to the X server with promises for replies. Everything of one process can share one. */
+export class X11Connection {
+  readonly client: XClient
+  readonly display: XDisplay
+  readonly root: number
+  /** Settles when the connection is gone, by `close` or because the server went away. */
+  readonly closed: Promise<void>
+  readonly #atoms = new Map<string, Promise<number>>()
+  readonly #waiting = new Set<(reason: Error) => void>()
+  #isOpen = true
+
+  private constructor(display: XDisplay) {
+    this.client = display.client
+    this.display = display
+    this.root = display.screen[0]!.root
+    this.client.setMaxListeners(0)
+    this.closed = new Promise(resolve => {
+      const lost = () => {
+        this.#isOpen = false
+        for (const reject of this.#waiting) reject(new Error('The connection to the display is gone'))
+        this.#waiting.clear()
+        resolve()
+      }
+      this.client.once('end', lost)
+      // Requests about windows that have just gone fail as a matter of course; a broken socket ends here too.
+      this.client.on('error', (error: NodeJS.ErrnoException) => error.code && lost())
+    })
+  }
+
+  /** Rejects when there is no such display. */
+  static open(display = process.env.DISPLAY): Promise<X11Connection> {
+    if (!display) return Promise.reject(new Error('There is no display'))
+    return new Promise((resolve, reject) => {
+      const client = x11.createClient({ display, shm: false }, (error, opened) => {
+        if (error) reject(error)
+        else resolve(new X11Connection(opened))
+      })
+      client.once('error', reject)
+    })
+  }
+
+  get isOpen(): boolean {
+    return this.#isOpen
+  }
+
+  /** `await connection.ask(reply => connection.client.QueryPointer(connection.root, reply))` */
+  ask<T>(send: (reply: Reply<T>) => void): Promise<T> {
+    return new Promise((resolve, reject) => {
+      if (!this.#isOpen) return reject(new Error('The connection to the display is gone'))
+      this.#waiting.add(reject)
+      send((error, value) => {
+        this.#waiting.delete(reject)
+        if (error) reject(error)
+        else resolve(value)
+        return true
+      })
+    })
+  }
+
+  atom(name: string): Promise<number> {
+    const known = this.#atoms.get(name)
+    if (known) return known
+    const asked = this.ask<number>(reply => this.client.InternAtom(false, name, reply))
+    this.#atoms.set(name, asked)
+    return asked
+  }
+
+  /** An extension of the server, such as "randr", in the shape that the package gives it. */
+  extension<T>(name: string): Promise<T> {
+    return new Promise((resolve, reject) => {
+      this.client.require(name, (error, extension) => (error ? reject(error) : resolve(extension as T)))
+    })
+  }
+
+  onEvent(listener: (event: XEvent) => void): () => void {
+    this.client.on('event', listener)
+    return () => this.client.off('event', listener)
+  }
+
+  close(): void {
+    if (this.#isOpen) this.client.terminate()
+  }
+}

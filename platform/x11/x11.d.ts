@@ -1,0 +1,111 @@
+// The package `x11` comes without types: these are the requests, replies and events that we use.
+declare module 'x11' {
+  import type { EventEmitter } from 'node:events'
+
+  /** Called with the reply, or with the error; true says that the error was taken care of. */
+  export type Reply<T> = (error: Error | null | undefined, value: T) => boolean
+
+  export interface XScreen {
+    root: number
+    pixel_width: number
+    pixel_height: number
+  }
+
+  export interface XDisplay {
+    client: XClient
+    screen: XScreen[]
+    min_keycode: number
+    max_keycode: number
+  }
+
+  export interface XEvent {
+    name: string
+    [member: string]: unknown
+  }
+
+  export interface XProperty {
+    type: number
+    format: number
+    bytesAfter: number
+    data: Buffer
+  }
+
+  export interface XClient extends EventEmitter {
+    AllocID(): number
+    ReleaseID(id: number): void
+    terminate(): void
+    require(extension: string, done: (error: Error | null, extension: unknown) => void): void
+
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
+    GetAtomName(atom: number, reply: Reply<string>): void
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      attributes: Record<string, number>,
+    ): void
+    ChangeWindowAttributes(window: number, attributes: Record<string, number>): void
+    DestroyWindow(window: number): void
+    ChangeProperty(
+      mode: 0 | 1 | 2,
+      window: number,
+      property: number,
+      type: number,
+      format: 8 | 16 | 32,
+      data: Buffer | number[] | string,
+    ): void
+    DeleteProperty(window: number, property: number): void
+    GetProperty(
+      remove: number,
+      window: number,
+      property: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<XProperty>,
+    ): void
+    SetSelectionOwner(owner: number, selection: number, time: number): void
+    GetSelectionOwner(selection: number, reply: Reply<number>): void
+    ConvertSelection(
+      requestor: number,
+      selection: number,
+      target: number,
+      property: number,
+      time: number,
+    ): void
+    SendEvent(destination: number, propagate: number, eventMask: number, event: XEvent): void
+    GrabKey(
+      window: number,
+      ownerEvents: number,
+      modifiers: number,
+      key: number,
+      pointerMode: number,
+      keyboardMode: number,
+      reply: Reply<void>,
+    ): void
+    UngrabKey(window: number, key: number, modifiers: number): void
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
+    GetInputFocus(reply: Reply<{ focus: number }>): void
+    GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
+    GetModifierMapping(reply: Reply<number[][]>): void
+  }
+
+  interface X11 {
+    createClient(
+      options: { display?: string; shm?: false },
+      ready: (error: Error | undefined, display: XDisplay) => void,
+    ): XClient
+    eventMask: Record<string, number>
+    keySyms: Record<string, number | undefined>
+  }
+
+  const x11: X11
+  export default x11
+}
