@@ -1,8 +1,9 @@
 import { z } from 'zod'
-import { insertTargetStateSchema, outputModeSchema, sessionActionSchema, sessionStateSchema } from './session'
+import { outputModeSchema } from '../settings/schema'
+import { NOTE_COLOR_TAGS } from './note-colors'
+import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from './session'
 
-export const noteColorTagSchema = z.enum(['blue', 'red', 'green', 'yellow', 'purple'])
-export type NoteColorTag = z.infer<typeof noteColorTagSchema>
+export const noteColorTagSchema = z.enum(NOTE_COLOR_TAGS)
 
 export const noteAttachmentKindSchema = z.enum(['image', 'file'])
 export type NoteAttachmentKind = z.infer<typeof noteAttachmentKindSchema>

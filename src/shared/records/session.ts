@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { inputModeSchema } from '../settings/schema'
 
 export const sessionStateSchema = z.enum([
   'idle',
@@ -37,12 +38,6 @@ export type SessionAction = z.infer<typeof sessionActionSchema>
 
 export const selectionSourceSchema = z.enum(['external-app', 'note-editor'])
 export type SelectionSource = z.infer<typeof selectionSourceSchema>
-
-export const inputModeSchema = z.enum(['both', 'push-to-talk', 'hands-free'])
-export type InputMode = z.infer<typeof inputModeSchema>
-
-export const outputModeSchema = z.enum(['verbatim', 'correction', 'structure'])
-export type OutputMode = z.infer<typeof outputModeSchema>
 
 export const hudNoticePresentationSchema = z.enum(['hud', 'toast', 'global-notice'])
 export type HudNoticePresentation = z.infer<typeof hudNoticePresentationSchema>

@@ -1,0 +1,102 @@
+import { z } from 'zod'
+
+// Devices paired before watches existed carry no kind.
+export const phoneMicDeviceKindSchema = z.enum(['phone', 'watch']).catch('phone')
+export type PhoneMicDeviceKind = z.infer<typeof phoneMicDeviceKindSchema>
+
+/** For a watch, the phone through which it was paired. */
+const parentDeviceIdSchema = z.string().nullable().default(null)
+
+const liveStatus = {
+  connected: z.boolean().default(false),
+  available: z.boolean().default(false),
+  capturing: z.boolean().default(false),
+}
+
+export const phoneMicStoredDeviceSchema = z.object({
+  kind: phoneMicDeviceKindSchema,
+  parentDeviceId: parentDeviceIdSchema,
+  deviceId: z.string().min(1),
+  name: z.string().default(''),
+  model: z.string().default(''),
+  /** The pairing key, sealed by the system's string encryption. */
+  key: z.string().min(1),
+  pairedAt: z.string(),
+  lastSeenAt: z.string().nullable().default(null),
+})
+export type PhoneMicStoredDevice = z.infer<typeof phoneMicStoredDeviceSchema>
+
+export const phoneMicStoreSchema = z.object({
+  /** This computer's id for the paired devices. */
+  desktopId: z.string().default(''),
+  /** The port used last. */
+  preferredPort: z.int().min(0).max(65_535).default(0).catch(0),
+  devices: z.array(phoneMicStoredDeviceSchema).default([]),
+  /** Watches that the user removed. */
+  revokedWatchIds: z.array(z.string()).default([]),
+})
+export type PhoneMicStore = z.infer<typeof phoneMicStoreSchema>
+
+// Replies of the runtime's listener.
+
+export const phoneMicConfigReplySchema = z.object({
+  listening: z.boolean(),
+  port: z.int().nullable().default(null),
+  /** Of the listener's certificate. */
+  fingerprint: z.string().nullable().default(null),
+  addresses: z.array(z.string()).default([]),
+  error: z.string().nullable().optional(),
+})
+export type PhoneMicConfigReply = z.infer<typeof phoneMicConfigReplySchema>
+
+export const phoneMicRuntimeDeviceStatusSchema = z.object({
+  kind: phoneMicDeviceKindSchema,
+  parentDeviceId: parentDeviceIdSchema,
+  deviceId: z.string(),
+  ...liveStatus,
+})
+export type PhoneMicRuntimeDeviceStatus = z.infer<typeof phoneMicRuntimeDeviceStatusSchema>
+
+export const phoneMicStatusReplySchema = phoneMicConfigReplySchema.extend({
+  devices: z.array(phoneMicRuntimeDeviceStatusSchema).default([]),
+})
+export type PhoneMicStatusReply = z.infer<typeof phoneMicStatusReplySchema>
+
+export const phoneMicPairingReplySchema = z.object({
+  code: z.string().min(1),
+  /** Seconds since the epoch. */
+  expiresAt: z.number(),
+})
+export type PhoneMicPairingReply = z.infer<typeof phoneMicPairingReplySchema>
+
+/** What the user scans to pair a device. */
+export interface PhoneMicPairingLink extends PhoneMicPairingReply {
+  url: string
+}
+
+// What pages see.
+
+export const phoneMicDeviceViewSchema = z.object({
+  kind: phoneMicDeviceKindSchema,
+  parentDeviceId: parentDeviceIdSchema,
+  deviceId: z.string(),
+  name: z.string(),
+  model: z.string().default(''),
+  pairedAt: z.string(),
+  lastSeenAt: z.string().nullable().default(null),
+  ...liveStatus,
+})
+export type PhoneMicDeviceView = z.infer<typeof phoneMicDeviceViewSchema>
+
+export const phoneMicStateSchema = z.object({
+  listening: z.boolean().default(false),
+  port: z.int().nullable().default(null),
+  fingerprint: z.string().nullable().default(null),
+  addresses: z.array(z.string()).default([]),
+  /** Why the listener doesn't run although the feature is on. */
+  runtimeError: z.string().nullable().default(null),
+  lanAccessBlocked: z.boolean().default(false),
+  devices: z.array(phoneMicDeviceViewSchema).default([]),
+  revokedWatchIds: z.array(z.string()).default([]),
+})
+export type PhoneMicState = z.infer<typeof phoneMicStateSchema>
