@@ -50,15 +50,14 @@ const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['approval', 'approval'],
 ])
 
-/** Gives undefined for a mode that no version knew; validation then refuses the record. */
-export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | undefined {
-  return CURRENT_AGENT_MODES.get(mode)
+/** Gives null for a mode that no version knew, so that validation refuses it instead of taking a default. */
+export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | null {
+  return CURRENT_AGENT_MODES.get(mode) ?? null
 }
 
 export function migrateLegacyAgentPermissions(stored: unknown): unknown {
   if (!isRecord(stored) || stored.version === 2 || !('mode' in stored)) return stored
-  // An unknown mode must fail, not take the default of a missing one: null does.
-  return { ...stored, version: 2, mode: migrateLegacyHomeAgentMode(stored.mode) ?? null }
+  return { ...stored, version: 2, mode: migrateLegacyHomeAgentMode(stored.mode) }
 }
 
 /** Keeps the first entry of each term, and turns "alias=>term" texts of older versions into entries. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { resolveActionHotkeyConflicts } from '#shared/hotkeys/action-hotkeys'
 import {
   SPEECH_LANGUAGE_CODES,
   type SpeechLanguage,
@@ -175,7 +176,9 @@ const settingsRecordSchema = z.object({
 })
 
 /** A record that has passed once passes again unchanged: the store compares what it reads with what it gets. */
-export const userSettingsSchema = z.preprocess(migrateLegacySettings, settingsRecordSchema)
+export const userSettingsSchema = z
+  .preprocess(migrateLegacySettings, settingsRecordSchema)
+  .transform(resolveActionHotkeyConflicts)
 
 export type UserSettings = z.output<typeof userSettingsSchema>
 export type UserDictionaryEntry = z.output<typeof userDictionaryEntrySchema>

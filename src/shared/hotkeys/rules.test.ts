@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { acceleratorLabel } from './labels'
+import { classifyAccelerator, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
+
+test.each<[string, HotkeyPlatform, string, boolean]>([
+  ['fn+f5', 'mac', 'reserved', true],
+  ['Fn+F5', 'windows', 'ok', false],
+  ['Ctrl+Y', 'windows', 'dangerous', true],
+  ['Ctrl+Y', 'mac', 'ok', true],
+  ['Alt+F4', 'windows', 'dangerous', true],
+  ['Alt+F5', 'windows', 'ok', false],
+  ['CommandOrControl+Shift+Space', 'windows', 'ok', true],
+  ['Alt+;', 'windows', 'ok', true],
+  ['Shift+Left', 'windows', 'ok', false],
+  ['A', 'windows', 'ok', false],
+  ['Fn', 'mac', 'ok', true],
+  ['RightShift', 'mac', 'ok', false],
+  ['constructor', 'mac', 'ok', false],
+])('%s on %s is %s, swallowed: %s', (accelerator, platform, verdict, swallowed) => {
+  expect(classifyAccelerator(accelerator, platform).verdict).toBe(verdict)
+  expect(shouldSwallowHotkey(accelerator, platform)).toBe(swallowed)
+})
+
+test.each([
+  ['CommandOrControl+Shift+K', '⌘⇧K', 'Ctrl+Shift+K'],
+  ['CommandOrControl+Up', '⌘Up', 'Ctrl+Up'],
+  ['Fn+Up', '↑', '↑'],
+  ['Left', '←', '←'],
+  ['RightCommand', '右 ⌘', '右 Win'],
+  ['Fn', 'Fn (Globe)', 'Fn'],
+  ['F5', 'F5', 'F5'],
+  ['', '', ''],
+])('%j shows as %j on macOS and %j elsewhere', (accelerator, mac, windows) => {
+  expect(acceleratorLabel(accelerator, 'mac')).toBe(mac)
+  expect(acceleratorLabel(accelerator, 'windows')).toBe(windows)
+})

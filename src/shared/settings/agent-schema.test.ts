@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { agentSettingsPatchSchema } from './agent-schema'
+
+test.each([
+  [{}, {}],
+  [{ theme: 'dark' }, { theme: 'dark' }],
+  [{ speechLanguage: 'tlh' }, { speechLanguage: 'auto' }],
+  [{ theme: 'pink' }, undefined],
+  [{ theme: 'dark', hotkey: 'Fn' }, undefined],
+])('the agent asks for %j and gets %j', (patch, accepted) =>
+  expect(agentSettingsPatchSchema.safeParse(patch).data).toEqual(accepted),
+)
