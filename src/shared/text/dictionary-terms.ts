@@ -1,0 +1,41 @@
+import type { UserDictionaryEntry } from '../settings/schema'
+
+/** In UTF-16 code units. */
+export const MAX_DICTIONARY_TERM_CHARS = 32
+
+/** The trimmed term, or null for what can't be one. */
+export function validateDictionaryTerm(value: unknown): string | null {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no term holds a line break, tab or other control.
+  if (typeof value !== 'string' || /=>|[\x00-\x1f\x7f]/.test(value)) return null
+  const term = value.trim()
+  return term && term.length <= MAX_DICTIONARY_TERM_CHARS ? term : null
+}
+
+/** Older versions stored "alias=>term", with arrows of any width. */
+export function termOfLegacyText(text: string): string {
+  return text
+    .replace(/[=＝][>＞]/g, '=>')
+    .replace(/^.*?=>/s, '')
+    .trim()
+}
+
+export interface DictionarySyncTerms {
+  entries: string[]
+  /** How many terms can't be synchronised. */
+  dropped: number
+}
+
+/** The terms that an account's devices share: each once, in its first spelling. */
+export function dictionaryTermsForSync(
+  dictionary: readonly (string | Pick<UserDictionaryEntry, 'canonical' | 'enabled'>)[],
+): DictionarySyncTerms {
+  const distinct = new Map<string, string>()
+  for (const item of dictionary) {
+    if (typeof item !== 'string' && !item.enabled) continue
+    const term = typeof item === 'string' ? termOfLegacyText(item) : item.canonical.trim()
+    const key = term.toLowerCase()
+    if (term && !distinct.has(key)) distinct.set(key, term)
+  }
+  const entries = [...distinct.values()].filter(term => !/=>|[\r\n]/.test(term))
+  return { entries, dropped: distinct.size - entries.length }
+}

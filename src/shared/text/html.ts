@@ -1,0 +1,61 @@
+// Plain text of note HTML: what is searched, inserted, previewed and counted.
+
+// A class name ends where a word ends; a quoted ">" can't occur, since the editor refuses it in card data.
+const CARD_START_TAG = /^<div\b[^>]*\sclass="[^">]*\bnote-att-card\b[^">]*"/i
+const ATTACHMENT_IMAGE_TAG = /<img\b[^>]*\sclass="[^">]*\bnote-att-image\b[^">]*"[^>]*>/gi
+
+/** Replaces each attachment card up to its own end tag. A card that never ends stays, with all after it. */
+export function stripAttachmentCards(html: string, replacement: string): string {
+  let result = ''
+  let copiedTo = 0
+  let cardStart = 0
+  let depth = 0
+  for (const { 0: tag, 1: slash, index } of html.matchAll(/<(\/?)div\b[^>]*>/gi)) {
+    if (depth === 0) {
+      if (!CARD_START_TAG.test(tag)) continue
+      cardStart = index
+      depth = 1
+      continue
+    }
+    depth += slash ? -1 : 1
+    if (depth > 0) continue
+    result += html.slice(copiedTo, cardStart) + replacement
+    copiedTo = index + tag.length
+  }
+  return result + html.slice(copiedTo)
+}
+
+export function stripAttachmentMarkup(html: string, replacement = ''): string {
+  return stripAttachmentCards(html, replacement).replace(ATTACHMENT_IMAGE_TAG, () => replacement)
+}
+
+export function htmlToPlainText(html: string): string {
+  const text = stripAttachmentMarkup(html)
+    .replace(/<\/(?:p|div|h[1-6]|li|blockquote|pre)>|<br\s*\/?>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+  return decodeCharacterReferences(text)
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+export function htmlToSingleLineText(html: string): string {
+  return htmlToPlainText(html).replace(/\s+/g, ' ').trim()
+}
+
+const CHARACTER_REFERENCES: Record<string, string> = {
+  '&nbsp;': ' ',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&quot;': '"',
+  '&#39;': "'",
+  '&amp;': '&',
+}
+
+/** Decodes what note HTML escapes, once: "&amp;lt;" is the text "&lt;". */
+export function decodeCharacterReferences(text: string): string {
+  return text.replace(/&(?:nbsp|lt|gt|quot|#39|amp);/gi, found => CHARACTER_REFERENCES[found.toLowerCase()]!)
+}
+
+export function countNonSpaceChars(text: string): number {
+  return [...text.replace(/\s/g, '')].length
+}
