@@ -1,0 +1,140 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import { isDeepStrictEqual } from 'node:util'
+import { log } from '../diagnostics'
+import { RuntimeFailure } from '../failure'
+import { describeServer, listSources, type Source, soundEnvironment } from './sound-server'
+
+export interface AudioDevice {
+  id: string
+  name: string
+  isDefault: boolean
+}
+
+/** Always accepted in the place of a device's own id. */
+export const DEFAULT_DEVICE = 'default'
+
+/** A device comes, goes, or another becomes the default. Volumes and single recordings don't matter here. */
+const RELEVANT_CHANGE = /Event '(new|remove)' on source #|Event 'change' on server/
+
+const FIRST_RETRY_MS = 2_000
+const LAST_RETRY_MS = 60_000
+
+/**
+ * The microphones. While the sound server tells of changes, the list is kept, so that a dictation starts without
+ * asking for it.
+ */
+export class InputDevices {
+  readonly #onChange: () => void
+  readonly #unplugged = new Set<string>()
+  #watcher: ChildProcess | null = null
+  #retry: NodeJS.Timeout | null = null
+  #closed = false
+  #known: Promise<AudioDevice[]> | null = null
+  #told: AudioDevice[] = []
+
+  constructor(onChange: () => void) {
+    this.#onChange = onChange
+  }
+
+  async watch(): Promise<void> {
+    this.#told = await this.list().catch(() => [])
+    this.#follow(FIRST_RETRY_MS)
+  }
+
+  close(): void {
+    this.#closed = true
+    if (this.#retry) clearTimeout(this.#retry)
+    this.#watcher?.kill()
+  }
+
+  async list(): Promise<AudioDevice[]> {
+    const asked = this.#known ?? this.#ask()
+    return (await asked).filter(device => !this.#unplugged.has(device.id))
+  }
+
+  /** The sound server's name of the device that an id stands for. */
+  async find(id: string): Promise<string> {
+    const devices = await this.list()
+    if (id !== DEFAULT_DEVICE) {
+      if (devices.some(device => device.id === id)) return id
+      throw new RuntimeFailure('mic_not_found', `The input device ${id} is not available`, CONFIG)
+    }
+    const chosen = devices.find(device => device.isDefault) ?? devices[0]
+    if (chosen) return chosen.id
+    throw new RuntimeFailure('mic_not_found', 'There is no default input device', CONFIG)
+  }
+
+  /** Acts as if the device were pulled out, or put back. */
+  setPlugged(id: string, plugged: boolean): void {
+    if (plugged) this.#unplugged.delete(id)
+    else this.#unplugged.add(id)
+    void this.#tellChange()
+  }
+
+  /** Keeps the answer as long as changes to it would be heard of. */
+  #ask(): Promise<AudioDevice[]> {
+    const asked = Promise.all([listSources(), describeServer()]).then(([sources, server]) =>
+      sources.filter(isMicrophone).map(source => ({
+        id: source.name,
+        name: source.description,
+        isDefault: source.name === server.default_source_name,
+      })),
+    )
+    if (!this.#watcher) return asked
+    this.#known = asked
+    asked.catch(() => this.#forget(asked))
+    return asked
+  }
+
+  #forget(asked: Promise<AudioDevice[]> | null): void {
+    if (this.#known === asked) this.#known = null
+  }
+
+  #follow(retryMs: number): void {
+    if (this.#closed) return
+    const watcher = spawn('pactl', ['subscribe'], {
+      env: soundEnvironment,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+    this.#watcher = watcher
+    const startedAt = Date.now()
+    createInterface(watcher.stdout).on('line', line => {
+      if (!RELEVANT_CHANGE.test(line)) return
+      this.#forget(this.#known)
+      void this.#tellChange()
+    })
+    const ended = () => {
+      if (this.#watcher !== watcher) return
+      this.#watcher = null
+      this.#forget(this.#known)
+      if (this.#closed) return
+      log('the sound server does not answer')
+      void this.#tellChange()
+      const lasted = Date.now() - startedAt > LAST_RETRY_MS
+      const wait = lasted ? FIRST_RETRY_MS : retryMs
+      this.#retry = setTimeout(() => this.#reconnect(Math.min(wait * 2, LAST_RETRY_MS)), wait)
+    }
+    watcher.once('error', ended)
+    watcher.once('close', ended)
+  }
+
+  #reconnect(retryMs: number): void {
+    this.#follow(retryMs)
+    void this.#tellChange()
+  }
+
+  async #tellChange(): Promise<void> {
+    const devices = await this.list().catch(() => [])
+    if (this.#closed || isDeepStrictEqual(devices, this.#told)) return
+    this.#told = devices
+    this.#onChange()
+  }
+}
+
+const CONFIG = { category: 'config' }
+
+/** What plays on a speaker can be recorded like a microphone, but nobody wants to dictate that. */
+function isMicrophone(source: Source): boolean {
+  return !source.monitor_source && source.properties['device.class'] !== 'monitor'
+}

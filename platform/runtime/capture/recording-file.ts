@@ -1,0 +1,80 @@
+import { createWriteStream, type WriteStream } from 'node:fs'
+import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { finished } from 'node:stream/promises'
+import { log, messageOf } from '../diagnostics'
+import { WAV_HEADER_BYTES, wavHeader } from './wav'
+
+const UNFINISHED = '.pcm16.tmp'
+
+/**
+ * The sound of one dictation on disk. It has its header from the start, so that closing it, also after a crash,
+ * takes no copy. A disk that fails costs the recording, never the dictation.
+ */
+export class RecordingFile {
+  readonly #unfinished: string
+  readonly #finished: string
+  readonly #stream: WriteStream
+  #failed = false
+  #closing: Promise<void> | null = null
+
+  private constructor(folder: string, sessionId: string) {
+    this.#unfinished = path.join(folder, sessionId + UNFINISHED)
+    this.#finished = path.join(folder, `${sessionId}.wav`)
+    this.#stream = createWriteStream(this.#unfinished)
+    this.#stream.on('error', error => {
+      this.#failed = true
+      log(`recording lost: ${messageOf(error)}`)
+    })
+    this.#stream.write(wavHeader(0))
+  }
+
+  static async create(folder: string, sessionId: string): Promise<RecordingFile> {
+    await mkdir(folder, { recursive: true }).catch(() => {})
+    return new RecordingFile(folder, sessionId)
+  }
+
+  write(pcm: Buffer): void {
+    if (!this.#failed) this.#stream.write(pcm)
+  }
+
+  /** The recording stands under its final name when this settles. */
+  finish(): Promise<void> {
+    this.#closing ??= this.#end().then(() => closeRecording(this.#unfinished, this.#finished))
+    return this.#closing
+  }
+
+  async discard(): Promise<void> {
+    this.#closing ??= this.#end()
+    await this.#closing
+    await Promise.all([rm(this.#unfinished, { force: true }), rm(this.#finished, { force: true })])
+  }
+
+  async #end(): Promise<void> {
+    this.#stream.end()
+    await finished(this.#stream).catch(() => {})
+  }
+}
+
+/** Closes what a crash left behind. Run it before anything records. */
+export async function recoverRecordings(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => [])
+  const unfinished = names.filter(name => name.endsWith(UNFINISHED)).map(name => path.join(folder, name))
+  await Promise.all(unfinished.map(file => closeRecording(file, `${file.slice(0, -UNFINISHED.length)}.wav`)))
+}
+
+async function closeRecording(unfinished: string, finishedName: string): Promise<void> {
+  try {
+    const soundBytes = (await stat(unfinished)).size - WAV_HEADER_BYTES
+    if (soundBytes <= 0) return await rm(unfinished)
+    const file = await open(unfinished, 'r+')
+    try {
+      await file.write(wavHeader(soundBytes), 0, WAV_HEADER_BYTES, 0)
+    } finally {
+      await file.close()
+    }
+    await rename(unfinished, finishedName)
+  } catch (error) {
+    log(`recording not closed: ${messageOf(error)}`)
+  }
+}

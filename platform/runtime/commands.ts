@@ -1,0 +1,93 @@
+import type { InputDevices } from './capture/input-devices'
+import { probeConnection } from './debug/probe'
+import { replayRecording } from './debug/replay'
+import type { DesktopAccess } from './desktop-access'
+import type { Emit } from './events'
+import { RuntimeFailure } from './failure'
+import type { PhoneMicrophone } from './phone/phone-microphone'
+import * as requests from './requests'
+import type { CommandTable } from './server'
+import type { Dictations } from './session/dictations'
+import type { HotkeyReports } from './silent-mode'
+import type { SpeechChannel } from './stream/speech-channel'
+import type { WarmStreams } from './stream/warm-streams'
+import { muteSystemAudio, restoreSystemAudio } from './system-audio'
+
+export interface CommandParts {
+  devices: InputDevices
+  dictations: Dictations
+  warm: WarmStreams
+  channel: SpeechChannel
+  desktop: DesktopAccess
+  hotkeys: HotkeyReports
+  phone: PhoneMicrophone
+  emit: Emit
+}
+
+/** Everything that the main process may ask of the program. */
+export function createCommands(parts: CommandParts): CommandTable {
+  const { devices, dictations, warm, channel, desktop, hotkeys, phone, emit } = parts
+  return {
+    'GET /permissions': async () => {
+      const [inputs, report] = await Promise.all([devices.list().catch(() => null), desktop.permissions()])
+      return { microphone: inputs ? 'granted' : 'unknown', ...report }
+    },
+    'GET /devices': () => devices.list(),
+
+    'GET /targets/active': () => desktop.activeTarget(),
+    'POST /targets/point': body => desktop.targetAt(requests.pointRequest.parse(body)),
+    'POST /insert': body => desktop.insert(requests.insertRequest.parse(body)),
+    'POST /submit': body => desktop.submit(requests.submitRequest.parse(body)),
+    'POST /selection/read': () => desktop.readSelection(),
+    'POST /text-context/read': () => desktop.readTextContext(),
+    'POST /keyboard-observer/start': () => desktop.startKeyboardObserver(),
+    'POST /keyboard-observer/stop': () => desktop.stopKeyboardObserver(),
+
+    'POST /sessions/start': body => dictations.start(requests.startRequest.parse(body)),
+    'POST /sessions/:id/online-asr/start': (body, id) =>
+      dictations.attach(id, requests.attachRequest.parse(body)),
+    'POST /sessions/:id/release-capture': (_, id) => dictations.releaseCapture(id),
+    'POST /sessions/:id/stop': (body, id) => dictations.stop(id, requests.stopRequest.parse(body)),
+    'POST /sessions/:id/cancel': (_, id) => dictations.cancel(id),
+    'GET /sessions/:id/levels': (_, id) => dictations.levels(id),
+
+    'POST /warm/up': body => {
+      const request = requests.warmRequest.parse(body)
+      if (!dictations.isStreaming) return warm.warmUp(request)
+      throw new RuntimeFailure('active_asr_session', 'A dictation is using its stream', { status: 409 })
+    },
+    'POST /warm/drop': body => warm.drop(requests.warmDropRequest.parse(body).warmHandleId),
+    'POST /channel/open': body => channel.open(requests.channelRequest.parse(body)),
+    'POST /channel/token': body => channel.renewToken(requests.channelTokenRequest.parse(body).sessionToken),
+    'POST /channel/close': () => channel.close(),
+    'POST /channel/reconnect': () => channel.reconnect(),
+    'GET /channel/status': () => ({ available: channel.isAvailable }),
+
+    'POST /hotkeys/register': body => desktop.registerHotkey(requests.hotkeyRequest.parse(body)),
+    'POST /hotkeys/unregister': async body => ({
+      ok: true,
+      removed: await desktop.unregisterHotkey(requests.hotkeyIdRequest.parse(body).id),
+    }),
+    'POST /hotkeys/clear': () => desktop.clearHotkeys(),
+    'POST /hotkeys/recording/start': () => desktop.startHotkeyRecording(),
+    'POST /hotkeys/recording/stop': () => desktop.stopHotkeyRecording(),
+    'POST /silent-mode/set': body => {
+      const { enabled, identifiers } = requests.silentModeRequest.parse(body)
+      hotkeys.setSilentMode(enabled, identifiers)
+    },
+
+    'POST /system-audio/mute': () => muteSystemAudio(),
+    'POST /system-audio/restore': async body => ({
+      result: await restoreSystemAudio(requests.restoreRequest.parse(body).record),
+    }),
+
+    'POST /phone-mic/config': () => phone.configure(),
+    'GET /phone-mic/status': () => phone.status(),
+    'POST /phone-mic/pairing': () => phone.startPairing(),
+    'POST /phone-mic/pairing/cancel': () => {},
+    'POST /phone-mic/session-state': () => {},
+
+    'POST /debug/replay-asr': body => replayRecording(requests.replayRequest.parse(body), warm, emit),
+    'POST /debug/probe-ws-connect': body => probeConnection(requests.probeRequest.parse(body)),
+  }
+}

@@ -1,0 +1,64 @@
+import { createServer } from 'node:net'
+import { createInterface } from 'node:readline'
+import { z } from 'zod'
+import type { CommandParts } from './commands'
+import { RuntimeFailure } from './failure'
+import type { CommandTable } from './server'
+
+const orderSchema = z.discriminatedUnion('order', [
+  z.object({ order: z.literal('unplug'), device: z.string() }),
+  z.object({ order: z.literal('plug'), device: z.string() }),
+  /** Commands are taken and never answered. */
+  z.object({ order: z.literal('hang') }),
+  /** The commands at this path fail with the code and text given. */
+  z.object({ order: z.literal('refuse'), path: z.string(), code: z.string(), message: z.string() }),
+  /** Ends `hang` and every `refuse`. */
+  z.object({ order: z.literal('recover') }),
+  z.object({ order: z.literal('crash') }),
+])
+
+/**
+ * Lets a test bring about what can't be had from outside. Takes one JSON order a line on a socket file and
+ * answers each with "ok" once it is in force.
+ */
+export function controlledCommands(socketPath: string) {
+  return (commands: CommandTable, { devices }: CommandParts): CommandTable => {
+    let isHanging = false
+    const refused = new Map<string, RuntimeFailure>()
+
+    const obey = (order: z.infer<typeof orderSchema>) => {
+      if (order.order === 'unplug' || order.order === 'plug') {
+        devices.setPlugged(order.device, order.order === 'plug')
+      } else if (order.order === 'hang') {
+        isHanging = true
+      } else if (order.order === 'refuse') {
+        refused.set(order.path, new RuntimeFailure(order.code, order.message))
+      } else if (order.order === 'recover') {
+        isHanging = false
+        refused.clear()
+      } else {
+        process.kill(process.pid, 'SIGKILL')
+      }
+    }
+    const server = createServer(connection => {
+      createInterface(connection).on('line', line => {
+        obey(orderSchema.parse(JSON.parse(line)))
+        connection.write('ok\n')
+      })
+    })
+    server.listen(socketPath)
+    server.unref()
+
+    return Object.fromEntries(
+      Object.entries(commands).map(([name, command]) => [
+        name,
+        (body, id) => {
+          if (isHanging) return new Promise(() => {})
+          const failure = refused.get(name.slice(name.indexOf(' ') + 1))
+          if (failure) throw failure
+          return command(body, id)
+        },
+      ]),
+    )
+  }
+}

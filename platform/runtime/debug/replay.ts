@@ -1,0 +1,121 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { StartFrame, StopFrame } from '../../speech/protocol'
+import { BYTES_PER_SAMPLE, readWav, SAMPLE_RATE, type WavSound } from '../capture/wav'
+import type { Emit } from '../events'
+import { RuntimeFailure } from '../failure'
+import { SocketPipe } from '../stream/socket-pipe'
+import { SoundQueue } from '../stream/sound-queue'
+import { SpeechStream } from '../stream/speech-stream'
+import type { WarmStreams } from '../stream/warm-streams'
+
+export interface ReplayRequest {
+  sessionId: string
+  filePath: string
+  sessionToken: string
+  wsUrl: string
+  start: StartFrame
+  outputMode: string
+  pace: 'realtime' | 'fast'
+  /** When, after the beginning, the recording starts to play. */
+  speakAtMs: number
+  /** How much later than it could the stream is opened. */
+  readyDelayMs: number
+  tailSilenceMs: number
+  serverReadyEvent: boolean
+  warmHandleId?: number
+}
+
+const CHUNK_MS = 20
+
+/** Plays a recording through the speech stream as if it were spoken now, and tells how that went. */
+export async function replayRecording(request: ReplayRequest, warm: WarmStreams, emit: Emit) {
+  const replayRequestReceivedAt = Date.now()
+  const recording = await readWav(request.filePath)
+  if (recording.sampleRate !== SAMPLE_RATE || recording.channels !== 1) {
+    throw new RuntimeFailure(
+      'unsupported_recording',
+      'Only 16 kHz recordings with one channel can be replayed',
+    )
+  }
+  const replayAudioLoadedAt = Date.now()
+  const sound = request.pace === 'fast' ? new SoundQueue(Number.POSITIVE_INFINITY) : new SoundQueue()
+  let stream: SpeechStream | null = null
+  const playing = play(recording, request, pcm => {
+    sound.push(pcm)
+    stream?.sendSound()
+  })
+
+  await delay(request.readyDelayMs)
+  const wsConnectStartedAt = Date.now()
+  const adopted = request.warmHandleId ? warm.claim(request.warmHandleId) : null
+  const seen = { stopSent: false, asrDone: false }
+  stream = new SpeechStream({
+    sessionId: request.sessionId,
+    pipe: adopted ?? new SocketPipe(request.wsUrl, request.sessionToken),
+    start: request.start,
+    serverReadyEvent: request.serverReadyEvent,
+    sound,
+    emit: event => {
+      if (event.event === 'stop-sent') seen.stopSent = true
+      if (event.event === 'asr-done') seen.asrDone = true
+      emit(event)
+    },
+  })
+
+  const generated = await playing
+  const stop: StopFrame = { type: 'stop', outputMode: request.outputMode, language: request.start.language }
+  stream.stop(stop)
+  const { end, segments, polished, polishError } = await stream.result
+  emit({ event: 'ws-close', sid: request.sessionId, ...end })
+
+  const finalText = polished ?? segments.join('')
+  const inputSamples = recording.pcm.length / BYTES_PER_SAMPLE
+  return {
+    sessionId: request.sessionId,
+    elapsedMs: Date.now() - replayRequestReceivedAt,
+    finalText,
+    chars: [...finalText].length,
+    closeCode: end.code,
+    closeReason: end.reason,
+    stopSent: seen.stopSent,
+    asrDoneSeen: seen.asrDone,
+    polishTerminalSeen: polished !== null || polishError !== null,
+    error: polishError?.code ?? end.error_code ?? null,
+    inputSamples,
+    inputDurationMs: Math.round((inputSamples / SAMPLE_RATE) * 1_000),
+    sourceSampleRate: recording.sampleRate,
+    sourceChannels: recording.channels,
+    tailSilenceMs: request.tailSilenceMs,
+    audioSamplesGenerated: generated,
+    audioSamplesOverflowed: sound.droppedSamples,
+    audioSamplesSent: stream.sentSamples,
+    audioWireBytesSent: stream.sentSamples * BYTES_PER_SAMPLE,
+    uplinkCodec: 'pcm_s16le',
+    replayRequestReceivedAt,
+    replayAudioLoadedAt,
+    wsConnectStartedAt,
+    warmAdopted: adopted !== null,
+  }
+}
+
+/** Answers how many samples were played. */
+async function play(
+  { pcm }: WavSound,
+  { pace, speakAtMs, tailSilenceMs }: ReplayRequest,
+  deliver: (pcm: Buffer) => void,
+): Promise<number> {
+  await delay(speakAtMs)
+  const tail = Buffer.alloc(bytesFor(tailSilenceMs))
+  const whole = Buffer.concat([pcm, tail])
+  const startedAt = performance.now()
+  for (let at = 0; at < whole.length; at += bytesFor(CHUNK_MS)) {
+    deliver(whole.subarray(at, at + bytesFor(CHUNK_MS)))
+    const ahead = (at / bytesFor(CHUNK_MS)) * CHUNK_MS - (performance.now() - startedAt)
+    if (pace === 'realtime' && ahead > 0) await delay(ahead)
+  }
+  return whole.length / BYTES_PER_SAMPLE
+}
+
+function bytesFor(milliseconds: number): number {
+  return Math.floor((milliseconds * SAMPLE_RATE) / 1_000) * BYTES_PER_SAMPLE
+}

@@ -1,0 +1,8 @@
+/** For whoever reads the log. Lines without this beginning would be shown to the user as the program's status. */
+export function log(text: string): void {
+  process.stderr.write(`[nuv-runtime] ${text}\n`)
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

@@ -1,0 +1,60 @@
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { version } from '../../package.json'
+import { controlledCommands } from './control-socket'
+import { log, messageOf } from './diagnostics'
+import { noDesktop } from './no-desktop'
+import { startProgram } from './program'
+
+// The main process asks for this name before it ends a program that a crash left behind.
+process.title = 'nuv-runtime'
+
+const HOST_CHECK_MS = 2_000
+
+const { NUV_RUNTIME_TOKEN, NUV_PARENT_WATCH, NUV_HOST_PID, NUV_USER_DATA_DIR, NUV_RUNTIME_CONTROL_SOCKET } =
+  process.env
+
+function fail(error: unknown): never {
+  log(`ended by an error: ${error instanceof Error ? error.stack : error}`)
+  process.exit(1)
+}
+process.on('uncaughtException', fail)
+process.on('unhandledRejection', fail)
+// Nobody reads any more: the main process is gone.
+process.stdout.on('error', () => process.exit(0))
+
+if (!NUV_RUNTIME_TOKEN) fail('NUV_RUNTIME_TOKEN is missing')
+
+const starting = startProgram({
+  token: NUV_RUNTIME_TOKEN,
+  version,
+  userDataFolder: NUV_USER_DATA_DIR ?? path.join(tmpdir(), 'nuv-runtime'),
+  openDesktop: async () => noDesktop('This desktop is not supported'),
+  emit: event => process.stdout.write(`${JSON.stringify(event)}\n`),
+  intercept: NUV_RUNTIME_CONTROL_SOCKET ? controlledCommands(NUV_RUNTIME_CONTROL_SOCKET) : undefined,
+})
+starting.catch(error => fail(messageOf(error)))
+
+let isLeaving = false
+async function leave(): Promise<void> {
+  if (isLeaving) return
+  isLeaving = true
+  await (await starting).close()
+  process.exit(0)
+}
+
+process.stdin.resume()
+process.stdin.once('close', leave)
+process.on('SIGTERM', leave)
+process.on('SIGINT', leave)
+
+const hostPid = Number(NUV_HOST_PID)
+if (NUV_PARENT_WATCH === '1' && hostPid > 0) {
+  setInterval(() => {
+    try {
+      process.kill(hostPid, 0)
+    } catch {
+      void leave()
+    }
+  }, HOST_CHECK_MS).unref()
+}

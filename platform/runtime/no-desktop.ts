@@ -1,0 +1,27 @@
+import type { DesktopAccess } from './desktop-access'
+import { RuntimeFailure } from './failure'
+
+/** Where there is no desktop to work on, sound still is: everything else fails and says why. */
+export function noDesktop(reason: string): DesktopAccess {
+  const fail = async (): Promise<never> => {
+    throw new RuntimeFailure('desktop_unavailable', reason, { status: 503 })
+  }
+  return {
+    permissions: async () => ({ accessibility: 'denied', notes: [reason] }),
+    registerHotkey: async () => ({ ok: false, error: 'other', message: reason }),
+    unregisterHotkey: async () => false,
+    clearHotkeys: async () => {},
+    startHotkeyRecording: fail,
+    stopHotkeyRecording: async () => {},
+    startKeyboardObserver: fail,
+    stopKeyboardObserver: async () => {},
+    activeTarget: async () => null,
+    targetAt: fail,
+    isInFront: () => false,
+    insert: fail,
+    submit: fail,
+    readSelection: fail,
+    readTextContext: fail,
+    close: async () => {},
+  }
+}

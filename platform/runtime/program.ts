@@ -1,0 +1,100 @@
+import path from 'node:path'
+import { InputDevices } from './capture/input-devices'
+import { openMicrophone } from './capture/microphone'
+import { recoverRecordings } from './capture/recording-file'
+import { type CommandParts, createCommands } from './commands'
+import type { DesktopAccess, OpenDesktop } from './desktop-access'
+import { log, messageOf } from './diagnostics'
+import type { Emit } from './events'
+import { noDesktop } from './no-desktop'
+import { PhoneMicrophone } from './phone/phone-microphone'
+import { type CommandTable, serveCommands } from './server'
+import { Dictations } from './session/dictations'
+import { HotkeyReports } from './silent-mode'
+import { SpeechChannel } from './stream/speech-channel'
+import { WarmStreams } from './stream/warm-streams'
+
+export interface RuntimeOptions {
+  token: string
+  version: string
+  userDataFolder: string
+  openDesktop: OpenDesktop
+  emit: Emit
+  /** Lets a test stand between a command and its work. */
+  intercept?: (commands: CommandTable, parts: CommandParts) => CommandTable
+}
+
+export interface RunningProgram {
+  port: number
+  /** Recordings are whole, and keys, microphone and connections are free when it settles. */
+  close(): Promise<void>
+}
+
+export async function startProgram(options: RuntimeOptions): Promise<RunningProgram> {
+  const { token, version, userDataFolder, openDesktop, emit, intercept } = options
+  const hotkeys = new HotkeyReports(emit)
+  const warm = new WarmStreams()
+  const channel = new SpeechChannel(emit)
+  const devices = new InputDevices(() => {
+    emit({ event: 'audio-devices-changed' })
+    void dictations.followDevices()
+  })
+  const [desktop] = await Promise.all([
+    reachDesktop(openDesktop, hotkeys, emit),
+    recoverRecordings(path.join(userDataFolder, 'recordings')),
+    devices.watch(),
+  ])
+  const dictations = new Dictations({
+    devices,
+    openMicrophone,
+    desktop,
+    channel,
+    warm,
+    userDataFolder,
+    emit,
+  })
+  const parts = {
+    devices,
+    dictations,
+    warm,
+    channel,
+    desktop,
+    hotkeys,
+    phone: new PhoneMicrophone(),
+    emit,
+  }
+  const commands = createCommands(parts)
+  const server = await serveCommands(token, intercept?.(commands, parts) ?? commands)
+  emit({ event: 'runtime-ready', port: server.port, version })
+  return {
+    port: server.port,
+    async close() {
+      server.close()
+      devices.close()
+      warm.close()
+      channel.close()
+      await Promise.allSettled([dictations.close(), desktop.close()])
+    },
+  }
+}
+
+async function reachDesktop(
+  openDesktop: OpenDesktop,
+  hotkeys: HotkeyReports,
+  emit: Emit,
+): Promise<DesktopAccess> {
+  let reached: DesktopAccess | null = null
+  try {
+    reached = await openDesktop({
+      hotkeyPressed: id => reached && hotkeys.pressed(id, reached),
+      hotkeyReleased: (id, durationMs, releasedAt) => hotkeys.released(id, durationMs, releasedAt),
+      hotkeyRecorded: recorded => emit({ event: 'hotkey-recorded', ...recorded }),
+      keyboardObserved: observed => emit({ event: 'keyboard-observed', ...observed }),
+      lost: reason => log(`the desktop is gone: ${reason}`),
+    })
+    return reached
+  } catch (error) {
+    log(`no desktop: ${messageOf(error)}`)
+    return noDesktop(messageOf(error))
+  }
+}

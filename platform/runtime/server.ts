@@ -1,0 +1,96 @@
+import { timingSafeEqual } from 'node:crypto'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { z } from 'zod'
+import { log, messageOf } from './diagnostics'
+import { RuntimeFailure } from './failure'
+
+/** Text that is inserted may be long, but not endless. */
+const LONGEST_BODY = 16 * 1024 * 1024
+
+/** What a command answers is sent as JSON. `id` is the session in the path, decoded. */
+export type Command = (body: unknown, id: string) => unknown
+
+/** By method and path, with `:id` in the place of a session's id. */
+export type CommandTable = Record<string, Command>
+
+export interface CommandServer {
+  port: number
+  close(): void
+}
+
+/** Answers whoever holds the token, on this machine alone. */
+export async function serveCommands(token: string, commands: CommandTable): Promise<CommandServer> {
+  const server = createServer(async (request, response) => {
+    try {
+      if (!isAuthorised(request, token)) {
+        throw new RuntimeFailure('unauthorized', 'The token is missing or wrong', {
+          category: 'auth',
+          status: 401,
+        })
+      }
+      const { command, id } = findCommand(commands, request)
+      answer(response, 200, (await command(await readBody(request), id)) ?? {})
+    } catch (error) {
+      const failure = asFailure(error)
+      const { code, category, message, details } = failure
+      answer(response, failure.status, { code, category, message, details })
+    }
+  })
+  // A client that keeps its connection must not find it closed under a command.
+  server.keepAliveTimeout = 120_000
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+  return { port: portOf(server), close: () => void server.close() }
+}
+
+function portOf(server: Server): number {
+  return (server.address() as AddressInfo).port
+}
+
+function isAuthorised(request: IncomingMessage, token: string): boolean {
+  const given = Buffer.from(request.headers.authorization ?? '')
+  const wanted = Buffer.from(`Bearer ${token}`)
+  return given.length === wanted.length && timingSafeEqual(given, wanted)
+}
+
+function findCommand(commands: CommandTable, request: IncomingMessage): { command: Command; id: string } {
+  const [, id = '', rest] = /^\/sessions\/([^/]+)(\/.+)$/.exec(request.url ?? '') ?? []
+  const path = rest ? `/sessions/:id${rest}` : request.url
+  const name = `${request.method} ${path}`
+  const command = Object.hasOwn(commands, name) ? commands[name] : undefined
+  if (command) return { command, id: decodeURIComponent(id) }
+  throw new RuntimeFailure('unknown_command', `There is no command ${name}`, { status: 404 })
+}
+
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of request) {
+    chunks.push(chunk)
+    length += chunk.length
+    if (length > LONGEST_BODY) {
+      throw new RuntimeFailure('invalid_request', 'The request is too long', { status: 413 })
+    }
+  }
+  return length === 0 ? {} : JSON.parse(Buffer.concat(chunks).toString('utf8'))
+}
+
+function answer(response: ServerResponse, status: number, body: unknown): void {
+  response.writeHead(status, { 'Content-Type': 'application/json' })
+  response.end(JSON.stringify(body))
+}
+
+function asFailure(error: unknown): RuntimeFailure {
+  if (error instanceof RuntimeFailure) return error
+  if (error instanceof z.ZodError) {
+    return new RuntimeFailure('invalid_request', z.prettifyError(error), { status: 400 })
+  }
+  if (error instanceof SyntaxError || error instanceof URIError) {
+    return new RuntimeFailure('invalid_request', 'The request is not readable', { status: 400 })
+  }
+  log(`command failed: ${error instanceof Error ? error.stack : error}`)
+  return new RuntimeFailure('internal_error', messageOf(error))
+}

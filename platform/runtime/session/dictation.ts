@@ -1,0 +1,182 @@
+import type { StartFrame, StopFrame } from '../../speech/protocol'
+import { type AudioLevels, LevelMeter } from '../capture/level-meter'
+import type { Microphone, OpenMicrophone } from '../capture/microphone'
+import { RecordingFile } from '../capture/recording-file'
+import type { Emit } from '../events'
+import { RuntimeFailure } from '../failure'
+import { SoundQueue } from '../stream/sound-queue'
+import type { SpeechPipe } from '../stream/speech-pipe'
+import { SpeechStream, type StreamResult } from '../stream/speech-stream'
+import { failureOfStream } from './stream-failure'
+
+const ENGINE = 'online-asr'
+
+export interface DictationParts {
+  id: string
+  /** The sound server's name of the microphone. */
+  device: string
+  recordingsFolder: string
+  openMicrophone: OpenMicrophone
+  emit: Emit
+}
+
+export interface Transcript {
+  segments: string[]
+  finalText: string
+  latencyMs: number
+  engine: string
+  audioActivityDetected: boolean
+  polishError?: StreamResult['polishError']
+}
+
+/**
+ * One recording and its way to text. Sound is kept from the first moment, so it doesn't matter when the stream
+ * to the back end is attached, nor whether the microphone is still open then.
+ */
+export class Dictation {
+  readonly id: string
+  readonly #emit: Emit
+  readonly #file: RecordingFile
+  readonly #sound = new SoundQueue()
+  readonly #meter = new LevelMeter()
+  #microphone!: Microphone
+  #stream: SpeechStream | null = null
+  /** Settles when the stream is over and its last event written. */
+  #streamEnd: Promise<StreamResult> | null = null
+  #release: Promise<void> | null = null
+  #isEnding = false
+
+  private constructor({ id, emit }: DictationParts, file: RecordingFile) {
+    this.id = id
+    this.#emit = emit
+    this.#file = file
+  }
+
+  /** Settles once the microphone delivers sound. */
+  static async start(parts: DictationParts): Promise<Dictation> {
+    const file = await RecordingFile.create(parts.recordingsFolder, parts.id)
+    const dictation = new Dictation(parts, file)
+    try {
+      dictation.#microphone = await parts.openMicrophone(parts.device, {
+        sound: pcm => dictation.#take(pcm),
+        lost: () => dictation.loseMicrophone(),
+      })
+    } catch (error) {
+      await file.discard()
+      throw error
+    }
+    return dictation
+  }
+
+  get isCapturing(): boolean {
+    return this.#release === null
+  }
+
+  /** The back end counts it as a session of this device. */
+  get isStreaming(): boolean {
+    return this.#stream !== null && !this.#stream.isOver
+  }
+
+  /** The stream has come and gone: nothing can be made of it any more. */
+  get isOver(): boolean {
+    return this.#stream?.isOver ?? false
+  }
+
+  levels(): AudioLevels {
+    return this.#meter.read()
+  }
+
+  attach(pipe: SpeechPipe, start: StartFrame, serverReadyEvent: boolean): void {
+    if (this.#stream) throw new RuntimeFailure('already_attached', 'The session has its stream', CONFLICT)
+    const stream = new SpeechStream({
+      sessionId: this.id,
+      pipe,
+      start,
+      serverReadyEvent,
+      sound: this.#sound,
+      emit: this.#emit,
+    })
+    this.#stream = stream
+    this.#streamEnd = stream.result.then(result => this.#tellEnd(result))
+  }
+
+  /** Settles when the microphone is free and the recording stands in its folder. */
+  async releaseCapture(): Promise<void> {
+    await this.#closeMicrophone()
+    await this.#file.finish()
+  }
+
+  async stop(frame: StopFrame): Promise<Transcript> {
+    const askedAt = Date.now()
+    this.#isEnding = true
+    await this.#closeMicrophone()
+    const stream = this.#stream
+    if (!stream || !this.#streamEnd) {
+      await this.#file.finish()
+      throw new RuntimeFailure('connection_error', 'The session has no speech stream', CONFLICT)
+    }
+    stream.stop(frame)
+    const [result] = await Promise.all([this.#streamEnd, this.#file.finish()])
+    const failure = failureOfStream(result)
+    if (failure) throw failure
+    const rawText = result.segments.join('')
+    return {
+      segments: result.segments,
+      finalText: result.polished ?? rawText,
+      latencyMs: Date.now() - askedAt,
+      engine: ENGINE,
+      audioActivityDetected: this.#meter.heardActivity,
+      ...(result.polishError && { polishError: result.polishError }),
+    }
+  }
+
+  async cancel(): Promise<void> {
+    this.#isEnding = true
+    await this.#closeMicrophone()
+    this.#stream?.cancel()
+    await Promise.all([this.#streamEnd, this.#file.discard()])
+  }
+
+  /** What was said until now can still be stopped and turned into text. */
+  loseMicrophone(): void {
+    if (this.#release) return
+    void this.releaseCapture()
+    this.#tellInterrupted('mic_not_found')
+  }
+
+  #take(pcm: Buffer): void {
+    this.#file.write(pcm)
+    this.#meter.push(pcm)
+    this.#sound.push(pcm)
+    this.#stream?.sendSound()
+  }
+
+  #closeMicrophone(): Promise<void> {
+    this.#release ??= this.#microphone.release().then(() => {
+      this.#emit({ event: 'capture-stopped', sid: this.id })
+    })
+    return this.#release
+  }
+
+  /** Nobody listens any more when the back end hangs up, so the microphone is closed too. */
+  async #tellEnd(result: StreamResult): Promise<StreamResult> {
+    if (!this.#isEnding) {
+      await this.releaseCapture()
+      this.#tellInterrupted(result.end.error_code ?? result.end.reason)
+    }
+    this.#emit({ event: 'ws-close', sid: this.id, ...result.end })
+    return result
+  }
+
+  #tellInterrupted(reason: string): void {
+    this.#emit({
+      event: 'session-streaming-ended',
+      sessionId: this.id,
+      engine: ENGINE,
+      reason,
+      finalText: this.#stream?.visibleText ?? '',
+    })
+  }
+}
+
+const CONFLICT = { status: 409, category: 'connection' }

@@ -1,0 +1,188 @@
+import { randomUUID } from 'node:crypto'
+import path from 'node:path'
+import type { StartFrame, StopFrame } from '../../speech/protocol'
+import type { InputDevices } from '../capture/input-devices'
+import type { AudioLevels } from '../capture/level-meter'
+import type { OpenMicrophone } from '../capture/microphone'
+import type { DesktopAccess } from '../desktop-access'
+import type { Emit } from '../events'
+import { RuntimeFailure } from '../failure'
+import { SocketPipe } from '../stream/socket-pipe'
+import type { SpeechChannel } from '../stream/speech-channel'
+import type { SpeechPipe } from '../stream/speech-pipe'
+import type { WarmStreams } from '../stream/warm-streams'
+import { Dictation } from './dictation'
+
+export interface StartRequest {
+  mode: string
+  audioDeviceId: string
+  language?: string
+  phoneCaptureId?: string
+  /** Where the recording goes instead of the user's recordings. */
+  recordingsDir?: string
+}
+
+export interface AttachRequest {
+  start: StartFrame
+  wsUrl: string
+  sessionToken: string
+  serverReadyEvent: boolean
+  channel: boolean
+  warmHandleId?: number
+}
+
+export interface AttachReply {
+  warmAdopted: boolean
+  warmServerReady: boolean
+}
+
+export interface DictationsParts {
+  devices: InputDevices
+  openMicrophone: OpenMicrophone
+  desktop: DesktopAccess
+  channel: SpeechChannel
+  warm: WarmStreams
+  userDataFolder: string
+  emit: Emit
+}
+
+interface Running {
+  dictation: Dictation
+  focusToken: string
+}
+
+/** The sessions that the main process knows by their ids. */
+export class Dictations {
+  readonly #parts: DictationsParts
+  readonly #running = new Map<string, Running>()
+  #isStarting = false
+
+  constructor(parts: DictationsParts) {
+    this.#parts = parts
+  }
+
+  get isStreaming(): boolean {
+    return [...this.#running.values()].some(({ dictation }) => dictation.isStreaming)
+  }
+
+  async start(request: StartRequest) {
+    this.#forgetEnded()
+    if (this.#isStarting || [...this.#running.values()].some(({ dictation }) => dictation.isCapturing)) {
+      throw new RuntimeFailure('mic_busy', 'The microphone capture is already active', MICROPHONE)
+    }
+    this.#isStarting = true
+    try {
+      return await this.#start(request)
+    } finally {
+      this.#isStarting = false
+    }
+  }
+
+  /** Answers at once; how the connection fares is told as events. */
+  attach(id: string, request: AttachRequest): AttachReply {
+    const { dictation } = this.#get(id)
+    const warm = request.warmHandleId ? this.#parts.warm.claim(request.warmHandleId) : null
+    dictation.attach(warm ?? this.#openPipe(request), request.start, request.serverReadyEvent)
+    return { warmAdopted: warm !== null, warmServerReady: warm !== null && request.serverReadyEvent }
+  }
+
+  async releaseCapture(id: string): Promise<{ captureStopped: boolean }> {
+    await this.#get(id).dictation.releaseCapture()
+    return { captureStopped: true }
+  }
+
+  async stop(id: string, frame: StopFrame) {
+    const { dictation, focusToken } = this.#get(id)
+    try {
+      const transcript = await dictation.stop(frame)
+      return {
+        sessionId: id,
+        rawText: transcript.segments.join(''),
+        language: frame.language,
+        focusSnapshot: focusToken,
+        ...transcript,
+      }
+    } finally {
+      this.#running.delete(id)
+    }
+  }
+
+  /** A session that is gone already is as good as cancelled. */
+  async cancel(id: string): Promise<void> {
+    const running = this.#running.get(id)
+    this.#running.delete(id)
+    await running?.dictation.cancel()
+  }
+
+  levels(id: string): AudioLevels {
+    return this.#get(id).dictation.levels()
+  }
+
+  /** Ends the recordings whose microphone went away, unless the sound server has moved them to another. */
+  async followDevices(): Promise<void> {
+    const devices = await this.#parts.devices.list().catch(() => [])
+    if (devices.length > 0) return
+    for (const { dictation } of this.#running.values()) dictation.loseMicrophone()
+  }
+
+  /** Leaves every recording whole. */
+  async close(): Promise<void> {
+    await Promise.allSettled([...this.#running.values()].map(({ dictation }) => dictation.releaseCapture()))
+  }
+
+  async #start({ mode, audioDeviceId, phoneCaptureId, recordingsDir }: StartRequest) {
+    const { devices, openMicrophone, desktop, userDataFolder, emit } = this.#parts
+    if (audioDeviceId.startsWith('phone:')) {
+      throw new RuntimeFailure('phone_unavailable', 'No phone is connected', { category: 'connection' })
+    }
+    const id = randomUUID()
+    const [dictation, target] = await Promise.all([
+      devices.find(audioDeviceId).then(device =>
+        Dictation.start({
+          id,
+          device,
+          recordingsFolder: recordingsDir ?? path.join(userDataFolder, 'recordings'),
+          openMicrophone,
+          emit,
+        }),
+      ),
+      desktop.activeTarget().catch(() => null),
+    ])
+    this.#running.set(id, { dictation, focusToken: target?.focusToken ?? 'unknown' })
+    return {
+      sessionId: id,
+      startedAt: new Date().toISOString(),
+      platform: 'unknown',
+      targetApp: target?.processName ?? 'Unknown App',
+      audioDeviceId,
+      mode,
+      trigger: 'click',
+      state: 'starting',
+      purpose: 'dictation',
+      action: 'insert',
+      ...(phoneCaptureId && { phoneCaptureId }),
+    }
+  }
+
+  #openPipe({ channel, wsUrl, sessionToken }: AttachRequest): SpeechPipe {
+    if (channel && this.#parts.channel.isAvailable) return this.#parts.channel.openPipe()
+    return new SocketPipe(wsUrl, sessionToken)
+  }
+
+  #get(id: string): Running {
+    const running = this.#running.get(id)
+    if (running) return running
+    throw new RuntimeFailure('asr_session_missing', 'There is no such session', {
+      category: 'config',
+      status: 404,
+    })
+  }
+
+  #forgetEnded(): void {
+    for (const [id, { dictation }] of this.#running) {
+      if (dictation.isOver && !dictation.isCapturing) this.#running.delete(id)
+    }
+  }
+}
+
+const MICROPHONE = { category: 'config', status: 409 }

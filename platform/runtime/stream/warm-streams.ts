@@ -1,0 +1,98 @@
+import type { StartFrame } from '../../speech/protocol'
+import { RuntimeFailure } from '../failure'
+import { SocketPipe } from './socket-pipe'
+import type { SpeechPipe, StreamEnd } from './speech-pipe'
+
+const READY_MS = 10_000
+
+export interface WarmRequest {
+  wsUrl: string
+  sessionToken: string
+  start: StartFrame
+  serverReadyEvent: boolean
+}
+
+export interface WarmReply {
+  warmHandleId: number
+  wsAcceptedAt: number
+  startFrameSentAt: number
+  serverReadyAt: number | null
+  serverReady: boolean
+}
+
+/** Holds one stream open for the dictation that is still to come. */
+export class WarmStreams {
+  #lastHandle = 0
+  #isOpening = false
+  #held: { handle: number; pipe: SpeechPipe } | null = null
+
+  /** Settles when the stream could take sound; the stream held before gives way to it. */
+  async warmUp({ wsUrl, sessionToken, start, serverReadyEvent }: WarmRequest): Promise<WarmReply> {
+    if (this.#isOpening) {
+      throw new RuntimeFailure('warm_slot_busy', 'Another stream is being opened', BUSY)
+    }
+    this.#isOpening = true
+    let patience: NodeJS.Timeout | undefined
+    try {
+      const pipe = await new Promise<SpeechPipe>((resolve, reject) => {
+        const opening = new SocketPipe(wsUrl, sessionToken)
+        opening.listen({
+          frame: frame => {
+            if (frame.type === (serverReadyEvent ? 'ready' : 'started')) resolve(opening)
+          },
+          ended: end => reject(warmFailure(end)),
+        })
+        opening.send({ ...start, warm: true })
+        patience = setTimeout(() => {
+          opening.close()
+          reject(warmFailure({ code: 1006, reason: 'timeout' }))
+        }, READY_MS)
+      })
+      return this.#hold(pipe, serverReadyEvent)
+    } finally {
+      clearTimeout(patience)
+      this.#isOpening = false
+    }
+  }
+
+  /** Hands the stream over, or null when the back end or this program has given it up meanwhile. */
+  claim(handle: number): SpeechPipe | null {
+    if (this.#held?.handle !== handle) return null
+    const { pipe } = this.#held
+    this.#held = null
+    return pipe
+  }
+
+  drop(handle: number): void {
+    this.claim(handle)?.close()
+  }
+
+  close(): void {
+    if (this.#held) this.drop(this.#held.handle)
+  }
+
+  #hold(pipe: SpeechPipe, serverReady: boolean): WarmReply {
+    this.close()
+    const handle = ++this.#lastHandle
+    this.#held = { handle, pipe }
+    pipe.listen({ frame() {}, ended: () => void this.claim(handle) })
+    // The start frame waits for the socket and goes out with its opening.
+    const connectedAt = pipe.connectedAt ?? Date.now()
+    return {
+      warmHandleId: handle,
+      wsAcceptedAt: connectedAt,
+      startFrameSentAt: connectedAt,
+      serverReadyAt: serverReady ? Date.now() : null,
+      serverReady,
+    }
+  }
+}
+
+const BUSY = { status: 409, category: 'connection' }
+
+function warmFailure(end: StreamEnd): RuntimeFailure {
+  return new RuntimeFailure(end.error_code ?? 'connection_error', `No warm stream: ${end.reason}`, {
+    category: end.category ?? 'connection',
+    details: end.details,
+  })
+}

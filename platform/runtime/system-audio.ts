@@ -1,0 +1,61 @@
+import { control, describeServer, FULL_VOLUME, listSinks, type Sink } from './capture/sound-server'
+import { messageOf } from './diagnostics'
+
+export interface MuteRecord {
+  device_uid: string | null
+  method: 'mute' | 'volume'
+  previous_volume: number | null
+}
+
+export type MuteReply =
+  | { result: 'muted'; record: MuteRecord }
+  | { result: 'already_muted' }
+  | { result: 'unsupported'; reason: string }
+
+export type RestoreResult = 'restored' | 'user_changed' | 'device_missing'
+
+/** Silences the speaker that the system plays on. One that is silent already is left alone, now and later. */
+export async function muteSystemAudio(): Promise<MuteReply> {
+  try {
+    const speaker = await findSpeaker(null)
+    if (!speaker) return { result: 'unsupported', reason: 'no output device' }
+    if (speaker.mute) return { result: 'already_muted' }
+    await control('set-sink-mute', speaker.name, '1')
+    const record: MuteRecord = {
+      device_uid: speaker.name,
+      method: 'mute',
+      previous_volume: volumeOf(speaker),
+    }
+    return { result: 'muted', record }
+  } catch (error) {
+    return { result: 'unsupported', reason: messageOf(error) }
+  }
+}
+
+/** Also undoes a mute of an earlier run. What the user has changed since is the user's. */
+export async function restoreSystemAudio(record: MuteRecord): Promise<RestoreResult> {
+  const speaker = await findSpeaker(record.device_uid)
+  if (!speaker) return 'device_missing'
+  if (record.method === 'mute') {
+    if (!speaker.mute) return 'user_changed'
+    await control('set-sink-mute', speaker.name, '0')
+    return 'restored'
+  }
+  if (volumeOf(speaker) > 0) return 'user_changed'
+  await control(
+    'set-sink-volume',
+    speaker.name,
+    String(Math.round((record.previous_volume ?? 1) * FULL_VOLUME)),
+  )
+  return 'restored'
+}
+
+async function findSpeaker(name: string | null): Promise<Sink | undefined> {
+  const [sinks, server] = await Promise.all([listSinks(), describeServer()])
+  const wanted = name ?? server.default_sink_name
+  return sinks.find(sink => sink.name === wanted)
+}
+
+function volumeOf(sink: Sink): number {
+  return Math.max(0, ...Object.values(sink.volume).map(channel => channel.value)) / FULL_VOLUME
+}

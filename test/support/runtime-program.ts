@@ -1,0 +1,108 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { createInterface } from 'node:readline'
+import type { Readable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { waitUntil } from './wait-until'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+export interface ToldEvent {
+  event: string
+  [field: string]: unknown
+}
+
+export interface Answer {
+  status: number
+  // biome-ignore lint/suspicious/noExplicitAny: a test states what it expects of the body.
+  body: any
+}
+
+/** The runtime program as the main process has it: a process with three pipes and a port. */
+export class RuntimeProgram {
+  readonly process: ChildProcess
+  /** Everything that it printed on its standard output, in order. */
+  readonly events: ToldEvent[] = []
+  /** What it wrote to its standard error. */
+  diagnostics = ''
+  readonly #token = randomUUID()
+  readonly #exited: Promise<unknown>
+
+  private constructor(entry: string, environment: NodeJS.ProcessEnv) {
+    this.process = spawn(process.execPath, [entry], {
+      stdio: 'pipe',
+      env: {
+        ...environment,
+        NUV_RUNTIME_TOKEN: this.#token,
+        NUV_PARENT_WATCH: '1',
+        NUV_HOST_PID: String(process.pid),
+      },
+    })
+    this.#exited = once(this.process, 'exit')
+    createInterface(this.process.stdout as Readable).on('line', line => this.events.push(JSON.parse(line)))
+    this.process.stderr?.on('data', chunk => {
+      this.diagnostics += chunk
+    })
+  }
+
+  /** Starts the program from its present source. */
+  static async start(environment: NodeJS.ProcessEnv): Promise<RuntimeProgram> {
+    // Inside the repository, where the program's packages are found.
+    const folder = await mkdtemp(path.join(await cacheFolder(), 'runtime-program-'))
+    try {
+      await build({
+        root,
+        configFile: false,
+        logLevel: 'error',
+        build: { ssr: 'platform/runtime/main.ts', outDir: folder, target: 'node20', minify: false },
+      })
+      const program = new RuntimeProgram(path.join(folder, 'main.js'), environment)
+      await program.told('runtime-ready')
+      return program
+    } finally {
+      await rm(folder, { recursive: true })
+    }
+  }
+
+  get port(): unknown {
+    return this.events[0]?.port
+  }
+
+  /** `await program.ask('POST /sessions/start', {...})`. */
+  async ask(command: string, body?: object, token = this.#token): Promise<Answer> {
+    const [method, path] = command.split(' ')
+    const response = await fetch(`http://127.0.0.1:${this.port}${path}`, {
+      method,
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: body && JSON.stringify(body),
+    })
+    return { status: response.status, body: await response.json() }
+  }
+
+  /** The first event of this name with these fields, as soon as it was told. */
+  told(event: string, fields: object = {}): Promise<ToldEvent> {
+    const isMeant = (told: ToldEvent) =>
+      told.event === event && Object.entries(fields).every(([name, value]) => told[name] === value)
+    return waitUntil(`${event} ${JSON.stringify(fields)}`, () => this.events.find(isMeant))
+  }
+
+  /** Closes the standard input, the main process's sign to leave. */
+  async stop(): Promise<void> {
+    this.process.stdin?.end()
+    await this.#exited
+  }
+
+  async exited(): Promise<void> {
+    await this.#exited
+  }
+}
+
+async function cacheFolder(): Promise<string> {
+  const folder = path.join(root, 'node_modules', '.cache')
+  await mkdir(folder, { recursive: true })
+  return folder
+}
