@@ -1,0 +1,137 @@
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { SettingsStore } from './settings-store'
+
+let folder: string
+let file: string
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'settings-store-'))
+  file = path.join(folder, 'settings.json')
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await rm(folder, { recursive: true })
+})
+
+function openStore(options: Partial<ConstructorParameters<typeof SettingsStore>[0]> = {}) {
+  return new SettingsStore({ folder, platform: 'linux', locale: () => 'en-US', ...options })
+}
+
+const storedSettings = async () => JSON.parse(await readFile(file, 'utf8')) as UserSettings
+
+describe('the first read of a run', () => {
+  test.each([
+    ['zh-CN', ['easylist-china', 'qelm-annoyance', 'easyprivacy']],
+    ['en-US', ['easylist', 'easyprivacy']],
+  ])('creates settings for a system in %s, and the next run leaves them alone', async (locale, lists) => {
+    const settings = await openStore({ locale: () => locale }).read()
+    expect(settings).toMatchObject({ hotkey: 'CommandOrControl+Shift+Space', dealerAdblockLists: lists })
+    expect(Object.keys(await storedSettings())).toEqual(Object.keys(DEFAULT_SETTINGS))
+    const { mtimeMs, ino } = await stat(file)
+    expect(await openStore({ locale: () => 'zh' }).read()).toEqual(settings)
+    expect(await stat(file)).toMatchObject({ mtimeMs, ino })
+  })
+
+  test('brings stored settings up to date', async () => {
+    await writeFile(
+      file,
+      JSON.stringify({ outputMode: 'verbatim', dealerSources: [], capsuleHotkey: 'Left' }),
+    )
+    const settings = await openStore().read()
+    expect(settings).toMatchObject({ outputMode: 'structure', noteActionHotkey: '' })
+    expect(settings.dealerSources).toEqual(DEFAULT_SETTINGS.dealerSources)
+    expect(await storedSettings()).toEqual(settings)
+  })
+
+  test('gives the settings when the disk is full, and the next change reaches the file', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    await writeFile(file, '{"theme":"dark","outputMode":"verbatim"}')
+    let diskIsFull = true
+    const writeUnlessFull = (...parameters: Parameters<typeof writeFile>) =>
+      diskIsFull ? Promise.reject(new Error('ENOSPC')) : writeFile(...parameters)
+    const store = openStore({ files: { writeFile: writeUnlessFull } })
+    expect(await store.read()).toMatchObject({ theme: 'dark', outputMode: 'structure' })
+    expect(await storedSettings()).toEqual({ theme: 'dark', outputMode: 'verbatim' })
+    diskIsFull = false
+    await store.update(current => ({ ...current, hudTheme: 'winter-frost' }))
+    expect(await storedSettings()).toMatchObject({ theme: 'dark', hudTheme: 'winter-frost' })
+  })
+})
+
+describe('changes', () => {
+  test('made at the same time all count, past one that fails', async () => {
+    const store = openStore()
+    const add = (extension: string) =>
+      store.update(current => ({
+        ...current,
+        attachmentBlockedExtensions: [...current.attachmentBlockedExtensions, extension],
+      }))
+    const first = add('.one')
+    const refused = store.update(current => ({ ...current, trashRetentionDays: 1 }))
+    const last = add('.two')
+    await expect(refused).rejects.toThrow('trashRetentionDays')
+    await first
+    expect((await last).attachmentBlockedExtensions.slice(-2)).toEqual(['.one', '.two'])
+    expect(await storedSettings()).toEqual(await store.read())
+  })
+
+  test('that answer nothing write nothing, and callers cannot change what the store keeps', async () => {
+    const store = openStore()
+    const settings = await store.read()
+    const { ino } = await stat(file)
+    const unchanged = await store.update(current => {
+      current.autoSend.apps.push({ id: 'a', name: 'A', identifier: 'a' })
+      return null
+    })
+    unchanged.autoSend.enabled = true
+    expect(await store.read()).toEqual(settings)
+    expect((await stat(file)).ino).toBe(ino)
+  })
+
+  test('are all in the file after a flush', async () => {
+    const store = openStore()
+    void store.update(current => ({ ...current, theme: 'dark' }))
+    void store.update(async current => ({ ...current, hudTheme: 'winter-frost' }))
+    await store.flush()
+    expect(await storedSettings()).toMatchObject({ theme: 'dark', hudTheme: 'winter-frost' })
+  })
+})
+
+describe('a demonstration', () => {
+  test('changes only its own settings', async () => {
+    const store = openStore()
+    const settings = await store.read()
+    const install = vi.fn()
+    await store.setMemoryOverlay({ ...settings, theme: 'dark' }, install)
+    expect(await store.update(current => ({ ...current, installId: 'demo' }))).toMatchObject({
+      theme: 'dark',
+      installId: 'demo',
+    })
+    expect(await store.readForDemoMode()).toMatchObject({ installId: 'demo' })
+    expect(await storedSettings()).toEqual(settings)
+    await store.setMemoryOverlay(null, install)
+    expect(await store.read()).toEqual(settings)
+    expect(install).toHaveBeenCalledTimes(2)
+  })
+
+  test('with unusable settings never starts', async () => {
+    const store = openStore()
+    const install = vi.fn()
+    const overlay = { ...(await store.read()), attachmentMaxMB: 0 }
+    await expect(store.setMemoryOverlay(overlay, install)).rejects.toThrow('attachmentMaxMB')
+    expect(install).not.toHaveBeenCalled()
+  })
+
+  test('reads a broken file as the defaults and leaves it for the next read to set aside', async () => {
+    const store = openStore()
+    await writeFile(file, '{')
+    expect(await store.readForDemoMode()).toMatchObject({ dealerAdblockListsInitialized: true })
+    expect(await readdir(folder)).toEqual(['settings.json'])
+    await store.read()
+    expect(await readdir(folder)).toEqual(['settings.json', expect.stringContaining('settings.json.broken-')])
+  })
+})

@@ -1,0 +1,134 @@
+import path from 'node:path'
+import { Mutex } from 'async-mutex'
+import { resolveUiLanguage } from '#shared/i18n/translate'
+import { defaultSettings, type UserSettings, userSettingsSchema } from '#shared/settings/schema'
+import { normalizeSourceList } from '#shared/settings/source-list'
+import {
+  type AdblockListId,
+  DEFAULT_DEALER_BROWSER_SOURCES,
+  DEFAULT_DEALER_SOURCES,
+  isDealerBrowserSourceId,
+  type UiLanguagePreference,
+} from '#shared/settings/vocabulary'
+import { type FileOperations, JsonFileStore } from '../base/json-file-store'
+
+interface SettingsStoreOptions {
+  folder: string
+  platform: string
+  /** Asked at the first read, since the desktop knows its language only once it is ready. */
+  locale: () => string
+  files?: Partial<FileOperations>
+}
+
+type SettingsChange = (
+  current: UserSettings,
+) => UserSettings | null | undefined | Promise<UserSettings | null | undefined>
+
+/** The only way into the user's settings. Records are copied on their way in and out. */
+export class SettingsStore {
+  readonly #file: JsonFileStore<UserSettings>
+  readonly #locale: () => string
+  readonly #lock = new Mutex()
+  #cached: UserSettings | null = null
+  /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
+  #overlay: UserSettings | null = null
+
+  constructor({ folder, platform, locale, files }: SettingsStoreOptions) {
+    const filePath = path.join(folder, 'settings.json')
+    this.#file = new JsonFileStore(filePath, userSettingsSchema, defaultSettings(platform), { files })
+    this.#locale = locale
+  }
+
+  read(): Promise<UserSettings> {
+    return this.#lock.runExclusive(() => this.#readUnlocked())
+  }
+
+  write(settings: UserSettings): Promise<UserSettings> {
+    return this.#lock.runExclusive(() => this.#writeUnlocked(settings))
+  }
+
+  /**
+   * Gives the settings after the change. A change that answers nothing drops itself and nothing is written.
+   * It must not call this store: it would wait for itself.
+   */
+  update(change: SettingsChange): Promise<UserSettings> {
+    return this.#lock.runExclusive(async () => {
+      const current = await this.#readUnlocked()
+      const changed = await change(structuredClone(current))
+      return changed ? this.#writeUnlocked(changed) : current
+    })
+  }
+
+  /** `install` runs at the moment of the switch: nobody reads settings between the two. */
+  setMemoryOverlay(overlay: UserSettings | null, install?: () => void): Promise<void> {
+    return this.#lock.runExclusive(() => {
+      const checked = overlay && userSettingsSchema.parse(overlay)
+      install?.()
+      this.#overlay = checked
+    })
+  }
+
+  /** What a demonstration builds on; leaves the file and the store as they are. */
+  readForDemoMode(): Promise<UserSettings> {
+    return this.#lock.runExclusive(async () => {
+      const loaded = this.#overlay ?? this.#cached
+      return loaded ? structuredClone(loaded) : this.#migrate(await this.#file.read({ repair: false }))
+    })
+  }
+
+  /** Finishes when nothing is under way or waiting. */
+  async flush(): Promise<void> {
+    while (this.#lock.isLocked()) await this.#lock.waitForUnlock()
+  }
+
+  async #readUnlocked(): Promise<UserSettings> {
+    if (!this.#overlay) this.#cached ??= await this.#load()
+    return structuredClone(this.#overlay ?? this.#cached!)
+  }
+
+  async #load(): Promise<UserSettings> {
+    const stored = await this.#file.read()
+    const migrated = this.#migrate(stored)
+    if (JSON.stringify(migrated) === JSON.stringify(stored)) return stored
+    try {
+      return await this.#file.write(migrated)
+    } catch (error) {
+      // Good settings on a full disk are still good settings; the next change writes them.
+      console.warn('[nuv] migrated settings could not be written', error)
+      return migrated
+    }
+  }
+
+  async #writeUnlocked(settings: UserSettings): Promise<UserSettings> {
+    if (this.#overlay) this.#overlay = userSettingsSchema.parse(settings)
+    else this.#cached = await this.#file.write(settings)
+    return structuredClone(this.#overlay ?? this.#cached!)
+  }
+
+  #migrate(settings: UserSettings): UserSettings {
+    const migrated: UserSettings = {
+      ...settings,
+      outputMode: 'structure',
+      clickOutputMode: 'structure',
+      holdOutputMode: 'structure',
+      dealerSources: normalizeSourceList(settings.dealerSources, DEFAULT_DEALER_SOURCES),
+      dealerBrowserSources: normalizeSourceList(
+        settings.dealerBrowserSources,
+        DEFAULT_DEALER_BROWSER_SOURCES,
+        isDealerBrowserSourceId,
+      ),
+    }
+    if (settings.dealerAdblockListsInitialized) return migrated
+    return {
+      ...migrated,
+      dealerAdblockLists: defaultAdblockListIds(settings.uiLanguage, this.#locale()),
+      dealerAdblockListsInitialized: true,
+    }
+  }
+}
+
+function defaultAdblockListIds(uiLanguage: UiLanguagePreference, locale: string): AdblockListId[] {
+  return resolveUiLanguage(uiLanguage, locale) === 'zh'
+    ? ['easylist-china', 'qelm-annoyance', 'easyprivacy']
+    : ['easylist', 'easyprivacy']
+}
