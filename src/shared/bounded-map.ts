@@ -2,6 +2,9 @@
 export class BoundedMap<K, V> extends Map<K, V> {
   constructor(private readonly maxSize: number) {
     super()
+    if (!Number.isInteger(maxSize) || maxSize < 1) {
+      throw new Error(`BoundedMap maxSize must be a positive integer, got ${maxSize}`)
+    }
   }
 
   override set(key: K, value: V): this {

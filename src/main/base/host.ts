@@ -1,0 +1,67 @@
+// The operations through which features reach the snapshots, the dictation and the account without importing
+// them. The composition installs them once, before anything runs.
+import type { AuthState } from '#shared/records/account'
+import type {
+  DictationSession,
+  SessionPurpose,
+  SessionTrigger,
+  TranscriptionResult,
+} from '#shared/records/session'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import type { NoteEditStart, SessionStartOptions, SessionStopOptions } from './dictation-records'
+
+export interface Host {
+  /** Sends what lives in memory again, over the lists of the last snapshot. */
+  broadcastSessionSnapshot(options?: { skipSideEffects?: boolean }): void
+  /** Reads the stores again and sends everything; callers during a run share the next one. */
+  broadcastSnapshot(): Promise<AppSnapshot>
+  broadcastNoteTextSnapshot(noteId: string): Promise<AppSnapshot>
+  buildSnapshot(): Promise<AppSnapshot>
+  /** Lets the HUD flash that a start was refused. */
+  broadcastSessionRejected(): Promise<void>
+  startSession(
+    purpose?: SessionPurpose,
+    options?: SessionStartOptions | NoteEditStart,
+  ): Promise<DictationSession>
+  stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
+  cancelSession(): Promise<void>
+  buildAuthState(): Promise<AuthState>
+  /** True when the error ended the signed-in state. */
+  handleAuthRevocation(error: unknown): Promise<boolean>
+  registerEscapeCancel(): void
+  unregisterEscapeCancel(): void
+  unregisterActionHotkeys(): Promise<void>
+}
+
+let installed: Host | null = null
+
+export function initHost(host: Host): void {
+  installed = host
+}
+
+export function getHost(): Host {
+  if (!installed) {
+    throw new Error('Host not initialized — initHost() must be called before any domain function runs')
+  }
+  return installed
+}
+
+export const broadcastSessionSnapshot: Host['broadcastSessionSnapshot'] = options =>
+  getHost().broadcastSessionSnapshot(options)
+export const broadcastSnapshot: Host['broadcastSnapshot'] = () => getHost().broadcastSnapshot()
+export const broadcastNoteTextSnapshot: Host['broadcastNoteTextSnapshot'] = noteId =>
+  getHost().broadcastNoteTextSnapshot(noteId)
+export const buildSnapshot: Host['buildSnapshot'] = () => getHost().buildSnapshot()
+export const broadcastSessionRejected: Host['broadcastSessionRejected'] = () =>
+  getHost().broadcastSessionRejected()
+export const startSession: Host['startSession'] = (purpose, options) =>
+  getHost().startSession(purpose, options)
+export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
+export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
+export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
+export const handleAuthRevocation: Host['handleAuthRevocation'] = error =>
+  getHost().handleAuthRevocation(error)
+export const registerEscapeCancel: Host['registerEscapeCancel'] = () => getHost().registerEscapeCancel()
+export const unregisterEscapeCancel: Host['unregisterEscapeCancel'] = () => getHost().unregisterEscapeCancel()
+export const unregisterActionHotkeys: Host['unregisterActionHotkeys'] = () =>
+  getHost().unregisterActionHotkeys()

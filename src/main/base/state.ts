@@ -1,0 +1,279 @@
+// The one record of what the main process holds in memory. Each field is written by the feature that it belongs
+// to and read by anyone; there are no locks, since there is one event loop.
+import type { AppWindow, Tray } from '#desktop/contract'
+import { BoundedMap } from '#shared/bounded-map'
+import type { UserProfile } from '#shared/records/account'
+import { type CapsuleMode, type CapsuleState, capsuleStateSchema } from '#shared/records/capsule'
+import { type DealerState, dealerStateSchema } from '#shared/records/dealer'
+import type {
+  DictationSession,
+  HudNotice,
+  InsertTargetState,
+  SessionTrigger,
+  TranscriptionResult,
+  WarmSessionPhase,
+  WarmSessionState,
+} from '#shared/records/session'
+import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
+import type {
+  MuteLease,
+  PrewarmedAsrSession,
+  RetryablePolishRecord,
+  StartupTelemetryRecord,
+} from './dictation-records'
+
+type Timer = ReturnType<typeof setTimeout>
+
+/** Start-ups whose events are kept at most; the oldest is forgotten first. */
+const STARTUP_EVENTS_KEPT = 200
+
+/** A stop asked for while its session was still starting. */
+export interface QueuedStop {
+  trigger: SessionTrigger
+  source: string
+  queuedAt: number
+  lifecycleToken: number
+  pendingSessionId: string | null
+  activeSessionId: string | null
+  durationMs: number | null
+  returnFocusAfterCommit: boolean
+}
+
+export interface RegisteredActionHotkeys {
+  note: string | null
+  translate: string | null
+  dealer: string | null
+  write: string | null
+}
+
+export type CapsuleHostState = 'cold' | 'opening' | 'visible' | 'closing' | 'parked' | 'temporarily-hidden'
+
+interface WindowState {
+  tray: Tray | null
+  mainWindow: AppWindow | null
+  hudWindow: AppWindow | null
+  hudWindowLoading: boolean
+  capsuleWindow: AppWindow | null
+  agentWindow: AppWindow | null
+  debugWindow: AppWindow | null
+  mainReadyToShow: boolean
+  lastBroadcastedSnapshot: AppSnapshot | null
+  lastBroadcastedCapsuleSnapshot: CapsuleWindowSnapshot | null
+  bootstrapComplete: boolean
+  appMenuLastSignature: string | null
+  ipcRegistered: boolean
+  powerSaveBlockerId: number | null
+}
+
+interface SessionFields {
+  activeSession: DictationSession | null
+  activeTarget: InsertTargetState | null
+  lastResult: TranscriptionResult | null
+  /** What the HUD shows while a start is under way. */
+  pendingHudSession: DictationSession | null
+  queuedPendingStopTrigger: QueuedStop | null
+  startSessionPromise: Promise<DictationSession> | null
+  activePartialText: string | null
+  activePartialRawText: string | null
+  correctionAbort: AbortController | null
+  stopping: boolean
+  sessionLifecycleToken: number
+  stopHotkeyReleasedAt: { sessionId: string; at: number } | null
+  /** When the user asked for the next start. */
+  pendingStartupTriggerAt: number | null
+  /** True for a short pulse after a start was refused. */
+  sessionRejected: boolean
+  retryablePolish: RetryablePolishRecord | null
+  activeBackendSession: { sessionId: string; backendSessionId: string } | null
+  activeSystemAudioMute: MuteLease | null
+}
+
+interface WarmSessionFields {
+  prewarmedAsrSession: PrewarmedAsrSession | null
+  prewarmInFlight: Promise<void> | null
+  warmWsPreconnectInFlight: Promise<void> | null
+  warmState: WarmSessionState
+  warmPhase: WarmSessionPhase | null
+  warmExpiresAt: number | null
+  lastWarmError: string | null
+  warmRefreshTimer: Timer | null
+  warmRetryAttempt: number
+  warmSessionManagerRunning: boolean
+  warmSessionManagerGeneration: number
+  warmConsumedSessionId: string | null
+  warmRebuildDeadlineTimer: Timer | null
+}
+
+/** Events that may come before the start has registered their session, by session id. */
+interface StartupFields {
+  asrReadyEvents: BoundedMap<string, AsrReadyEvent>
+  firstFrameSentEvents: BoundedMap<string, { sessionId: string; sentAt: number }>
+  startupWsCloseEvents: BoundedMap<string, SpeechSocketClose>
+  startupTelemetry: BoundedMap<string, StartupTelemetryRecord>
+}
+
+export interface AsrReadyEvent {
+  sessionId: string
+  wsConnectedAt: number | null
+  startFrameSentAt: number | null
+  readyAt: number | null
+}
+
+export interface SpeechSocketClose {
+  sessionId: string
+  code: number
+  reason: string
+  errorCode: string | null
+  category: string | null
+  details: unknown
+}
+
+interface HudFields {
+  hudNotice: HudNotice | null
+  hudNoticeTimer: Timer | null
+  hudDismissedSessionId: string | null
+  hudVisible: boolean
+}
+
+interface CapsuleFields {
+  capsuleSnapshot: CapsuleState
+  capsulePeekTimer: Timer | null
+  /** The mode to return to after a peek or a drag. */
+  capsulePrePeekMode: CapsuleMode
+  capsulePreferredContentHeight: number
+  capsuleHasPendingPosition: boolean
+  dragFlowToken: number
+  capsuleBlurTimer: Timer | null
+  capsuleBlurSuppressedUntil: number
+  capsuleHideTimer: Timer | null
+  openingCapsule: boolean
+  capsuleOpenHydrateGeneration: number
+  capsuleHostState: CapsuleHostState
+}
+
+interface AccountFields {
+  cachedProfile: UserProfile | null
+  /** The revocation code that the main window is still to be told. */
+  pendingForcedLogoutReason: string | null
+  authWatchdogTimer: Timer | null
+}
+
+interface HotkeyFields {
+  hotkeyError: { source: string; vars?: Record<string, string | number> } | null
+  lastAxGranted: boolean | null
+  hotkeySuspended: boolean
+  registeredDictationHotkey: string | null
+  registeredDictationAltHotkey: string | null
+  registeredCapsuleHotkey: string | null
+  registeredActionHotkeys: RegisteredActionHotkeys
+  unifiedHotkeyListenersAttached: boolean
+  escCancelRegistered: boolean
+  actionHotkeysRegistered: boolean
+  dictationKeyHeld: boolean
+}
+
+export interface MainProcessState
+  extends WindowState,
+    SessionFields,
+    WarmSessionFields,
+    StartupFields,
+    HudFields,
+    CapsuleFields,
+    AccountFields,
+    HotkeyFields {
+  dealerState: DealerState
+}
+
+export function createMainProcessState(): MainProcessState {
+  return {
+    tray: null,
+    mainWindow: null,
+    hudWindow: null,
+    hudWindowLoading: false,
+    capsuleWindow: null,
+    agentWindow: null,
+    debugWindow: null,
+    mainReadyToShow: false,
+    lastBroadcastedSnapshot: null,
+    lastBroadcastedCapsuleSnapshot: null,
+    bootstrapComplete: false,
+    appMenuLastSignature: null,
+    ipcRegistered: false,
+    powerSaveBlockerId: null,
+
+    activeSession: null,
+    activeTarget: null,
+    lastResult: null,
+    pendingHudSession: null,
+    queuedPendingStopTrigger: null,
+    startSessionPromise: null,
+    activePartialText: null,
+    activePartialRawText: null,
+    correctionAbort: null,
+    stopping: false,
+    sessionLifecycleToken: 0,
+    stopHotkeyReleasedAt: null,
+    pendingStartupTriggerAt: null,
+    sessionRejected: false,
+    retryablePolish: null,
+    activeBackendSession: null,
+    activeSystemAudioMute: null,
+
+    prewarmedAsrSession: null,
+    prewarmInFlight: null,
+    warmWsPreconnectInFlight: null,
+    warmState: 'empty',
+    warmPhase: null,
+    warmExpiresAt: null,
+    lastWarmError: null,
+    warmRefreshTimer: null,
+    warmRetryAttempt: 0,
+    warmSessionManagerRunning: false,
+    warmSessionManagerGeneration: 0,
+    warmConsumedSessionId: null,
+    warmRebuildDeadlineTimer: null,
+
+    asrReadyEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
+    firstFrameSentEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
+    startupWsCloseEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
+    startupTelemetry: new BoundedMap(STARTUP_EVENTS_KEPT),
+
+    hudNotice: null,
+    hudNoticeTimer: null,
+    hudDismissedSessionId: null,
+    hudVisible: false,
+
+    capsuleSnapshot: capsuleStateSchema.parse({}),
+    capsulePeekTimer: null,
+    capsulePrePeekMode: 'hidden',
+    capsulePreferredContentHeight: 360,
+    capsuleHasPendingPosition: false,
+    dragFlowToken: 0,
+    capsuleBlurTimer: null,
+    capsuleBlurSuppressedUntil: 0,
+    capsuleHideTimer: null,
+    openingCapsule: false,
+    capsuleOpenHydrateGeneration: 0,
+    capsuleHostState: 'cold',
+
+    cachedProfile: null,
+    pendingForcedLogoutReason: null,
+    authWatchdogTimer: null,
+
+    hotkeyError: null,
+    lastAxGranted: null,
+    hotkeySuspended: false,
+    registeredDictationHotkey: null,
+    registeredDictationAltHotkey: null,
+    registeredCapsuleHotkey: null,
+    registeredActionHotkeys: { note: null, translate: null, dealer: null, write: null },
+    unifiedHotkeyListenersAttached: false,
+    escCancelRegistered: false,
+    actionHotkeysRegistered: false,
+    dictationKeyHeld: false,
+
+    dealerState: dealerStateSchema.parse({}),
+  }
+}
+
+export const mainState: MainProcessState = createMainProcessState()
