@@ -1,12 +1,9 @@
+import type { ResolvedUiLanguage, UiLocaleState } from '../records/snapshot'
+import type { UiLanguagePreference } from '../settings/vocabulary'
 import { UI_TEXT_EN } from './en/index'
 import { UI_TEXT_EN_SINGULAR } from './singular'
 
-export type UiLanguagePreference = 'system' | 'zh' | 'en'
-export type ResolvedUiLanguage = 'zh' | 'en'
-export interface UiLocaleState {
-  systemLocale: string
-  resolved: ResolvedUiLanguage
-}
+export type { ResolvedUiLanguage, UiLocaleState }
 export type UiTextParams = Record<string, string | number | null | undefined>
 /** `translateUiText` bound to a language: what pages call `t` and the main process `mt`. */
 export type Translate = (text: string, params?: UiTextParams) => string

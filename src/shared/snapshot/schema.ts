@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../records/notes'
+import { appSnapshotSchema, capsuleWindowSnapshotSchema } from '../records/snapshot'
+
+export const snapshotTransportItemSchema = z.union([noteEntrySchema, historyEntrySchema, folderEntrySchema])
+export type SnapshotTransportItem = z.infer<typeof snapshotTransportItemSchema>
+
+/** How a list differs from the one that the page holds. */
+export const snapshotListChangeSchema = z.object({
+  kind: z.literal('list-change'),
+  /** New and changed items, in the order of the new list. */
+  upsert: z.array(snapshotTransportItemSchema),
+  remove: z.array(z.string()),
+  /** The keys of the whole new list, when they moved. */
+  order: z.array(z.string()).optional(),
+})
+export type SnapshotListChange = z.infer<typeof snapshotListChangeSchema>
+
+const revisionSchema = z.int().positive()
+
+export const snapshotEnvelopeSchema = z.object({
+  __nuvSnapshot: z.literal(1),
+  revision: revisionSchema,
+  /** The revision that this envelope builds on; null when it stands alone. */
+  baseRevision: revisionSchema.nullable(),
+  state: z.union([
+    appSnapshotSchema.omit({
+      notes: true,
+      history: true,
+      folders: true,
+      deletedNotes: true,
+      deletedHistory: true,
+    }),
+    capsuleWindowSnapshotSchema.omit({ notes: true }),
+  ]),
+  /** A list that is missing here stays as the page has it. */
+  datasets: z.object({
+    notes: z.union([z.array(noteEntrySchema), snapshotListChangeSchema]).optional(),
+    history: z.union([z.array(historyEntrySchema), snapshotListChangeSchema]).optional(),
+    folders: z.union([z.array(folderEntrySchema), snapshotListChangeSchema]).optional(),
+    deletedNotes: z.union([z.array(noteEntrySchema), snapshotListChangeSchema]).optional(),
+    deletedHistory: z.union([z.array(historyEntrySchema), snapshotListChangeSchema]).optional(),
+  }),
+})
+export type SnapshotEnvelope = z.infer<typeof snapshotEnvelopeSchema>
