@@ -5,7 +5,15 @@ import { fileURLToPath } from 'node:url'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 const bin = path.join(root, 'node_modules', '.bin')
-const environments = ['src/shared', 'src/main', 'src/bridge', 'src/renderer', 'platform', '.']
+const environments = [
+  'src/shared',
+  'src/main',
+  'src/bridge',
+  'src/renderer',
+  'platform',
+  'platform/desktop/chromium/page',
+  '.',
+]
 
 function run(command, args) {
   return new Promise(resolve => {

@@ -1,0 +1,159 @@
+import { spawn } from 'node:child_process'
+import type { Application, AppWindow, CancellableEvent, FolderName, Unsubscribe } from '../contract'
+import { isPrevented, Listeners } from '../listeners'
+import type { SystemApplication } from '../system'
+import { setLoginItem } from './login-item'
+import type { ChromiumWindows } from './windows'
+
+export interface ApplicationOptions {
+  name: string
+  version: string
+  isPackaged: boolean
+  start(): Promise<void>
+  /** Ends the browser and gives back what the system lent. */
+  stop(): Promise<void>
+  exit(code: number): void
+}
+
+/** The life of the application, from its start to its exit. */
+export class ChromiumApplication implements Application {
+  readonly dock = null
+  readonly executable = { path: process.execPath, args: process.argv.slice(1, 2) }
+  readonly #options: ApplicationOptions
+  readonly #system: SystemApplication
+  readonly #windows: ChromiumWindows
+  readonly #quitRequested = new Listeners<[CancellableEvent]>()
+  readonly #quitting = new Listeners()
+  readonly #quit = new Listeners<[number]>()
+  readonly #lastWindowClosed = new Listeners()
+  #ready: Promise<void> | null = null
+  #exitCode = 0
+  #isExiting = false
+  #startsAgain = false
+
+  constructor(options: ApplicationOptions, system: SystemApplication, windows: ChromiumWindows) {
+    this.#options = options
+    this.#system = system
+    this.#windows = windows
+    windows.onLastClosed(() => {
+      if (this.#isExiting) return
+      if (this.#lastWindowClosed.size) this.#lastWindowClosed.emit()
+      else this.quit()
+    })
+  }
+
+  get name(): string {
+    return this.#options.name
+  }
+
+  get version(): string {
+    return this.#options.version
+  }
+
+  get isPackaged(): boolean {
+    return this.#options.isPackaged
+  }
+
+  folder(name: FolderName): string {
+    return this.#system.folder(name)
+  }
+
+  setUserDataFolder(folder: string): void {
+    this.#system.setUserDataFolder(folder)
+  }
+
+  requestSingleInstance(): boolean {
+    return this.#system.requestSingleInstance()
+  }
+
+  onSecondInstance(listener: () => void): Unsubscribe {
+    return this.#system.onSecondInstance(listener)
+  }
+
+  whenReady(): Promise<void> {
+    this.#ready ??= this.#options.start()
+    return this.#ready
+  }
+
+  quit(): void {
+    // After the current event: a window's close handler may ask for the quit while its window still stands.
+    queueMicrotask(() => this.#requestQuit())
+  }
+
+  /** Nothing can be shown any more: the application gets its quit events, and a failure as its exit code. */
+  quitAfterFailure(): void {
+    this.#exitCode = 1
+    this.#requestQuit()
+    for (const window of this.#windows.all()) window.markClosed()
+  }
+
+  relaunch(): void {
+    this.#startsAgain = true
+  }
+
+  onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe {
+    return this.#quitRequested.add(listener)
+  }
+
+  onQuitting(listener: () => void): Unsubscribe {
+    return this.#quitting.add(listener)
+  }
+
+  onQuit(listener: (exitCode: number) => void): Unsubscribe {
+    return this.#quit.add(listener)
+  }
+
+  onLastWindowClosed(listener: () => void): Unsubscribe {
+    return this.#lastWindowClosed.add(listener)
+  }
+
+  onReactivated(): Unsubscribe {
+    // Only the dock of macOS re-activates an application.
+    return () => {}
+  }
+
+  onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe {
+    return this.#windows.onWindowFocused(listener)
+  }
+
+  setLoginItem(openAtLogin: boolean): void {
+    setLoginItem(this.name, this.executable, openAtLogin)
+  }
+
+  preferredLanguages(): string[] {
+    const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
+    const names = [...(LANGUAGE?.split(':') ?? []), LC_ALL, LC_MESSAGES, LANG]
+    const languages = names.map(name => name?.replace(/[.@].*/, '').replace('_', '-'))
+    return [
+      ...new Set(languages.filter(language => language && language !== 'C' && language !== 'POSIX')),
+    ] as string[]
+  }
+
+  locale(): string {
+    return this.preferredLanguages()[0] ?? 'en-US'
+  }
+
+  setUserModelId(): void {
+    // Only Windows groups windows by such an id.
+  }
+
+  #requestQuit(): void {
+    if (this.#isExiting || isPrevented(this.#quitRequested)) return
+    for (const window of this.#windows.all()) {
+      window.close()
+      if (!window.isDestroyed()) return
+    }
+    this.#isExiting = true
+    this.#quitting.emit()
+    this.#options.stop().finally(() => {
+      this.#quit.emit(this.#exitCode)
+      if (this.#startsAgain) startAgain()
+      this.#options.exit(this.#exitCode)
+    })
+  }
+}
+
+function startAgain(): void {
+  const [program, ...args] = process.argv
+  spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()
+}

@@ -1,0 +1,115 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import path from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { DevToolsConnection } from './devtools-connection'
+
+const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+export interface BrowserOptions {
+  /** Names the windows for the window manager. */
+  name: string
+  profileFolder: string
+  /** The X display; null runs without one. */
+  display: string | null
+  /** Opens this port as well, for tools that look into the pages. */
+  debuggingPort?: number
+}
+
+/** One running browser. It ends by itself when this process is gone, since the pipe ends with it. */
+export class Browser {
+  readonly connection: DevToolsConnection
+  readonly exited: Promise<{ code: number | null; signal: string | null }>
+  readonly #process: ChildProcess
+
+  private constructor(browser: ChildProcess) {
+    this.#process = browser
+    const [, , , input, output] = browser.stdio
+    this.connection = new DevToolsConnection(input as Writable, output as Readable)
+    this.exited = new Promise(resolve => {
+      browser.once('exit', (code, signal) => resolve({ code, signal }))
+      browser.once('error', () => resolve({ code: null, signal: null }))
+    })
+  }
+
+  static async start(options: BrowserOptions): Promise<Browser> {
+    const program = findProgram()
+    if (!program) throw new Error(`No browser was found to show the windows (${PROGRAMS.join(', ')})`)
+    const child = spawn(program, browserArguments(options), {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
+      detached: true,
+      env: { ...process.env, ...(options.display ? { DISPLAY: options.display } : {}) },
+    })
+    const browser = new Browser(child)
+    const early = browser.exited.then(({ code, signal }) => {
+      throw new Error(`The browser ended at once (${signal ?? code})`)
+    })
+    await Promise.race([browser.connection.browser.send('Browser.getVersion'), early])
+    early.catch(() => {})
+    return browser
+  }
+
+  get pid(): number | undefined {
+    return this.#process.pid
+  }
+
+  async close(): Promise<void> {
+    this.connection.browser.post('Browser.close')
+    const deadline = setTimeout(() => this.kill(), 2000)
+    await this.exited
+    clearTimeout(deadline)
+  }
+
+  kill(): void {
+    if (this.#process.exitCode !== null || this.#process.signalCode !== null || !this.#process.pid) return
+    try {
+      process.kill(-this.#process.pid, 'SIGKILL')
+    } catch {
+      // It went by itself just now.
+    }
+  }
+}
+
+function findProgram(): string | undefined {
+  const folders = (process.env.PATH ?? '').split(path.delimiter)
+  return PROGRAMS.flatMap(name => folders.map(folder => path.join(folder, name))).find(isExecutable)
+}
+
+function isExecutable(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function browserArguments({ name, profileFolder, display, debuggingPort }: BrowserOptions): string[] {
+  return [
+    '--remote-debugging-pipe',
+    ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
+    `--user-data-dir=${profileFolder}`,
+    `--class=${name}`,
+    ...(display ? ['--ozone-platform=x11'] : ['--headless=new']),
+    // Its sandbox refuses to run for root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-popup-blocking',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-breakpad',
+    '--disable-sync',
+    '--disable-pinch',
+    '--password-store=basic',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,HardwareMediaKeyHandling',
+    // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
+    '--app=data:text/html,',
+  ]
+}

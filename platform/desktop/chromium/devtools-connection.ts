@@ -1,0 +1,130 @@
+import type { Readable, Writable } from 'node:stream'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+import type { Unsubscribe } from '../contract'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  sessionId?: string
+  result?: unknown
+  error?: { message: string }
+}
+
+interface Waiting {
+  method: string
+  resolve: (result: unknown) => void
+  reject: (error: Error) => void
+}
+
+/**
+ * Speaks with the browser over its DevTools pipe: JSON messages, each ended by a zero byte. Written out here
+ * because the whole client library costs more time at every start than the browser's first window.
+ */
+export class DevToolsConnection {
+  /** Speaks with the browser itself, not with one page. */
+  readonly browser: DevToolsSession
+  readonly closed: Promise<void>
+  readonly #input: Writable
+  readonly #sessions = new Map<string, DevToolsSession>()
+  readonly #waiting = new Map<number, Waiting>()
+  #unread: Buffer[] = []
+  #lastId = 0
+  #isOpen = true
+
+  constructor(input: Writable, output: Readable) {
+    this.#input = input
+    this.browser = new DevToolsSession(this, undefined)
+    input.on('error', () => this.#end())
+    output.on('data', chunk => this.#read(chunk))
+    output.on('error', () => this.#end())
+    this.closed = new Promise(resolve => output.on('close', () => resolve(this.#end())))
+  }
+
+  session(id: string): DevToolsSession {
+    const session = this.#sessions.get(id) ?? new DevToolsSession(this, id)
+    this.#sessions.set(id, session)
+    return session
+  }
+
+  forget(session: DevToolsSession): void {
+    if (session.id) this.#sessions.delete(session.id)
+  }
+
+  send(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
+    if (!this.#isOpen) return Promise.reject(new Error(`${method}: the browser is gone`))
+    const id = ++this.#lastId
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { method, resolve, reject })
+      this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  }
+
+  #end(): void {
+    this.#isOpen = false
+    for (const { method, reject } of this.#waiting.values()) {
+      reject(new Error(`${method}: the browser is gone`))
+    }
+    this.#waiting.clear()
+  }
+
+  #read(chunk: Buffer): void {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      this.#unread.push(chunk.subarray(start, end))
+      const message = this.#unread.length === 1 ? this.#unread[0]! : Buffer.concat(this.#unread)
+      this.#unread = []
+      start = end + 1
+      this.#receive(JSON.parse(message.toString()))
+    }
+    if (start < chunk.length) this.#unread.push(chunk.subarray(start))
+  }
+
+  #receive(message: Message): void {
+    if (message.id === undefined) {
+      const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser
+      session?.receive(message.method!, message.params)
+      return
+    }
+    const waiting = this.#waiting.get(message.id)
+    this.#waiting.delete(message.id)
+    if (message.error) waiting?.reject(new Error(`${waiting.method}: ${message.error.message}`))
+    else waiting?.resolve(message.result)
+  }
+}
+
+export class DevToolsSession {
+  readonly id: string | undefined
+  readonly #connection: DevToolsConnection
+  readonly #listeners = new Map<string, Set<(params: never) => void>>()
+
+  constructor(connection: DevToolsConnection, id: string | undefined) {
+    this.#connection = connection
+    this.id = id
+  }
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...[params]: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']> {
+    return this.#connection.send(method, params, this.id) as Promise<Commands[Method]['returnType']>
+  }
+
+  /** For wishes whose failure can only mean that the page or the browser has gone meanwhile. */
+  post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
+    this.send(method, ...params).catch(() => {})
+  }
+
+  on<Name extends keyof Events>(event: Name, listener: (params: Events[Name][0]) => void): Unsubscribe {
+    const listeners = this.#listeners.get(event) ?? new Set()
+    this.#listeners.set(event, listeners.add(listener))
+    return () => listeners.delete(listener)
+  }
+
+  receive(event: string, params: unknown): void {
+    for (const listener of this.#listeners.get(event) ?? []) listener(params as never)
+  }
+}

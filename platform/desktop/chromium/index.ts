@@ -1,0 +1,117 @@
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { Desktop } from '../contract'
+import type { CreateSystemServices } from '../system'
+import { ChromiumApplication } from './application'
+import { Browser } from './browser'
+import { MessageRouter } from './messages'
+import { prepareProfile, releaseProfile } from './profile'
+import { ApplicationRequests } from './requests'
+import { ChromiumTheme } from './theme'
+import { ChromiumWindows } from './windows'
+
+export interface DesktopOptions {
+  name: string
+  version: string
+  /** True for the program that a user starts, false for the development start. */
+  isPackaged: boolean
+  /** The build, with `bridge`, `renderer` and `resources` in it. */
+  buildFolder: string
+  /** The X display; null runs without any. */
+  display?: string | null
+  /** A port for tools that look into the pages. */
+  debuggingPort?: number
+  exit?: (code: number) => void
+}
+
+/** A desktop shell whose windows are those of one Chromium. Nothing starts before `app.whenReady`. */
+export function createDesktop(options: DesktopOptions, createSystemServices: CreateSystemServices): Desktop {
+  const {
+    name,
+    buildFolder,
+    isPackaged,
+    display = process.env.DISPLAY || null,
+    exit = process.exit,
+  } = options
+  const messages = new MessageRouter()
+  const schemes = new ApplicationRequests(path.join(buildFolder, 'renderer'))
+  const theme = new ChromiumTheme()
+  const system = createSystemServices({
+    name,
+    resources: path.join(buildFolder, 'resources'),
+    display,
+    focusedWindow: () => windows.focused(),
+  })
+  const windows = new ChromiumWindows(
+    {
+      messages,
+      requests: schemes,
+      environment: bridgeEnvironment(isPackaged),
+      readBridge: bridge => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
+      colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
+    },
+    () => system.screen.displayNearest(system.screen.cursorPoint()).workArea,
+  )
+  theme.onChanged(() => {
+    for (const window of windows.all()) window.page.applyColorScheme()
+  })
+
+  let browser: Browser | null = null
+  let isStopping = false
+  let profileFolder = ''
+  const cleanUpAtOnce = () => {
+    browser?.kill()
+    if (profileFolder) releaseProfile(profileFolder)
+  }
+
+  async function startBrowser(): Promise<void> {
+    profileFolder = path.join(system.app.folder('user-data'), 'browser')
+    await prepareProfile(profileFolder)
+    browser = await Browser.start({ name, profileFolder, display, debuggingPort: options.debuggingPort })
+    browser.exited.then(({ signal, code }) => {
+      if (isStopping) return
+      console.error(
+        `${name} ends: the browser that shows its windows is gone (${signal ?? `exit code ${code}`})`,
+      )
+      app.quitAfterFailure()
+    })
+    await theme.start(await windows.start(browser))
+  }
+
+  const app = new ChromiumApplication(
+    {
+      ...options,
+      async start() {
+        process.once('exit', cleanUpAtOnce)
+        for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quitOnSignal)
+        await Promise.all([startBrowser(), system.start()])
+      },
+      async stop() {
+        isStopping = true
+        await Promise.allSettled([browser?.close(), system.close()])
+        cleanUpAtOnce()
+        process.off('exit', cleanUpAtOnce)
+        for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.off(signal, quitOnSignal)
+      },
+      exit,
+    },
+    system.app,
+    windows,
+  )
+
+  /** The first asks in order, the second time the user means at once. */
+  let wasAsked = false
+  const quitOnSignal = () => {
+    if (wasAsked) exit(1)
+    wasAsked = true
+    app.quit()
+  }
+
+  return { ...system, app, windows, messages, schemes, theme }
+}
+
+function bridgeEnvironment(isPackaged: boolean): Record<string, string> {
+  const { NUV_PROD_PRELOAD } = process.env
+  const mode = isPackaged ? 'production' : 'development'
+  return NUV_PROD_PRELOAD === undefined ? { mode } : { mode, NUV_PROD_PRELOAD }
+}

@@ -1,0 +1,132 @@
+import type { KeyInput } from '../contract'
+import type { DevToolsSession } from './devtools-connection'
+import { fromMessageText, toMessageText } from './page/message-text.js'
+
+const UNRESPONSIVE_MS = 15_000
+
+/** What a page can say through its bridge. */
+export interface PageMessageHandler {
+  onMessage(channel: string, args: unknown[]): void
+  answer(channel: string, args: unknown[]): Promise<unknown>
+  /** The page waits, blocked. */
+  answerBlocking(channel: string, args: unknown[]): Promise<unknown>
+  /** Answers whether the application keeps the key from the page. */
+  decideKey(input: KeyInput): boolean
+  onPressed(): void
+  onUnresponsive(): void
+}
+
+type PageMessage =
+  | [kind: 'pressed']
+  | [kind: 'send', channel: string, args: unknown[]]
+  | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
+  | [kind: 'key', id: number, input: KeyInput]
+
+/** The line between one page's bridge and the application, through all documents that the page ever shows. */
+export class PageMessages {
+  readonly #handler: PageMessageHandler
+  readonly #session: DevToolsSession
+  /** The bridge's world in the shown document; null while the next document is on its way. */
+  #world: number | null = null
+  #undelivered: string[] = []
+  readonly #answers = new Map<number, { text: Promise<string>; settle: (text: string) => void }>()
+  #deadline: NodeJS.Timeout | undefined
+
+  constructor(session: DevToolsSession, handler: PageMessageHandler) {
+    this.#session = session
+    this.#handler = handler
+  }
+
+  send(channel: string, args: unknown[]): void {
+    const text = toMessageText(['event', channel, ...args])
+    if (this.#world === null) this.#undelivered.push(text)
+    else this.#deliver(text, this.#world)
+  }
+
+  /** From here on messages are for the next document. */
+  holdBack(): void {
+    this.#world = null
+  }
+
+  resume(world: number): void {
+    this.#world = world
+    for (const text of this.#undelivered.splice(0)) this.#deliver(text, world)
+  }
+
+  stop(): void {
+    this.#world = null
+    this.#undelivered = []
+    clearTimeout(this.#deadline)
+    this.#deadline = undefined
+  }
+
+  /** The text that a blocked page waits for. Its question and its request come on two ways, in any order. */
+  async blockingAnswer(id: number): Promise<string> {
+    const text = await this.#answer(id).text
+    this.#answers.delete(id)
+    return text
+  }
+
+  receive(world: number, text: string): void {
+    const message = fromMessageText(text) as PageMessage
+    switch (message[0]) {
+      case 'pressed':
+        this.#handler.onPressed()
+        break
+      case 'send': {
+        const [, channel, args] = message
+        this.#handler.onMessage(channel, args)
+        break
+      }
+      case 'invoke': {
+        const [, id, channel, args] = message
+        answerText(id, this.#handler.answer(channel, args)).then(answer => this.#deliver(answer, world))
+        break
+      }
+      case 'ask': {
+        const [, id, channel, args] = message
+        answerText(id, this.#handler.answerBlocking(channel, args)).then(this.#answer(id).settle)
+        break
+      }
+      case 'key': {
+        const [, id, input] = message
+        this.#answer(id).settle(toMessageText(['result', id, this.#handler.decideKey(input)]))
+      }
+    }
+  }
+
+  #answer(id: number) {
+    const known = this.#answers.get(id)
+    if (known) return known
+    let settle = (_text: string) => {}
+    const text = new Promise<string>(resolve => {
+      settle = resolve
+    })
+    const answer = { text, settle }
+    this.#answers.set(id, answer)
+    return answer
+  }
+
+  #deliver(text: string, world: number): void {
+    this.#deadline ??= setTimeout(() => this.#handler.onUnresponsive(), UNRESPONSIVE_MS).unref()
+    const delivered = this.#session.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (text) { shellReceive(text) }',
+      arguments: [{ value: text }],
+      executionContextId: world,
+    })
+    const settle = () => {
+      clearTimeout(this.#deadline)
+      this.#deadline = undefined
+    }
+    // A document that went meanwhile needs no message any more.
+    delivered.then(settle, settle)
+  }
+}
+
+async function answerText(id: number, answer: Promise<unknown>): Promise<string> {
+  try {
+    return toMessageText(['result', id, await answer])
+  } catch (error) {
+    return toMessageText(['error', id, error instanceof Error ? error.message : String(error)])
+  }
+}

@@ -1,0 +1,35 @@
+/// <reference path="./raw-text.d.ts" />
+import bridgeHost from './page/bridge-host.js?raw'
+import messageText from './page/message-text.js?raw'
+import pageWorld from './page/page-world.js?raw'
+
+/** The host that pages are loaded from. Nothing listens there: the layer answers each request itself. */
+export const PAGE_HOST = 'http://nuv.localhost'
+export const ANSWER_ADDRESS = `${PAGE_HOST}/.shell/answer`
+export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
+
+/** Scripts of an injected page can't import: the few modules are put one after the other. */
+const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')
+
+const onlyInMainFrame = (script: string) => `if (window === window.top) {\n${script}\n}`
+
+export interface BridgeHostOptions {
+  environment: Record<string, string>
+  watchesKeys: boolean
+  title: string
+}
+
+export function bridgeWorldScript(options: BridgeHostOptions, bridge: string): string {
+  const installation = { ...options, answerAddress: ANSWER_ADDRESS }
+  return onlyInMainFrame(
+    `{\n${asPlainScript(messageText)}\n${asPlainScript(bridgeHost)}\n` +
+      `installBridgeHost(${JSON.stringify(installation)})\n}\n${bridge}`,
+  )
+}
+
+export function pageWorldScript(schemes: string[]): string {
+  return onlyInMainFrame(
+    `{\n${asPlainScript(pageWorld)}\ninstallPublishedFunctions()\n` +
+      `installMediaAddresses(${JSON.stringify({ schemes, mediaAddress: MEDIA_ADDRESS })})\n}`,
+  )
+}

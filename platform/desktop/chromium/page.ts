@@ -1,0 +1,359 @@
+import type Protocol from 'devtools-protocol'
+import type { CancellableEvent, KeyInput, Page, PageGoneReason, Unsubscribe } from '../contract'
+import { isPrevented, Listeners } from '../listeners'
+import type { DevToolsSession } from './devtools-connection'
+import { LoadFailure } from './load-failure'
+import type { MessageRouter } from './messages'
+import { PageMessages } from './page-messages'
+import { ANSWER_ADDRESS, bridgeWorldScript, pageWorldScript } from './page-scripts'
+import type { ApplicationRequests } from './requests'
+
+const BRIDGE_WORLD = 'shell-bridge'
+
+/** What every page of the application works with. */
+export interface PageServices {
+  messages: MessageRouter
+  requests: ApplicationRequests
+  environment: Record<string, string>
+  readBridge(name: string): Promise<string>
+  colorScheme(): 'light' | 'dark'
+}
+
+export interface PageSetup {
+  bridge?: string
+  title?: string
+  /** Answers whether the window may go when its user closes it. */
+  mayClose(): boolean
+  /** The user pressed a mouse button in the page. */
+  onPressed(): void
+}
+
+type ConsoleMessage = Parameters<Parameters<Page['onConsoleMessage']>[0]>[0]
+type FailedLoad = Parameters<Parameters<Page['onLoadFailed']>[0]>[0]
+
+export class ChromiumPage implements Page {
+  readonly id: number
+  readonly #services: PageServices
+  readonly #setup: PageSetup
+  /** The page's session, once it is ready to load something. */
+  readonly #ready: Promise<DevToolsSession>
+  #session: DevToolsSession | null = null
+  #mainFrame = ''
+  #state: 'alive' | 'crashed' | 'destroyed' = 'alive'
+  #url = ''
+  #isLoading = false
+
+  #messages: PageMessages | null = null
+  #world: number | undefined
+
+  #ownNavigation = false
+  #lastLoaded = ''
+  #awaitedLoad: { loader: string; done: (failure?: Error) => void } | null = null
+
+  readonly #loadStarted = new Listeners()
+  readonly #loadFinished = new Listeners()
+  readonly #loadFailed = new Listeners<[FailedLoad]>()
+  readonly #gone = new Listeners<[{ reason: PageGoneReason; exitCode: number }]>()
+  readonly #unresponsive = new Listeners()
+  readonly #consoleMessage = new Listeners<[ConsoleMessage]>()
+  readonly #key = new Listeners<[CancellableEvent, KeyInput]>()
+  readonly #navigation = new Listeners<[CancellableEvent, string]>()
+  readonly #windowWanted = new Listeners<[string]>()
+  readonly #firstPaint = new Listeners()
+
+  constructor(id: number, opened: Promise<DevToolsSession>, services: PageServices, setup: PageSetup) {
+    this.id = id
+    this.#services = services
+    this.#setup = setup
+    this.#ready = opened.then(session => this.#prepare(session))
+    this.#ready.catch(() => {})
+  }
+
+  async load(url: string): Promise<void> {
+    const session = await this.#ready
+    this.#requireAlive()
+    this.#ownNavigation = true
+    const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    this.#ownNavigation = false
+    if (errorText) {
+      const failure = new LoadFailure(errorText, url)
+      this.#reportFailure(failure)
+      throw failure
+    }
+    this.#state = 'alive'
+    // A change of the hash alone loads nothing.
+    if (!loaderId || loaderId === this.#lastLoaded) return
+    await new Promise<void>((resolve, reject) => {
+      this.#awaitedLoad?.done(new LoadFailure('net::ERR_ABORTED', url))
+      this.#awaitedLoad = { loader: loaderId, done: failure => (failure ? reject(failure) : resolve()) }
+    })
+  }
+
+  reload(): void {
+    this.#ownNavigation = true
+    this.#session?.post('Page.reload', {})
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    if (this.#state === 'alive') this.#messages?.send(channel, args)
+  }
+
+  url(): string {
+    return this.#url
+  }
+
+  isDestroyed(): boolean {
+    return this.#state === 'destroyed'
+  }
+
+  isCrashed(): boolean {
+    return this.#state === 'crashed'
+  }
+
+  isLoading(): boolean {
+    return this.#isLoading
+  }
+
+  async insertStyleSheet(css: string): Promise<void> {
+    await this.#evaluate(`{
+      const sheet = new CSSStyleSheet()
+      sheet.replaceSync(${JSON.stringify(css)})
+      document.adoptedStyleSheets.push(sheet)
+    }`)
+  }
+
+  async printToPdf(): Promise<Uint8Array> {
+    const session = await this.#ready
+    const { data } = await session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true })
+    return Uint8Array.from(Buffer.from(data, 'base64'))
+  }
+
+  toggleDeveloperTools(): void {
+    // TODO
+  }
+
+  applyColorScheme(): void {
+    const value = this.#services.colorScheme()
+    this.#session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
+  }
+
+  /** The browser says that the page's process has ended. */
+  reportGone(reason: PageGoneReason, exitCode: number): void {
+    if (this.#state !== 'alive') return
+    this.#state = 'crashed'
+    this.#stopWaiting(new Error(`The page's process is gone (${reason})`))
+    this.#gone.emit({ reason, exitCode })
+  }
+
+  reportWindowWanted(url: string): void {
+    this.#windowWanted.emit(url)
+  }
+
+  markDestroyed(): void {
+    this.#state = 'destroyed'
+    this.#stopWaiting(new Error('The window was closed'))
+  }
+
+  onFirstPaint(listener: () => void): Unsubscribe {
+    return this.#firstPaint.add(listener)
+  }
+
+  onLoadStarted(listener: () => void): Unsubscribe {
+    return this.#loadStarted.add(listener)
+  }
+
+  onLoadFinished(listener: () => void): Unsubscribe {
+    return this.#loadFinished.add(listener)
+  }
+
+  onLoadFailed(listener: (failure: FailedLoad) => void): Unsubscribe {
+    return this.#loadFailed.add(listener)
+  }
+
+  onGone(listener: (details: { reason: PageGoneReason; exitCode: number }) => void): Unsubscribe {
+    return this.#gone.add(listener)
+  }
+
+  onUnresponsive(listener: () => void): Unsubscribe {
+    return this.#unresponsive.add(listener)
+  }
+
+  onConsoleMessage(listener: (message: ConsoleMessage) => void): Unsubscribe {
+    return this.#consoleMessage.add(listener)
+  }
+
+  onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe {
+    return this.#key.add(listener)
+  }
+
+  onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe {
+    return this.#navigation.add(listener)
+  }
+
+  onWindowWanted(listener: (url: string) => void): Unsubscribe {
+    return this.#windowWanted.add(listener)
+  }
+
+  #requireAlive(): void {
+    if (this.#state === 'destroyed') throw new Error('The window was closed')
+  }
+
+  async #prepare(session: DevToolsSession): Promise<DevToolsSession> {
+    const { bridge, title = '' } = this.#setup
+    const script = bridge ? await this.#services.readBridge(bridge) : ''
+    const { environment, requests } = this.#services
+    this.#session = session
+    this.#listen(session)
+
+    const steps = [
+      session.send('Page.enable'),
+      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: 'shellPost', executionContextName: BRIDGE_WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: pageWorldScript(requests.schemes) }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: bridgeWorldScript({ environment, title, watchesKeys: this.#key.size > 0 }, script),
+        worldName: BRIDGE_WORLD,
+      }),
+      session.send('Fetch.enable', {
+        patterns: [
+          { urlPattern: '*', resourceType: 'Document' },
+          { urlPattern: 'http://nuv.localhost/*' },
+          ...requests.schemes.map(scheme => ({ urlPattern: `${scheme}:*` })),
+        ],
+      }),
+    ]
+    this.applyColorScheme()
+    session.post('Runtime.runIfWaitingForDebugger')
+    await Promise.all(steps)
+    return session
+  }
+
+  #listen(session: DevToolsSession): void {
+    const router = this.#services.messages
+    const messages = new PageMessages(session, {
+      onMessage: (channel, args) => router.tell(this, channel, args),
+      answer: (channel, args) => router.answer(this, channel, args),
+      answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
+      decideKey: input => isPrevented(this.#key, input),
+      onPressed: this.#setup.onPressed,
+      onUnresponsive: () => this.#unresponsive.emit(),
+    })
+    this.#messages = messages
+    session.on('Fetch.requestPaused', paused => this.#answerRequest(session, paused))
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name === 'shellPost') messages.receive(executionContextId, payload)
+    })
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name !== BRIDGE_WORLD || context.auxData.frameId !== this.#mainFrame) return
+      this.#world = context.id
+      // The close of a window can only be refused in a page that its user has touched.
+      session.post('Runtime.evaluate', { expression: '0', contextId: context.id, userGesture: true })
+      messages.resume(context.id)
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      this.#mainFrame = frame.id
+      this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === this.#mainFrame) this.#url = url
+    })
+    session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+      if (frameId !== this.#mainFrame || this.#url.startsWith('about:blank')) return
+      if (name === 'firstPaint') this.#firstPaint.emit()
+      if (name === 'load') this.#finishLoad(loaderId)
+    })
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      const accept = this.#state === 'destroyed' || this.#ownNavigation || this.#setup.mayClose()
+      session.post('Page.handleJavaScriptDialog', { accept })
+    })
+    session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+      const [frame] = stackTrace?.callFrames ?? []
+      this.#consoleMessage.emit({
+        level: consoleLevel(type),
+        text: args.map(({ value, description }) => String(value ?? description)).join(' '),
+        line: frame ? frame.lineNumber + 1 : 0,
+        source: frame?.url ?? '',
+      })
+    })
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url = '', lineNumber } }) =>
+      this.#consoleMessage.emit({
+        level: 'error',
+        text: exception?.description ?? text,
+        line: lineNumber + 1,
+        source: url,
+      }),
+    )
+  }
+
+  async #answerRequest(session: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, request, frameId, resourceType } = paused
+    if (request.url.startsWith(ANSWER_ADDRESS)) {
+      const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
+      return fulfil(session, requestId, new Response(text))
+    }
+    const isMainDocument = resourceType === 'Document' && frameId === this.#mainFrame
+    if (isMainDocument) {
+      const isOwn = this.#ownNavigation && !paused.redirectedRequestId
+      if (!isOwn && isPrevented(this.#navigation, request.url)) {
+        return session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      }
+      this.#startLoad()
+    }
+    const answer = this.#services.requests.answer(request)
+    if (!answer) return session.post('Fetch.continueRequest', { requestId })
+    const response = await answer.catch(() => new Response(null, { status: 500 }))
+    if (isMainDocument && response.status === 404) {
+      return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+    }
+    return fulfil(session, requestId, response)
+  }
+
+  #startLoad(): void {
+    this.#isLoading = true
+    this.#messages?.holdBack()
+    this.#loadStarted.emit()
+  }
+
+  #finishLoad(loader: string): void {
+    this.#lastLoaded = loader
+    this.#isLoading = false
+    this.#loadFinished.emit()
+    if (this.#awaitedLoad?.loader !== loader) return
+    this.#awaitedLoad.done()
+    this.#awaitedLoad = null
+  }
+
+  #reportFailure({ code, description, url }: LoadFailure): void {
+    this.#isLoading = false
+    this.#loadFailed.emit({ code, description, url, isMainFrame: true })
+  }
+
+  #stopWaiting(reason: Error): void {
+    this.#isLoading = false
+    this.#messages?.stop()
+    this.#awaitedLoad?.done(reason)
+    this.#awaitedLoad = null
+  }
+
+  async #evaluate(expression: string): Promise<void> {
+    const session = await this.#ready
+    this.#requireAlive()
+    await session.send('Runtime.evaluate', { expression, contextId: this.#world })
+  }
+}
+
+async function fulfil(session: DevToolsSession, requestId: string, response: Response): Promise<void> {
+  const body = Buffer.from(await response.arrayBuffer()).toString('base64')
+  const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
+  responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: '*' })
+  session.post('Fetch.fulfillRequest', { requestId, responseCode: response.status, responseHeaders, body })
+}
+
+function consoleLevel(type: Protocol.Runtime.ConsoleAPICalledEvent['type']): ConsoleMessage['level'] {
+  if (type === 'error' || type === 'assert') return 'error'
+  if (type === 'warning' || type === 'debug') return type
+  return 'info'
+}

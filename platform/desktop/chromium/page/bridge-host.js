@@ -1,0 +1,167 @@
+import { fromMessageText, toMessageText } from './message-text.js'
+
+// Runs in the bridge's own world of a page, before the bridge script, which finds here all it may use.
+
+/**
+ * @param {{ environment: object, answerAddress: string, watchesKeys: boolean, title: string }} options
+ */
+export function installBridgeHost({ environment, answerAddress, watchesKeys, title }) {
+  const post = globalThis.shellPost
+  if (!post) return
+  delete globalThis.shellPost
+
+  const listeners = new Map()
+  const calls = new Map()
+  let lastCall = 0
+
+  const tell = (...message) => post(toMessageText(message))
+
+  globalThis.shellReceive = text => {
+    const [kind, key, ...rest] = /** @type {any[]} */ (fromMessageText(text))
+    if (kind === 'event') {
+      for (const listener of [...(listeners.get(key) ?? [])]) listener(...rest)
+      return
+    }
+    const call = calls.get(key)
+    calls.delete(key)
+    if (kind === 'result') call.resolve(rest[0])
+    else call.reject(new Error(rest[0]))
+  }
+
+  /** Blocks the page: the question goes its usual way, the answer is the body of a synchronous request. */
+  const ask = (kind, ...question) => {
+    const id = ++lastCall
+    tell(kind, id, ...question)
+    const request = new XMLHttpRequest()
+    request.open('GET', `${answerAddress}?${id}`, false)
+    request.send()
+    const [outcome, , value] = /** @type {any[]} */ (fromMessageText(request.responseText))
+    if (outcome === 'result') return value
+    throw new Error(value)
+  }
+
+  globalThis.__desktopBridge = {
+    environment,
+    invoke: (channel, args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastCall
+        tell('invoke', id, channel, args)
+        calls.set(id, { resolve, reject })
+      }),
+    send: (channel, args) => tell('send', channel, args),
+    sendSync: (channel, args) => ask('ask', channel, args),
+    on(channel, listener) {
+      // A function of its own for each registration: the same listener can be there twice.
+      const registration = (...payload) => listener(...payload)
+      if (!listeners.has(channel)) listeners.set(channel, new Set())
+      listeners.get(channel).add(registration)
+      return () => void listeners.get(channel).delete(registration)
+    },
+    publish,
+  }
+
+  addEventListener('pointerdown', () => tell('pressed'), true)
+  keepBrowserOut(watchesKeys ? input => ask('key', input) : null)
+  addEventListener('DOMContentLoaded', () => {
+    if (!document.title && title) document.title = title
+  })
+}
+
+/**
+ * Makes a record of functions appear in the page's world. Both worlds see the same events of the window, and
+ * what an event carries is cloned on its way; functions stay where they are and go by number.
+ */
+function publish(name, api) {
+  const functions = new Map()
+  let lastFunction = 0
+  const say = (event, detail) => dispatchEvent(new CustomEvent(`shell:${event}`, { detail }))
+
+  const describe = record =>
+    Object.fromEntries(
+      Object.entries(record).map(([key, member]) => [key, typeof member === 'function' || describe(member)]),
+    )
+  const announce = () => say('publish', { name, shape: describe(api) })
+
+  const answerWith = value => {
+    if (typeof value === 'function') {
+      functions.set(++lastFunction, value)
+      return { function: lastFunction }
+    }
+    if (typeof value?.then !== 'function') return { value }
+    const promise = ++lastFunction
+    value.then(
+      result => say('settled', { name, promise, value: result }),
+      error => say('settled', { name, promise, error: messageOf(error) }),
+    )
+    return { promise }
+  }
+
+  addEventListener(`shell:call:${name}`, event => {
+    const { path, ended, args } = /** @type {CustomEvent} */ (event).detail
+    try {
+      if (ended) {
+        functions.get(ended)?.()
+        functions.delete(ended)
+        return
+      }
+      const method = path.reduce((record, key) => record[key], api)
+      const opened = args.map(({ value, callback }) =>
+        callback ? (...payload) => say('callback', { name, callback, payload }) : value,
+      )
+      say('answer', answerWith(method(...opened)))
+    } catch (error) {
+      say('answer', { error: messageOf(error) })
+    }
+  })
+  addEventListener('shell:page-ready', announce)
+  announce()
+}
+
+const messageOf = error => String(error?.message ?? error)
+
+const EDITING_KEYS = 'acvxyz'
+const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
+
+/** An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. */
+function keepBrowserOut(decideKey) {
+  const refuse = event => event.preventDefault()
+  const refuseZoom = event => event.ctrlKey && event.preventDefault()
+
+  const refuseCommand = event => {
+    const isCommand = event.ctrlKey || event.metaKey
+    const isEditing = EDITING_KEYS.includes(event.key.toLowerCase()) || event.key.length > 1
+    const isHistory = event.altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(event.key)
+    const isTabSwitch = event.ctrlKey && ['Tab', 'PageUp', 'PageDown', 'F4'].includes(event.key)
+    if ((isCommand && !isEditing) || isHistory || isTabSwitch || BROWSER_KEYS.includes(event.key))
+      refuse(event)
+  }
+
+  const decide = event => {
+    const isModifier = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph'].includes(event.key)
+    if (isModifier || !(event.ctrlKey || event.metaKey || event.altKey)) return
+    const { type, key, code, metaKey: meta, ctrlKey: control, altKey: alt, shiftKey: shift } = event
+    const input = { type: type === 'keydown' ? 'keyDown' : 'keyUp', key, code, meta, control, alt, shift }
+    if (!decideKey(input)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+
+  if (decideKey) {
+    addEventListener('keydown', decide, true)
+    addEventListener('keyup', decide, true)
+  }
+  // Last in the row, so that the page's own handlers find the event untouched.
+  addEventListener('keydown', refuseCommand)
+  addEventListener('wheel', refuseZoom, { passive: false })
+  addEventListener('contextmenu', refuse)
+  addEventListener('dragover', refuse)
+  addEventListener('drop', refuse)
+
+  // Only the wish to close the window asks back: a page that moves on by itself is not held.
+  let isMovingOn = false
+  navigation.addEventListener('navigate', () => {
+    isMovingOn = true
+    setTimeout(() => (isMovingOn = false))
+  })
+  addEventListener('beforeunload', event => !isMovingOn && event.preventDefault())
+}

@@ -1,0 +1,8 @@
+// What the scripts of this folder find in their page, or in Node.
+declare var Buffer:
+  | undefined
+  | { from(value: unknown, ...rest: unknown[]): Uint8Array & { toString(encoding: string): string } }
+declare var shellPost: undefined | ((text: string) => void)
+declare var shellReceive: (text: string) => void
+declare var __desktopBridge: object
+declare const navigation: EventTarget

@@ -1,0 +1,2 @@
+export function toMessageText(value: unknown): string
+export function fromMessageText(text: string): unknown

@@ -1,0 +1,118 @@
+// Runs in the page's own world, before its first script.
+
+/** Gives the page the records of functions that the bridge publishes from its own world. */
+export function installPublishedFunctions() {
+  const callbacks = new Map()
+  const promises = new Map()
+  let lastCallback = 0
+  let answer
+
+  const hear = (event, listener) => {
+    addEventListener(`shell:${event}`, given => listener(/** @type {CustomEvent} */ (given).detail))
+  }
+
+  const call = (name, path, args) => {
+    const given = []
+    const sent = args.map(value => {
+      if (typeof value !== 'function') return { value }
+      callbacks.set(`${name}:${++lastCallback}`, value)
+      given.push(`${name}:${lastCallback}`)
+      return { callback: lastCallback }
+    })
+    dispatchEvent(new CustomEvent(`shell:call:${name}`, { detail: { path, args: sent } }))
+    const { value, error, promise, function: ended } = answer
+    answer = undefined
+    if (error !== undefined) throw new Error(error)
+    if (promise)
+      return new Promise((resolve, reject) => promises.set(`${name}:${promise}`, { resolve, reject }))
+    if (!ended) return value
+    // What a subscription gives back ends it: its callbacks are needed no longer.
+    return () => {
+      dispatchEvent(new CustomEvent(`shell:call:${name}`, { detail: { ended } }))
+      for (const callback of given) callbacks.delete(callback)
+    }
+  }
+
+  const build = (name, shape, path) =>
+    Object.freeze(
+      Object.fromEntries(
+        Object.entries(shape).map(([key, member]) => {
+          const memberPath = [...path, key]
+          const value =
+            member === true ? (...args) => call(name, memberPath, args) : build(name, member, memberPath)
+          return [key, value]
+        }),
+      ),
+    )
+
+  hear('publish', ({ name, shape }) => {
+    if (!(name in globalThis)) {
+      Object.defineProperty(globalThis, name, { value: build(name, shape, []), enumerable: true })
+    }
+  })
+  hear('answer', given => (answer = given))
+  hear('callback', ({ name, callback, payload }) => callbacks.get(`${name}:${callback}`)?.(...payload))
+  hear('settled', ({ name, promise, value, error }) => {
+    const waiting = promises.get(`${name}:${promise}`)
+    promises.delete(`${name}:${promise}`)
+    if (error === undefined) waiting?.resolve(value)
+    else waiting?.reject(new Error(error))
+  })
+  dispatchEvent(new CustomEvent('shell:page-ready'))
+}
+
+/**
+ * Sound from the application's own schemes counts as foreign and would be silent in an audio graph. So players
+ * fetch it from the page's own host; the page keeps reading the address that it wrote.
+ *
+ * @param {{ schemes: string[], mediaAddress: string }} options
+ */
+export function installMediaAddresses({ schemes, mediaAddress }) {
+  const toPlayed = address => {
+    const text = String(address)
+    return schemes.some(scheme => text.startsWith(`${scheme}://`))
+      ? mediaAddress + encodeURIComponent(text)
+      : text
+  }
+  const toWritten = address =>
+    address?.startsWith(mediaAddress) ? decodeURIComponent(address.slice(mediaAddress.length)) : address
+
+  const mapProperty = (prototype, name) => {
+    const { get, set, ...rest } = /** @type {PropertyDescriptor} */ (
+      Object.getOwnPropertyDescriptor(prototype, name)
+    )
+    Object.defineProperty(prototype, name, {
+      ...rest,
+      get() {
+        return toWritten(get?.call(this))
+      },
+      set(address) {
+        set?.call(this, toPlayed(address))
+      },
+    })
+  }
+
+  for (const prototype of [HTMLMediaElement.prototype, HTMLSourceElement.prototype]) {
+    mapProperty(prototype, 'src')
+    Object.assign(prototype, {
+      setAttribute(name, value) {
+        Element.prototype.setAttribute.call(
+          this,
+          name,
+          name.toLowerCase() === 'src' ? toPlayed(value) : value,
+        )
+      },
+      getAttribute(name) {
+        return toWritten(Element.prototype.getAttribute.call(this, name))
+      },
+    })
+  }
+  mapProperty(HTMLMediaElement.prototype, 'currentSrc')
+
+  const { Audio } = globalThis
+  globalThis.Audio = /** @type {typeof Audio} */ (
+    new Proxy(Audio, {
+      construct: (target, args) => new target(...args.slice(0, 1).map(toPlayed)),
+    })
+  )
+}

@@ -1,0 +1,96 @@
+import { createReadStream } from 'node:fs'
+import { readFile, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { Readable } from 'node:stream'
+import type Protocol from 'devtools-protocol'
+import { lookup } from 'mrmime'
+import type { SchemeRequest, Unsubscribe, UrlSchemes } from '../contract'
+import { MEDIA_ADDRESS, PAGE_HOST } from './page-scripts'
+
+type SchemeHandler = (request: SchemeRequest) => Response | Promise<Response>
+
+/** Answers what pages ask of the application: its own page files, and the schemes that it registered. */
+export class ApplicationRequests implements UrlSchemes {
+  readonly #pageFolder: string
+  readonly #schemes = new Map<string, SchemeHandler | null>()
+
+  constructor(pageFolder: string) {
+    this.#pageFolder = pageFolder
+  }
+
+  get schemes(): string[] {
+    return [...this.#schemes.keys()]
+  }
+
+  register(scheme: string): void {
+    this.#schemes.set(scheme, null)
+  }
+
+  handle(scheme: string, handler: SchemeHandler): Unsubscribe {
+    if (!this.#schemes.has(scheme)) throw new Error(`The scheme "${scheme}" was not registered`)
+    this.#schemes.set(scheme, handler)
+    return () => this.#schemes.set(scheme, null)
+  }
+
+  async fileResponse(request: SchemeRequest, file: string, contentType?: string): Promise<Response> {
+    const size = await stat(file).then(
+      found => (found.isFile() ? found.size : null),
+      () => null,
+    )
+    if (size === null) return new Response('Not Found', { status: 404 })
+    const headers = new Headers({
+      'Content-Type': contentType ?? lookup(file) ?? 'application/octet-stream',
+      'Accept-Ranges': 'bytes',
+    })
+    const range = requestedRange(request.headers.get('range'), size)
+    if (range === 'unsatisfiable') {
+      return new Response(null, { status: 416, headers: { 'Content-Range': `bytes */${size}` } })
+    }
+    const { start, end } = range ?? { start: 0, end: size - 1 }
+    headers.set('Content-Length', String(end - start + 1))
+    if (range) headers.set('Content-Range', `bytes ${start}-${end}/${size}`)
+    const body = size ? (Readable.toWeb(createReadStream(file, { start, end })) as ReadableStream) : null
+    return new Response(body, { status: range ? 206 : 200, headers })
+  }
+
+  /** Null for an address that is not the application's own. */
+  answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
+    const request = { url, method, headers: new Headers(headers) }
+    if (url.startsWith(MEDIA_ADDRESS)) {
+      return this.#answerScheme({ ...request, url: decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) })
+    }
+    if (url.startsWith(`${PAGE_HOST}/`)) return this.#answerPageFile(new URL(url).pathname)
+    return this.#schemes.has(schemeOf(url)) ? this.#answerScheme(request) : null
+  }
+
+  async #answerScheme(request: SchemeRequest): Promise<Response> {
+    const handler = this.#schemes.get(schemeOf(request.url))
+    return handler ? handler(request) : new Response('Not Found', { status: 404 })
+  }
+
+  async #answerPageFile(pathname: string): Promise<Response> {
+    const file = path.join(this.#pageFolder, path.normalize(decodeURIComponent(pathname)))
+    const content = await readFile(file).catch(() => null)
+    if (!content) return new Response('Not Found', { status: 404 })
+    return new Response(content, { headers: { 'Content-Type': pageContentType(file) } })
+  }
+}
+
+const schemeOf = (url: string) => url.slice(0, url.indexOf(':'))
+
+function pageContentType(file: string): string {
+  const type = lookup(file) ?? 'application/octet-stream'
+  return type.startsWith('text/') ? `${type}; charset=utf-8` : type
+}
+
+/** Null when the whole is asked for; a player seeks with one range at a time. */
+function requestedRange(
+  header: string | null,
+  size: number,
+): { start: number; end: number } | 'unsatisfiable' | null {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (!from && !to) return null
+  const start = from ? Number(from) : Math.max(0, size - Number(to))
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  return start > end || start >= size ? 'unsatisfiable' : { start, end }
+}

@@ -1,0 +1,262 @@
+import type { AppWindow, CancellableEvent, Rectangle, Size, TitleBarOverlay, Unsubscribe } from '../contract'
+import { isPrevented, Listeners } from '../listeners'
+import type { ChromiumPage } from './page'
+import type { FrameState, WindowFrame } from './window-frame'
+
+/** What a window asks of the one that keeps them all. */
+export interface WindowKeeper {
+  workArea(): Rectangle
+  onFocused(window: ChromiumWindow): void
+  onClosed(window: ChromiumWindow): void
+  /** Takes the page out of the browser. */
+  discard(window: ChromiumWindow): void
+}
+
+/** The application reads and changes the state here, at once; the desktop follows. */
+export class ChromiumWindow implements AppWindow {
+  readonly id: number
+  readonly page: ChromiumPage
+  readonly #keeper: WindowKeeper
+  readonly #state: FrameState
+  #frame: WindowFrame | null = null
+  #wantsFocus = false
+  #isFocused = false
+  #isDestroyed = false
+
+  readonly #readyToShow = new Listeners()
+  readonly #close = new Listeners<[CancellableEvent]>()
+  readonly #closed = new Listeners()
+  readonly #focus = new Listeners()
+  readonly #blur = new Listeners()
+
+  constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
+    this.id = id
+    this.page = page
+    this.#state = state
+    this.#keeper = keeper
+    const stop = page.onFirstPaint(() => {
+      stop()
+      if (!this.#isDestroyed) this.#readyToShow.emit()
+    })
+  }
+
+  /** The browser has opened the window: from here on the desktop follows the state. */
+  attach(frame: WindowFrame): void {
+    this.#frame = frame
+    frame.events.focused.add(() => this.#setFocused(true))
+    frame.events.blurred.add(() => this.#setFocused(false))
+    frame.events.changed.add(change => Object.assign(this.#state, change))
+    frame.apply(this.#state, new Set(Object.keys(this.#state) as (keyof FrameState)[]))
+    if (this.#wantsFocus) frame.focus()
+  }
+
+  async loadUrl(url: string): Promise<void> {
+    if (this.#isDestroyed) throw new Error('The window was closed')
+    await this.page.load(url)
+  }
+
+  show(): void {
+    this.#change({ isVisible: true, isMinimized: false })
+    this.focus()
+  }
+
+  showInactive(): void {
+    this.#change({ isVisible: true })
+  }
+
+  hide(): void {
+    this.#wantsFocus = false
+    this.#change({ isVisible: false })
+  }
+
+  focus(): void {
+    if (this.#isDestroyed || !this.#state.isVisible || !this.#state.isFocusable) return
+    this.#wantsFocus = true
+    this.#frame?.focus()
+  }
+
+  restore(): void {
+    this.#change({ isMinimized: false })
+  }
+
+  minimize(): void {
+    this.#change({ isMinimized: true })
+  }
+
+  unmaximize(): void {
+    this.#change({ isMaximized: false })
+  }
+
+  leaveFullScreen(): void {
+    this.#change({ isFullScreen: false })
+  }
+
+  moveToTop(): void {
+    if (!this.#isDestroyed) this.#frame?.raise()
+  }
+
+  center(): void {
+    const area = this.#keeper.workArea()
+    const { width, height } = this.#state.bounds
+    this.setBounds({
+      x: area.x + Math.round((area.width - width) / 2),
+      y: area.y + Math.round((area.height - height) / 2),
+    })
+  }
+
+  close(): void {
+    if (this.mayClose()) this.destroy()
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return
+    this.#keeper.discard(this)
+    this.markClosed()
+  }
+
+  /** Asks the application; also for the close button of the window's frame. */
+  mayClose(): boolean {
+    return !this.#isDestroyed && !isPrevented(this.#close)
+  }
+
+  /** The window is gone, whoever closed it. */
+  markClosed(): void {
+    if (this.#isDestroyed) return
+    this.#setFocused(false)
+    this.#isDestroyed = true
+    this.#state.isVisible = false
+    this.page.markDestroyed()
+    this.#keeper.onClosed(this)
+    this.#closed.emit()
+  }
+
+  isDestroyed(): boolean {
+    return this.#isDestroyed
+  }
+
+  isVisible(): boolean {
+    return this.#state.isVisible
+  }
+
+  isFocused(): boolean {
+    return this.#isFocused
+  }
+
+  isMinimized(): boolean {
+    return this.#state.isMinimized
+  }
+
+  isMaximized(): boolean {
+    return this.#state.isMaximized
+  }
+
+  isAlwaysOnTop(): boolean {
+    return this.#state.isAlwaysOnTop
+  }
+
+  bounds(): Rectangle {
+    return { ...this.#state.bounds }
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#change({ bounds: { ...this.#state.bounds, ...bounds } })
+  }
+
+  contentSize(): Size {
+    const { width, height } = this.#state.bounds
+    return { width, height }
+  }
+
+  setContentSize({ width, height }: Size): void {
+    this.setBounds({ width, height })
+  }
+
+  setMinimumSize({ width, height }: Size): void {
+    this.#change({ minimumSize: { width, height } })
+  }
+
+  setResizable(isResizable: boolean): void {
+    this.#change({ isResizable })
+  }
+
+  setAlwaysOnTop(isAlwaysOnTop: boolean): void {
+    this.#change({ isAlwaysOnTop })
+  }
+
+  setVisibleOnAllWorkspaces(isOnAllWorkspaces: boolean): void {
+    this.#change({ isOnAllWorkspaces })
+  }
+
+  setExcludedFromWindowsMenu(): void {
+    // Only macOS has such a menu.
+  }
+
+  setSkipTaskbar(skipsTaskbar: boolean): void {
+    this.#change({ skipsTaskbar })
+  }
+
+  setFocusable(isFocusable: boolean): void {
+    this.#change({ isFocusable })
+  }
+
+  setIgnoreMouse(ignoresMouse: boolean): void {
+    this.#change({ ignoresMouse })
+  }
+
+  setShape(shape: Rectangle[] | null): void {
+    this.#change({ shape })
+  }
+
+  setTitleBarOverlay(_overlay: TitleBarOverlay): void {
+    // The frame belongs to the window manager here.
+  }
+
+  nativeHandle(): Uint8Array {
+    const handle = Buffer.alloc(4)
+    handle.writeUInt32LE(this.#frame?.handle ?? 0)
+    return Uint8Array.from(handle)
+  }
+
+  onReadyToShow(listener: () => void): Unsubscribe {
+    return this.#readyToShow.add(listener)
+  }
+
+  onClose(listener: (event: CancellableEvent) => void): Unsubscribe {
+    return this.#close.add(listener)
+  }
+
+  onClosed(listener: () => void): Unsubscribe {
+    return this.#closed.add(listener)
+  }
+
+  onFocus(listener: () => void): Unsubscribe {
+    return this.#focus.add(listener)
+  }
+
+  onBlur(listener: () => void): Unsubscribe {
+    return this.#blur.add(listener)
+  }
+
+  /** Tells the desktop what is new; what changes nothing costs nothing. */
+  #change(wanted: Partial<FrameState>): void {
+    if (this.#isDestroyed) return
+    const changed = (Object.keys(wanted) as (keyof FrameState)[]).filter(
+      key => !isSame(this.#state[key], wanted[key]),
+    )
+    if (!changed.length) return
+    Object.assign(this.#state, wanted)
+    this.#frame?.apply(this.#state, new Set(changed))
+  }
+
+  #setFocused(isFocused: boolean): void {
+    if (this.#isDestroyed || this.#isFocused === isFocused) return
+    this.#isFocused = isFocused
+    if (isFocused) this.#keeper.onFocused(this)
+    const listeners = isFocused ? this.#focus : this.#blur
+    listeners.emit()
+  }
+}
+
+/** The values of a frame's state are plain records. */
+const isSame = (one: unknown, other: unknown) =>
+  one === other || JSON.stringify(one) === JSON.stringify(other)

@@ -1,0 +1,220 @@
+import type {
+  AppWindow,
+  Page,
+  PageGoneReason,
+  Rectangle,
+  Unsubscribe,
+  WindowOptions,
+  Windows,
+} from '../contract'
+import { Listeners } from '../listeners'
+import type { Browser } from './browser'
+import type { DevToolsSession } from './devtools-connection'
+import { ChromiumPage, type PageServices } from './page'
+import { ChromiumWindow, type WindowKeeper } from './window'
+import { type FrameState, HeadlessFrame, type WindowFrame } from './window-frame'
+
+interface OpenedWindow {
+  targetId: string
+  session: DevToolsSession
+  frame: WindowFrame
+}
+
+/** Keeps all windows, each of them a window of the one browser. */
+export class ChromiumWindows implements Windows {
+  readonly #services: PageServices
+  readonly #workArea: () => Rectangle
+  readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
+  readonly #byTarget = new Map<string, ChromiumWindow>()
+  readonly #windowFocused = new Listeners<[AppWindow]>()
+  readonly #lastClosed = new Listeners()
+  #opener: WindowOpener | null = null
+  #lastId = 0
+
+  constructor(services: PageServices, workArea: () => Rectangle) {
+    this.#services = services
+    this.#workArea = workArea
+  }
+
+  /** Gives the page that no one sees. */
+  async start(browser: Browser): Promise<DevToolsSession> {
+    const { browser: session } = browser.connection
+    session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
+      this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
+    )
+    session.on('Target.targetDestroyed', ({ targetId }) => this.#byTarget.get(targetId)?.markClosed())
+    this.#opener = await WindowOpener.start(browser)
+    return this.#opener.origin
+  }
+
+  create(options: WindowOptions): ChromiumWindow {
+    const opener = this.#opener
+    if (!opener) throw new Error('Windows can be made once the application is ready')
+    const id = ++this.#lastId
+    const state = initialState(options)
+    const opened = opener.open(state.bounds)
+    const page = new ChromiumPage(
+      id,
+      opened.then(({ session }) => session),
+      this.#services,
+      {
+        bridge: options.page.bridge,
+        title: options.title,
+        mayClose: () => window.mayClose(),
+        onPressed: () => window.isFocused() || window.focus(),
+      },
+    )
+    const keeper: WindowKeeper = {
+      workArea: this.#workArea,
+      onFocused: focused => this.#windowFocused.emit(focused),
+      onClosed: closed => this.#forget(closed),
+      discard: discarded => this.#discard(discarded),
+    }
+    const window = new ChromiumWindow(id, page, state, keeper)
+    this.#windows.set(window, opened)
+    opened.then(
+      ({ targetId, frame }) => {
+        this.#byTarget.set(targetId, window)
+        if (!window.isDestroyed()) window.attach(frame)
+      },
+      () => window.markClosed(),
+    )
+    if (options.center !== false && options.x === undefined) window.center()
+    return window
+  }
+
+  all(): ChromiumWindow[] {
+    return [...this.#windows.keys()]
+  }
+
+  focused(): ChromiumWindow | null {
+    return this.all().find(window => window.isFocused()) ?? null
+  }
+
+  fromPage(page: Page): ChromiumWindow | null {
+    return this.all().find(window => window.page === page) ?? null
+  }
+
+  onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe {
+    return this.#windowFocused.add(listener)
+  }
+
+  onLastClosed(listener: () => void): Unsubscribe {
+    return this.#lastClosed.add(listener)
+  }
+
+  #forget(window: ChromiumWindow): void {
+    this.#windows.delete(window)
+    if (!this.#windows.size) this.#lastClosed.emit()
+  }
+
+  #discard(window: ChromiumWindow): void {
+    this.#windows.get(window)?.then(
+      ({ targetId }) => this.#opener?.close(targetId),
+      () => {},
+    )
+  }
+}
+
+/** Opens browser windows one after the other, from the one that nobody sees. */
+class WindowOpener {
+  readonly #browser: Browser
+  readonly origin: DevToolsSession
+  #last: Promise<unknown> = Promise.resolve()
+  #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
+
+  private constructor(browser: Browser, origin: DevToolsSession) {
+    this.#browser = browser
+    this.origin = origin
+  }
+
+  static async start(browser: Browser): Promise<WindowOpener> {
+    const { connection } = browser
+    const session = connection.browser
+    let opener: WindowOpener | undefined
+    const started = new Promise<WindowOpener>(resolve => {
+      session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+        const attached = connection.session(sessionId)
+        if (opener) return opener.#receive(targetInfo.targetId, attached)
+        attached.post('Runtime.runIfWaitingForDebugger')
+        opener = new WindowOpener(browser, attached)
+        resolve(opener)
+      })
+    })
+    await session.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+    await session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+    return started
+  }
+
+  open(bounds: Rectangle): Promise<OpenedWindow> {
+    const opened = this.#last.then(() => this.#open(bounds))
+    this.#last = opened.catch(() => {})
+    return opened
+  }
+
+  close(targetId: string): void {
+    this.#browser.connection.browser.post('Target.closeTarget', { targetId })
+  }
+
+  async #open({ x, y, width, height }: Rectangle): Promise<OpenedWindow> {
+    const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
+      this.#expected = resolve
+    })
+    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
+    await this.origin.send('Runtime.evaluate', {
+      expression: `void window.open('about:blank', '_blank', '${features}')`,
+      userGesture: true,
+    })
+    const { targetId, session } = await arrived
+    const { connection } = this.#browser
+    const frame = new HeadlessFrame(async size => {
+      const { windowId } = await connection.browser.send('Browser.getWindowForTarget', { targetId })
+      connection.browser.post('Browser.setWindowBounds', { windowId, bounds: size })
+    })
+    return { targetId, session, frame }
+  }
+
+  #receive(targetId: string, session: DevToolsSession): void {
+    // A page asked for this one: no page opens windows here.
+    if (this.#expected) this.#expected({ targetId, session })
+    else this.close(targetId)
+    this.#expected = null
+  }
+}
+
+function initialState(options: WindowOptions): FrameState {
+  const { x = 0, y = 0, width, height } = options
+  return {
+    bounds: { x, y, width, height },
+    isVisible: options.show ?? true,
+    isMinimized: false,
+    isMaximized: false,
+    isFullScreen: false,
+    isResizable: options.resizable ?? true,
+    minimumSize: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
+    isAlwaysOnTop: options.alwaysOnTop ?? false,
+    isOnAllWorkspaces: false,
+    skipsTaskbar: options.skipTaskbar ?? false,
+    isFocusable: options.focusable ?? true,
+    ignoresMouse: false,
+    shape: null,
+  }
+}
+
+const GONE_REASONS: Record<string, PageGoneReason> = {
+  normal: 'clean-exit',
+  abnormal: 'abnormal-exit',
+  killed: 'killed',
+  crashed: 'crashed',
+  oom: 'oom',
+  'oom killed': 'oom',
+  'failed to launch': 'launch-failed',
+  'integrity failure': 'integrity-failure',
+}
+
+const goneReason = (status: string) => GONE_REASONS[status] ?? 'crashed'

@@ -1,0 +1,147 @@
+// Builds everything into `dist`. What didn't change since the last build is left as it is.
+import { createHash } from 'node:crypto'
+import { chmod, cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
+const dist = path.join(root, 'dist')
+const isFile = file =>
+  stat(file).then(
+    found => found.isFile(),
+    () => false,
+  )
+
+/** Vite is loaded only when there is something to build. */
+async function bundle(options) {
+  const { build } = await import('vite')
+  return build({ root, configFile: false, logLevel: 'warn', ...options })
+}
+
+/** Modules for Node; packages stay outside and are loaded from `node_modules`. */
+function bundleForNode(folder, input) {
+  return bundle({
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: path.join(dist, folder),
+      emptyOutDir: true,
+      sourcemap: true,
+      rolldownOptions: {
+        input,
+        output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+      },
+    },
+  })
+}
+
+async function buildMain() {
+  await bundleForNode('main', { index: 'src/main/index.ts' })
+  const migrations = path.join(root, 'src/main/database/migrations')
+  await cp(migrations, path.join(dist, 'main/migrations'), {
+    recursive: true,
+    filter: file => !file.endsWith('.ts'),
+  }).catch(error => {
+    if (error.code !== 'ENOENT') throw error
+  })
+}
+
+/** Each bridge script is one classic script: pages can't import anything into the bridge's world. */
+async function buildBridge() {
+  await rm(path.join(dist, 'bridge'), { recursive: true, force: true })
+  const files = await readdir(path.join(root, 'src/bridge'))
+  const scripts = files
+    .filter(name => name.endsWith('.ts') && !name.includes('.test.'))
+    .map(name => name.slice(0, -3))
+  await Promise.all(
+    scripts.map(name =>
+      bundle({
+        build: {
+          outDir: path.join(dist, 'bridge'),
+          emptyOutDir: false,
+          target: 'es2023',
+          rolldownOptions: {
+            input: path.join(root, 'src/bridge', `${name}.ts`),
+            output: { format: 'iife', entryFileNames: `${name}.js` },
+          },
+        },
+      }),
+    ),
+  )
+}
+
+async function buildPages() {
+  const { default: react } = await import('@vitejs/plugin-react')
+  const { output } = await bundle({
+    root: path.join(root, 'src/renderer'),
+    plugins: [react()],
+    build: {
+      outDir: path.join(dist, 'renderer'),
+      emptyOutDir: true,
+      target: 'es2023',
+      chunkSizeWarningLimit: 5000,
+    },
+  })
+  for (const { fileName, code, source } of output) {
+    const size = Buffer.byteLength(code ?? source)
+    if (size > 10_000) console.log(`  ${fileName}  ${Math.round(size / 1000)} kB`)
+  }
+}
+
+const RUNTIME_START = `#!/bin/sh
+exec node "$(dirname "$(readlink -f "$0")")/runtime/main.js" "$@"
+`
+
+async function buildResources() {
+  await bundleForNode('resources/runtime', { main: 'platform/runtime/main.ts' })
+  const program = path.join(dist, 'resources/nuv-runtime')
+  await writeFile(program, RUNTIME_START)
+  await chmod(program, 0o755)
+  await cp(path.join(root, 'build'), path.join(dist, 'resources'), { recursive: true })
+}
+
+const buildBackend = () => bundleForNode('backend', { main: 'platform/backend/main.ts' })
+
+const always = ['package-lock.json', 'scripts/build.mjs', 'src/shared']
+const targets = [
+  {
+    name: 'main',
+    run: buildMain,
+    from: ['src/main', 'src/dealer-helper', 'platform/desktop', 'platform/x11'],
+  },
+  { name: 'bridge', run: buildBridge, from: ['src/bridge'] },
+  { name: 'pages', run: buildPages, from: ['src/renderer'] },
+  { name: 'resources', run: buildResources, from: ['platform', 'build'], needs: 'platform/runtime/main.ts' },
+  { name: 'backend', run: buildBackend, from: ['platform'], needs: 'platform/backend/main.ts' },
+]
+
+/** Says what the sources look like: names, sizes and times of change. */
+async function fingerprint(sources) {
+  const hash = createHash('sha256').update(process.version)
+  for (const source of sources) {
+    const place = path.join(root, source)
+    const names = (await isFile(place)) ? [''] : await readdir(place, { recursive: true }).catch(() => [])
+    for (const name of names.sort()) {
+      const { size, mtimeMs } = await stat(path.join(place, name))
+      hash.update(`${source}/${name} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return hash.digest('hex')
+}
+
+async function buildIfChanged({ name, run, from, needs }) {
+  if (needs && !(await isFile(path.join(root, needs)))) return
+  const mark = path.join(dist, `.${name}`)
+  const current = await fingerprint([...always, ...from])
+  if ((await readFile(mark, 'utf8').catch(() => '')) === current) return
+  const start = performance.now()
+  await rm(mark, { force: true })
+  await run()
+  await writeFile(mark, current)
+  console.log(`Built ${name} in ${((performance.now() - start) / 1000).toFixed(1)} s`)
+}
+
+await mkdir(dist, { recursive: true })
+const results = await Promise.allSettled(targets.map(buildIfChanged))
+for (const { reason } of results) if (reason) console.error(reason.message ?? reason)
+process.exitCode = results.some(({ reason }) => reason) ? 1 : 0
