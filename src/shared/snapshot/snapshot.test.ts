@@ -61,7 +61,8 @@ test('a page holds the newest snapshot, whatever changed, was missed or came lat
           encoder.encode(latest)
           return structuredClone(latest)
         })
-        for (const [next, fate] of steps) {
+        for (const [generated, fate] of steps) {
+          const next = { ...generated }
           latest = next
           const envelope = structuredClone(encoder.encode(next))
           expect(snapshotEnvelopeSchema.parse(envelope)).toEqual(envelope)
