@@ -1,0 +1,29 @@
+// The log of development builds: one file in the temporary folder, shared with the console guard.
+import { appendFileSync, mkdirSync } from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { getDesktop } from './desktop'
+import { rotateLogFile } from './rotating-file'
+
+export const DEV_LOG_FILE = path.join(os.tmpdir(), 'nuvra-main.log')
+
+/** Never fails. */
+export function appendDevLogFile(text: string, file = DEV_LOG_FILE): void {
+  try {
+    mkdirSync(path.dirname(file), { recursive: true })
+    rotateLogFile(file)
+    appendFileSync(file, text)
+  } catch {
+    // Logging must not break the operation that logs.
+  }
+}
+
+export function devLog(message: string, error?: unknown): void {
+  if (getDesktop().app.isPackaged) return
+  const cause = error === undefined ? '' : ` ${describeError(error)}`
+  appendDevLogFile(`[${new Date().toISOString()}] ${message}${cause}\n`)
+}
+
+function describeError(error: unknown): string {
+  return error instanceof Error ? `${error.name}: ${error.message}\n${error.stack ?? ''}` : String(error)
+}

@@ -1,0 +1,41 @@
+// The language of everything that the main process itself says to the user.
+import { resolveUiLocale, translateUiText, type UiTextParams } from '#shared/i18n/translate'
+import type { ResolvedUiLanguage, RuntimeStatus, UiLocaleState } from '#shared/records/snapshot'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { getDesktop } from './desktop'
+import { mainState } from './state'
+
+const REQUEST_FAILURE_PREFIX = '运行时请求失败 '
+
+export function getSystemLocale(): string {
+  const { app } = getDesktop()
+  return app.preferredLanguages()[0] || app.locale() || 'en'
+}
+
+export function resolveAppUiLocale(settings: Pick<UserSettings, 'uiLanguage'>): UiLocaleState {
+  return resolveUiLocale(settings.uiLanguage, getSystemLocale())
+}
+
+/** That of the last snapshot, so that notices and pages change their language together. */
+export function currentUiLanguage(): ResolvedUiLanguage {
+  return mainState.lastBroadcastedSnapshot?.uiLocale.resolved ?? resolveAppUiLocale(DEFAULT_SETTINGS).resolved
+}
+
+export function mt(text: string, params?: UiTextParams): string {
+  return translateUiText(currentUiLanguage(), text, params)
+}
+
+/** Request failures keep what follows their prefix: the path and the other side's answer. */
+export function localizeMessage(language: ResolvedUiLanguage, message: string): string {
+  if (!message.startsWith(REQUEST_FAILURE_PREFIX)) return translateUiText(language, message)
+  const detail = message.slice(REQUEST_FAILURE_PREFIX.length)
+  return translateUiText(language, '运行时请求失败 {{detail}}', { detail })
+}
+
+export function mtMessage(message: string): string {
+  return localizeMessage(currentUiLanguage(), message)
+}
+
+export function localizeRuntimeStatus(status: RuntimeStatus, language: ResolvedUiLanguage): RuntimeStatus {
+  return { ...status, message: localizeMessage(language, status.message) }
+}

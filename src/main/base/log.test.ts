@@ -1,0 +1,52 @@
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { RuntimeLogWriter } from './log-writer'
+import { installSafeConsole } from './safe-console'
+
+let folder: string
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(os.tmpdir(), 'nuvra-log-'))
+})
+afterEach(() => rm(folder, { recursive: true, force: true }))
+
+test('lines reach runtime.log in order, and a full file makes room for a new one', async () => {
+  const file = path.join(folder, 'runtime.log')
+  await writeFile(file, Buffer.alloc(5 * 1024 * 1024, 'x'))
+  const writer = new RuntimeLogWriter(folder)
+
+  writer.append('first')
+  writer.append('second')
+  await writer.flush()
+
+  const lines = (await readFile(file, 'utf8')).trim().split('\n')
+  expect(lines.map(line => line.split(' ')[1])).toEqual(['first', 'second'])
+  expect((await stat(`${file}.1`)).size).toBe(5 * 1024 * 1024)
+})
+
+test('a log folder that cannot be made never fails the one who logs', async () => {
+  await writeFile(path.join(folder, 'taken'), '')
+  const writer = new RuntimeLogWriter(path.join(folder, 'taken'))
+  writer.append('lost')
+  await expect(writer.flush()).resolves.toBeUndefined()
+})
+
+test('a console that throws is recorded and its caller goes on; a silenced one says nothing', () => {
+  const broken = () => {
+    throw new Error('write EPIPE')
+  }
+  const fake = { debug: broken, log: broken, info: broken, warn: broken, error: broken }
+  const writeFailure = vi.fn()
+  installSafeConsole({ silence: false, console: fake, streams: [], writeFailure })
+  installSafeConsole({ silence: false, console: fake, streams: [], writeFailure })
+  fake.warn('a', 1)
+  expect(writeFailure.mock.calls).toEqual([['warn', ['a', 1], expect.any(Error)]])
+
+  const written = vi.fn()
+  const silenced = { debug: written, log: written, info: written, warn: written, error: written }
+  installSafeConsole({ silence: true, console: silenced, streams: [], writeFailure })
+  silenced.error('hidden')
+  expect(written).not.toHaveBeenCalled()
+})
