@@ -31,6 +31,7 @@ export class RuntimeProgram {
   diagnostics = ''
   readonly #token = randomUUID()
   readonly #exited: Promise<unknown>
+  #port: unknown
 
   private constructor(entry: string, environment: NodeJS.ProcessEnv) {
     this.process = spawn(process.execPath, [entry], {
@@ -61,21 +62,22 @@ export class RuntimeProgram {
         build: { ssr: 'platform/runtime/main.ts', outDir: folder, target: 'node20', minify: false },
       })
       const program = new RuntimeProgram(path.join(folder, 'main.js'), environment)
-      await program.told('runtime-ready')
+      program.#port = (await program.told('runtime-ready')).port
       return program
     } finally {
       await rm(folder, { recursive: true })
     }
   }
 
-  get port(): unknown {
-    return this.events[0]?.port
+  /** Lets a test wait for what it brings about itself. */
+  forgetEvents(): void {
+    this.events.length = 0
   }
 
   /** `await program.ask('POST /sessions/start', {...})`. */
   async ask(command: string, body?: object, token = this.#token): Promise<Answer> {
     const [method, path] = command.split(' ')
-    const response = await fetch(`http://127.0.0.1:${this.port}${path}`, {
+    const response = await fetch(`http://127.0.0.1:${this.#port}${path}`, {
       method,
       headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
       body: body && JSON.stringify(body),

@@ -1,0 +1,44 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+
+// Runs apart from the test and outlives it: it learns the process groups from its input, and when that ends,
+// because the test is over or was killed, it ends them and removes their folder.
+const script = `
+trap '' INT HUP TERM
+groups=
+while read -r group; do groups="$groups -$group"; done
+if [ -n "$groups" ]; then
+  kill -TERM $groups
+  for turn in 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25 26 27 28 29 30; do
+    kill -0 $groups || break
+    sleep 0.05
+  done
+  kill -KILL $groups
+fi
+rm -rf "$0"
+`
+
+/** Sees to it that nothing of a test is left on the machine, whatever happens to the test itself. */
+export class Caretaker {
+  readonly #process
+
+  constructor(folder: string) {
+    this.#process = spawn('sh', ['-c', script, folder], {
+      detached: true,
+      stdio: ['pipe', 'ignore', 'ignore'],
+    })
+    this.#process.unref()
+  }
+
+  /** The child must lead a process group of its own: start it with `detached: true`. */
+  lookAfter(child: ChildProcess): void {
+    if (child.pid) this.#process.stdin.write(`${child.pid}\n`)
+  }
+
+  async finish(): Promise<void> {
+    const gone = once(this.#process, 'exit')
+    this.#process.ref()
+    this.#process.stdin.end()
+    await gone
+  }
+}

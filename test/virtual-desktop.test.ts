@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { VirtualDesktop } from './support/virtual-desktop'
+import type { Samples } from './support/virtual-sound'
+import { waitUntil } from './support/wait-until'
+
+let desktop: VirtualDesktop
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+})
+afterAll(() => desktop.stop())
+
+test('what is typed into the focused editor can be read back', async () => {
+  const first = await desktop.openEditor('你好 – ')
+  const second = await desktop.openEditor()
+  expect(await second.hasFocus()).toBe(true)
+
+  await desktop.press('ctrl+End')
+  await desktop.type('second')
+  await first.focus()
+  await desktop.press('ctrl+End')
+  await desktop.type('Dear Ms Li, "yes"')
+
+  await first.waitForText('你好 – Dear Ms Li, "yes"')
+  await second.waitForText('second')
+  expect(await first.hasFocus()).toBe(true)
+})
+
+test('the microphone hears what is spoken, the speaker stays silent', async () => {
+  const microphone = await desktop.sound.record('microphone')
+  const speaker = await desktop.sound.record('speaker')
+  await desktop.sound.speak(tone({ hertz: 440, seconds: 0.3 }))
+  await waitUntil('the whole tone was heard', () => listen(microphone.heard()).seconds > 0.28)
+
+  expect(listen(await microphone.stop()).hertz).toBeCloseTo(440, -1)
+  expect(listen(await speaker.stop()).seconds).toBe(0)
+})
+
+test('a screenshot is a picture of the screen', async () => {
+  const png = await desktop.screenshot()
+  expect(png.subarray(1, 4).toString()).toBe('PNG')
+  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([1280, 800])
+})
+
+function tone({ hertz, seconds }: { hertz: number; seconds: number }): Samples {
+  const sampleRate = 16_000
+  const samples = Int16Array.from(
+    { length: seconds * sampleRate },
+    (_, index) => 12_000 * Math.sin((2 * Math.PI * hertz * index) / sampleRate),
+  )
+  return { samples, sampleRate }
+}
+
+/** Length and pitch of what is not silence. */
+function listen({ samples, sampleRate }: Samples): { seconds: number; hertz: number } {
+  const begin = samples.findIndex(isLoud)
+  const sound = samples.subarray(begin, samples.findLastIndex(isLoud) + 1)
+  const rises = sound.filter((sample, index) => sample >= 0 && sound[index - 1]! < 0).length
+  const seconds = begin < 0 ? 0 : sound.length / sampleRate
+  return { seconds, hertz: rises / seconds }
+}
+
+function isLoud(sample: number): boolean {
+  return Math.abs(sample) > 500
+}
