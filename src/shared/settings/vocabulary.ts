@@ -23,6 +23,10 @@ export const ADBLOCK_LIST_IDS = [
 
 export type AdblockListId = (typeof ADBLOCK_LIST_IDS)[number]
 export type UiLanguagePreference = (typeof UI_LANGUAGE_PREFERENCES)[number]
+export type OutputMode = (typeof OUTPUT_MODES)[number]
+export type ThemePreference = (typeof THEME_PREFERENCES)[number]
+export type NuvPersona = (typeof NUV_PERSONAS)[number]
+export type HomeAgentMode = (typeof HOME_AGENT_MODES)[number]
 
 export const DEALER_SOURCE_IDS = [
   'google',

@@ -1,0 +1,176 @@
+// What a page can ask of the process behind it. Methods are named after their channel; the tables below hold
+// the exceptions, everything else follows from the channels and their contract.
+
+import type { PageTransport } from './ipc/bridge-host'
+import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
+import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './ipc/contract'
+import type { AutomationRequests } from './ipc/requests/automation'
+import type { AppSnapshot, CapsuleWindowSnapshot } from './records/snapshot'
+import type { OwnSearchProvider } from './settings/vocabulary'
+
+const METHOD_NAMES = {
+  micTestStart: 'startMicTest',
+  micTestLevels: 'getMicTestLevels',
+  micTestStop: 'stopMicTest',
+  recordingSoundPlayed: 'notifyRecordingSoundPlayed',
+  debugPolishContextProbe: 'debugProbePolishContext',
+  debugPolishContextBackendProbe: 'debugSendPolishContextProbe',
+  insertNoteToTarget: 'insertNoteToCapturedTarget',
+  startNativeCapsuleDragSync: 'startNativeCapsuleDrag',
+  dealerOverlayTooltipShow: 'overlayShowTooltip',
+  dealerOverlayTooltipHide: 'overlayHideTooltip',
+  dealerOverlayNoticeShow: 'overlayShowNotice',
+  dealerOverlayNoticeHide: 'overlayHideNotice',
+  dealerExpandSource: 'expandDealerSource',
+  dealerCollapseWorkspace: 'collapseDealerWorkspace',
+  dealerOpenExternalSource: 'openDealerExternalSource',
+  dealerCloseSource: 'closeDealerSource',
+  devConfigureE2eStartup: 'configureE2EStartup',
+  debugReplayAsr: 'replayAsr',
+  debugProbeWsConnect: 'probeWsConnect',
+  debugReplayAsrProgress: 'onReplayAsrProgress',
+} as const
+
+/** Methods that take one value and send a record, or the other way round. */
+const PAYLOADS = {
+  agentSearchTest: (provider: OwnSearchProvider) => ({ provider }),
+  agentLoadConversation: (id: string) => ({ id }),
+  agentDeleteConversation: (id: string) => ({ id }),
+  agentStop: (conversationId: string) => ({ conversationId }),
+  recordingSoundPlayed: (requestId: string) => ({ requestId }),
+  phrasesImportSystem: (groupId?: string | null) => groupId ?? null,
+}
+
+/** No page uses these: one belongs to the reCAPTCHA page, the others have successors. */
+const UNUSED_KEYS = ['recaptchaResult', 'softDeleteHistory', 'startNativeCapsuleDrag'] as const
+/** With all keys that begin with "dev", these make the API of the developer tools. */
+const DEVELOPER_KEYS = ['debugReplayAsr', 'debugProbeWsConnect', 'debugReplayAsrProgress'] as const
+
+type UnusedKey = (typeof UNUSED_KEYS)[number]
+type DeveloperKey = (typeof DEVELOPER_KEYS)[number] | keyof AutomationRequests
+
+type MethodName<Key extends string> = Key extends keyof typeof METHOD_NAMES
+  ? (typeof METHOD_NAMES)[Key]
+  : Key extends keyof PageEvents
+    ? `on${Capitalize<Key>}`
+    : Key extends keyof AutomationRequests
+      ? Key extends `dev${infer Name}`
+        ? Uncapitalize<Name>
+        : never
+      : Key
+
+type MethodArguments<Key, Sent extends unknown[]> = Key extends keyof typeof PAYLOADS
+  ? Parameters<(typeof PAYLOADS)[Key]>
+  : Sent
+
+type Requests<Key extends keyof RequestContract> = {
+  [K in Key as MethodName<K>]: (
+    ...args: MethodArguments<K, Parameters<RequestContract[K]>>
+  ) => Promise<ReturnType<RequestContract[K]>>
+}
+
+// Callers chain on the messages of a drag as if they were requests.
+type Messages<Key extends keyof PageMessages> = {
+  [K in Key as MethodName<K>]: (
+    ...args: MethodArguments<K, Parameters<PageMessages[K]>>
+  ) => MethodName<K> extends `dealer${string}` ? Promise<void> : void
+}
+
+type BlockingCalls = {
+  [K in keyof BlockingMessages as MethodName<K>]: (...args: Parameters<BlockingMessages[K]>) => Promise<void>
+}
+
+/** Each call registers anew, and gives back the function that ends just that registration. */
+type Subscriptions<Key extends keyof PageEvents> = {
+  [K in Key as MethodName<K>]: (listener: (payload: PageEvents[K]) => void) => () => void
+}
+
+/** Every method, with snapshots as they were sent. */
+export type PlainDesktopApi = Requests<Exclude<keyof RequestContract, UnusedKey | DeveloperKey>> &
+  Messages<Exclude<keyof PageMessages, UnusedKey>> &
+  BlockingCalls &
+  Subscriptions<Exclude<keyof PageEvents, DeveloperKey>>
+
+export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
+  Subscriptions<Extract<keyof PageEvents, DeveloperKey>>
+
+/** What pages work with: every snapshot is whole and never older than one handed out before. */
+export interface DesktopApi
+  extends Omit<PlainDesktopApi, 'updateNoteText' | 'onSnapshot' | 'onCapsuleSnapshot'> {
+  updateNoteText(...args: Parameters<PlainDesktopApi['updateNoteText']>): Promise<AppSnapshot>
+  onSnapshot(listener: (snapshot: AppSnapshot) => void): () => void
+  onCapsuleSnapshot(listener: (snapshot: CapsuleWindowSnapshot) => void): () => void
+}
+
+/** The snapshot traffic as it was sent, for a page that decodes it itself. */
+export interface SnapshotTransportApi {
+  getSnapshotTransport: PlainDesktopApi['getSnapshot']
+  getCapsuleSnapshotTransport: PlainDesktopApi['getCapsuleSnapshot']
+  updateNoteTextTransport: PlainDesktopApi['updateNoteText']
+  onSnapshotTransport: PlainDesktopApi['onSnapshot']
+  onCapsuleSnapshotTransport: PlainDesktopApi['onCapsuleSnapshot']
+}
+
+/** The record that pages find under `nuv`. */
+export interface BridgeApi extends DesktopApi, SnapshotTransportApi {
+  /** Only while developing. */
+  __dev?: DesktopDevApi
+}
+
+export function buildDesktopApi(transport: PageTransport): PlainDesktopApi {
+  return buildMethods(transport, key => !isDeveloperKey(key)) as PlainDesktopApi
+}
+
+export function buildDesktopDevApi(transport: PageTransport): DesktopDevApi {
+  return buildMethods(transport, isDeveloperKey) as DesktopDevApi
+}
+
+type Method = (...args: unknown[]) => unknown
+
+function buildMethods(transport: PageTransport, isWanted: (key: string) => boolean): object {
+  const methods: Record<string, Method> = {}
+  const add = (channels: Record<string, string>, method: (key: string, channel: string) => Method) => {
+    for (const [key, channel] of Object.entries(channels)) {
+      if (isWanted(key) && !isOneOf(UNUSED_KEYS, key)) methods[methodName(key)] = method(key, channel)
+    }
+  }
+
+  add(
+    REQUEST_CHANNELS,
+    (key, channel) =>
+      (...args) =>
+        transport.invoke(channel, payload(key, args)),
+  )
+  add(MESSAGE_CHANNELS, (key, channel) => (...args) => {
+    transport.send(channel, payload(key, args))
+    return methodName(key).startsWith('dealer') ? Promise.resolve() : undefined
+  })
+  add(BLOCKING_CHANNELS, (_key, channel) => async (...args) => {
+    transport.sendSync(channel, args)
+  })
+  add(EVENT_CHANNELS, (_key, channel) => listener => {
+    const notify = listener as (payload: unknown) => void
+    return transport.on(channel, payload => notify(payload))
+  })
+  return methods
+}
+
+function payload(key: string, args: unknown[]): unknown[] {
+  const shape = (PAYLOADS as Record<string, Method | undefined>)[key]
+  return shape ? [shape(args[0])] : args
+}
+
+function methodName(key: string): string {
+  const own = (METHOD_NAMES as Record<string, string | undefined>)[key]
+  if (own) return own
+  if (key in EVENT_CHANNELS) return `on${key.charAt(0).toUpperCase()}${key.slice(1)}`
+  return isDeveloperKey(key) ? key.charAt(3).toLowerCase() + key.slice(4) : key
+}
+
+function isDeveloperKey(key: string): boolean {
+  return /^dev[A-Z]/.test(key) || isOneOf(DEVELOPER_KEYS, key)
+}
+
+function isOneOf(keys: readonly string[], key: string): boolean {
+  return keys.includes(key)
+}

@@ -1,0 +1,89 @@
+// What travels one way: notifications of the pages, and events of the process behind them.
+
+import type { PhrasesSnapshot } from '../phrases/records'
+import type { HomeAgentConversationRecord } from '../records/agent'
+import type {
+  DealerOverlayNotice,
+  DealerOverlayState,
+  DealerPaneSnapshotMessage,
+  DealerTooltipRequest,
+} from '../records/dealer-overlay'
+import type { ReplayAsrReply } from '../records/developer'
+import type { ErrorCategory } from '../records/session'
+import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '../records/snapshot'
+import type { DealerSourceId, ThemePreference } from '../settings/vocabulary'
+import type { SnapshotMessage } from '../snapshot/decoder'
+import type { CapsuleDragRequest } from './requests/capsule'
+import type { DealerDragMove } from './requests/dealer'
+
+export interface PageMessages {
+  recordingSoundPlayed(message: { requestId: string }): void
+  reportCapsuleFirstFrame(report: { transitionId: string; at?: number }): void
+  reportCapsuleTransitionEnd(report: {
+    transitionId: string
+    at?: number
+    frameDeltas?: number[]
+    longTaskMs?: number[]
+    phase: 'entering' | 'leaving'
+  }): void
+
+  dealerDragPrepare(message: { sourceId: DealerSourceId }): void
+  dealerDragStart(message: { sourceId: DealerSourceId }): void
+  dealerDragMove(move: DealerDragMove): void
+  dealerDragCancel(): void
+  dealerPaneSnapshotPainted(message: { sourceId: DealerSourceId; token: number }): void
+  dealerShellSettlePainted(message: { token: number }): void
+
+  dealerOverlayTooltipShow(tooltip: DealerTooltipRequest): void
+  dealerOverlayTooltipHide(): void
+  dealerOverlayNoticeShow(notice: DealerOverlayNotice): void
+  dealerOverlayNoticeHide(): void
+
+  /** Sent by the reCAPTCHA page's own bridge. */
+  recaptchaResult(message: unknown): void
+}
+
+/** The page stands still until the process has answered. */
+export interface BlockingMessages {
+  startNativeCapsuleDragSync(request: CapsuleDragRequest): void
+}
+
+interface VoiceEditText {
+  sessionId: string
+  /** All of the text so far. */
+  text: string
+}
+
+/** Payloads by event; `undefined` for events that only tell that something happened. */
+export interface PageEvents {
+  snapshot: SnapshotMessage<AppSnapshot>
+  capsuleSnapshot: SnapshotMessage<CapsuleWindowSnapshot>
+  partialText: { partialText: string | null; partialRawText: string | null }
+  eagerTheme: ThemePreference | undefined
+  toast: string
+  menuCommand: string
+  /** The code that ended the signed-in state. */
+  forcedLogout: string
+  openNote: string
+  capsuleWillHide: undefined
+  playRecordingSound: { kind: 'start' | 'end'; requestId: string }
+  /** Either a whole combination, or one native key going down or up. */
+  hotkeyRecorded: { accelerator?: string; key?: string; phase?: string }
+
+  correctTextPartial: { text: string }
+  noteVoiceEditDelta: VoiceEditText
+  noteVoiceEditDone: VoiceEditText
+  noteVoiceEditError: { sessionId: string; message: string; category: ErrorCategory; code?: string }
+
+  phrasesChanged: PhrasesSnapshot
+  helpDoChanged: undefined
+  dealerOverlayState: DealerOverlayState
+  dealerPaneSnapshot: DealerPaneSnapshotMessage
+
+  agentConversationChanged: { conversationId: string; record: HomeAgentConversationRecord }
+  agentStreamDelta: { conversationId: string; itemId: string; delta: string; kind?: 'reasoning' }
+  agentError: { conversationId: string; code: string; message: string }
+  agentWindowSnapshot: AgentWindowSnapshot
+
+  debugReplayAsrProgress: ReplayAsrReply['runs'][number]
+}

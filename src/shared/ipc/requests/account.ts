@@ -1,0 +1,58 @@
+import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from '../../records/account'
+import type { StyleProfile, StyleProfileUpdate } from '../../records/agent'
+import type { PhoneMicPairingLink } from '../../records/phone-mic'
+import type { DictationStats, DictationStatsQuery } from '../../records/statistics'
+import type { ReleaseNote, ReleaseNoteSummary } from '../../records/updates'
+
+export interface RequestFailure {
+  ok: false
+  code: string
+  /** In the interface language, or the back end's own text. */
+  message: string
+}
+
+export type AccountResult<Data = object> = ({ ok: true } & Data) | RequestFailure
+
+export type RecaptchaAction = 'auth_register' | 'auth_resend_verification'
+
+export type PhoneMicPairingResult =
+  | { ok: true; pairing: PhoneMicPairingLink }
+  | { ok: false; reason: 'disabled' | 'not_listening' | 'runtime_unavailable' }
+
+export interface AccountRequests {
+  authRegister(request: { email: string; password: string; recaptchaToken?: string }): AuthActionResult
+  authLogin(request: { email: string; password: string }): AuthActionResult
+  /** Does nothing when the demo revision that the page saw is over. */
+  authLogout(demoRevision?: number): void
+  authResendVerification(request: {
+    email: string
+    recaptchaToken?: string
+  }): AccountResult<{ status: string }>
+  authForgotPassword(request: { email: string }): AccountResult<{ status: string }>
+  authClearPending(): void
+  requestRecaptchaToken(request: { action: RecaptchaAction }): RecaptchaTokenResult | RequestFailure
+
+  updateProfile(request: { displayName?: string | null }): AccountResult
+  getDevices(): AccountResult<{ devices: DeviceInfo[] }>
+  logoutDevice(request: { deviceId: string }): AccountResult<{ deviceId: string }>
+  getStyleProfile(): AccountResult<{ profile: StyleProfile }>
+  putStyleProfile(update: StyleProfileUpdate): AccountResult<{ profile: StyleProfile }>
+
+  getDictationStats(query?: DictationStatsQuery): AccountResult<{ stats: DictationStats }>
+  copyStatsImage(dataUrl: string): { ok: boolean }
+  saveStatsImage(request: { dataUrl: string; defaultName: string }): { ok: boolean; canceled?: true }
+
+  phoneMicStartPairing(): PhoneMicPairingResult
+  phoneMicCancelPairing(): void
+  phoneMicRemoveDevice(request: { deviceId: string; name: string }): { removed: boolean }
+  phoneMicRetryLanAccess(): void
+
+  checkUpdate(): void
+  downloadUpdate(): void
+  installUpdate(): void
+  dismissUpdateNotice(): void
+  /** Without a version: that of the running application. */
+  openChangelog(version?: string): void
+  getReleaseNote(version: string): ReleaseNote | null
+  getReleaseNoteIndex(): ReleaseNoteSummary[] | null
+}

@@ -1,0 +1,48 @@
+import type { AudioLevels, DictationSession, TranscriptionResult } from '../../records/session'
+import type { AppSnapshot, CapsuleWindowSnapshot } from '../../records/snapshot'
+import type { AsrSceneCatalog } from '../../records/speech-scenes'
+import type { InstalledApp } from '../../settings/schema'
+
+export type PolishRetryResult =
+  | { ok: true; text: string; promptVersion?: string }
+  | { ok: false; reason: 'expired' | 'unauthorized' | 'transcript_missing' | 'unavailable' }
+  | { ok: false; reason: 'error'; code: string; message: string }
+
+export interface NoteVoiceEditRequest {
+  selectedText: string
+  noteId: string
+  from: number
+  to: number
+}
+
+export interface SessionRequests {
+  getSnapshot(): AppSnapshot
+  getCapsuleSnapshot(): CapsuleWindowSnapshot
+  refresh(): AppSnapshot
+
+  startSession(): DictationSession
+  stopSession(): TranscriptionResult | null
+  toggleSession(): DictationSession | TranscriptionResult | null
+  toggleAppInputSession(): DictationSession | TranscriptionResult | null
+  cancelSession(): AppSnapshot
+  retryRealtimePolish(): PolishRetryResult
+  dismissHudNotice(): void
+  getAudioLevels(sessionId: string): AudioLevels
+
+  /** `reason` is "empty-selection", "busy" or the message of a failed start. */
+  startNoteVoiceEdit(
+    request: NoteVoiceEditRequest,
+  ): { ok: true; sessionId: string } | { ok: false; reason: string }
+  cancelNoteVoiceEdit(request: { sessionId: string }): void
+
+  /** Without a device: the system's default input. */
+  micTestStart(deviceId?: string): { sessionId: string }
+  micTestLevels(sessionId: string): number[]
+  /** Without an id: whichever test runs. */
+  micTestStop(sessionId?: string): void
+
+  listInstalledApps(): InstalledApp[]
+  /** An image as a data URL. */
+  getInstalledAppIcon(identifier: string): string | null
+  getAsrSceneCatalog(): AsrSceneCatalog | null
+}
