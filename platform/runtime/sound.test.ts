@@ -4,15 +4,17 @@ import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { RuntimeProgram } from '../../test/support/runtime-program'
 import { VirtualDesktop } from '../../test/support/virtual-desktop'
-import { speakInTones, TONE_SAMPLE_RATE } from '../speech/tones'
+import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from '../speech/tones'
 import { readWav } from './capture/wav'
 
 let desktop: VirtualDesktop
 let program: RuntimeProgram
 let userData: string
+let recordings: string
 
 beforeAll(async () => {
   userData = await mkdtemp(path.join(tmpdir(), 'runtime-sound-'))
+  recordings = path.join(userData, 'recordings')
   desktop = await VirtualDesktop.start()
   program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
 }, 30_000)
@@ -23,33 +25,129 @@ afterAll(async () => {
   await rm(userData, { recursive: true })
 })
 
-beforeEach(() => {
-  program.events.length = 1
-})
+beforeEach(() => program.forgetEvents())
 
 const microphone = { mode: 'both', audioDeviceId: 'default' }
 
-test('lists microphones, and no speaker among them', async () => {
-  const { body } = await program.ask('GET /devices')
-  expect(body).toEqual([{ id: 'microphone', name: 'Microphone', isDefault: true }])
+/** Plugs in a second microphone; answers how to pull it out again. */
+async function plugIn(name: string): Promise<() => Promise<string>> {
+  const id = await desktop.run('pactl', 'load-module', 'module-null-source', `source_name=${name}`)
+  return () => desktop.run('pactl', 'unload-module', id)
+}
+
+async function heardIn(sessionId: string): Promise<string> {
+  const { pcm } = await readWav(path.join(recordings, `${sessionId}.wav`))
+  return new ToneListener().hear(new Int16Array(new Uint8Array(pcm).buffer))
+}
+
+test('lists microphones, and no speaker among them, as they come and go', async () => {
+  const own = { id: 'microphone', name: 'Microphone', isDefault: true }
+  expect((await program.ask('GET /devices')).body).toEqual([own])
+  const pullOut = await plugIn('headset')
+  await program.told('audio-devices-changed')
+  expect((await program.ask('GET /devices')).body).toContainEqual(
+    expect.objectContaining({ id: 'headset', isDefault: false }),
+  )
+  program.forgetEvents()
+  await pullOut()
+  await program.told('audio-devices-changed')
+  expect((await program.ask('GET /devices')).body).toEqual([own])
 })
 
 describe('a recording', () => {
-  test('holds what was said, from its first to its last moment', async () => {
+  test('holds what was said, and goes when it is cancelled', async () => {
     const { body: session } = await program.ask('POST /sessions/start', microphone)
     await desktop.sound.speak({ samples: speakInTones('hello'), sampleRate: TONE_SAMPLE_RATE })
     const { body: levels } = await program.ask(`GET /sessions/${session.sessionId}/levels`)
     expect(Math.max(...levels.levels)).toBeGreaterThan(0.3)
 
-    const { body } = await program.ask(`POST /sessions/${session.sessionId}/release-capture`)
-    expect(body).toEqual({ captureStopped: true })
-    await program.told('capture-stopped', { sid: session.sessionId })
-    const recordings = path.join(userData, 'recordings')
+    const released = await program.ask(`POST /sessions/${session.sessionId}/release-capture`)
+    expect(released.body).toEqual({ captureStopped: true })
+    expect(program.events).toContainEqual({ event: 'capture-stopped', sid: session.sessionId })
     expect(await readdir(recordings)).toEqual([`${session.sessionId}.wav`])
-    const { pcm } = await readWav(path.join(recordings, `${session.sessionId}.wav`))
-    expect(pcm.length).toBeGreaterThan(1000)
+    expect(await heardIn(session.sessionId)).toBe('hello')
 
     await program.ask(`POST /sessions/${session.sessionId}/cancel`)
     expect(await readdir(recordings)).toEqual([])
+  })
+
+  test('goes on with another microphone when its own is pulled out', async () => {
+    const pullOut = await plugIn('headset')
+    await program.told('audio-devices-changed')
+    const { body: session } = await program.ask('POST /sessions/start', {
+      ...microphone,
+      audioDeviceId: 'headset',
+    })
+    program.forgetEvents()
+    await pullOut()
+    await program.told('audio-devices-changed')
+    await desktop.sound.speak({ samples: speakInTones('still here'), sampleRate: TONE_SAMPLE_RATE })
+    await program.ask(`POST /sessions/${session.sessionId}/release-capture`)
+    expect(await heardIn(session.sessionId)).toBe('still here')
+    await program.ask(`POST /sessions/${session.sessionId}/cancel`)
+  })
+
+  test('ends with a reason when no microphone is left, and keeps what was said', async () => {
+    const { body: session } = await program.ask('POST /sessions/start', microphone)
+    await desktop.sound.speak({ samples: speakInTones('until now'), sampleRate: TONE_SAMPLE_RATE })
+    await desktop.run('pactl', 'unload-module', 'module-remap-source')
+    await program.told('session-streaming-ended', { sessionId: session.sessionId, reason: 'mic_not_found' })
+    await program.told('capture-stopped', { sid: session.sessionId })
+    const { body: refusal } = await program.ask('POST /sessions/start', microphone)
+    expect(refusal.message).toContain('no default input device')
+
+    await program.ask(`POST /sessions/${session.sessionId}/release-capture`)
+    expect(await heardIn(session.sessionId)).toBe('until now')
+    await program.ask(`POST /sessions/${session.sessionId}/cancel`)
+
+    program.forgetEvents()
+    await desktop.run(
+      'pactl',
+      'load-module',
+      'module-remap-source',
+      'source_name=microphone',
+      'master=mouth.monitor',
+    )
+    await program.told('audio-devices-changed')
+  })
+
+  test.each([
+    ['an unknown microphone', { ...microphone, audioDeviceId: 'gone' }, 'is not available'],
+    ['a phone that is not there', { ...microphone, audioDeviceId: 'phone:1' }, 'phone_unavailable'],
+  ])('is refused from %s', async (_, request, words) => {
+    const { status, body } = await program.ask('POST /sessions/start', request)
+    expect(status).toBeGreaterThanOrEqual(400)
+    expect(JSON.stringify(body)).toContain(words)
+  })
+
+  test('is refused while another one runs', async () => {
+    const { body: session } = await program.ask('POST /sessions/start', microphone)
+    const { body: failure } = await program.ask('POST /sessions/start', microphone)
+    expect(failure.message).toContain('microphone capture is already active')
+    await program.ask(`POST /sessions/${session.sessionId}/cancel`)
+  })
+})
+
+describe('the speaker', () => {
+  const isMuted = async () => (await desktop.run('pactl', 'get-sink-mute', 'speaker')) === 'Mute: yes'
+
+  test('is muted and comes back, also by the record of an earlier run', async () => {
+    const { body: muted } = await program.ask('POST /system-audio/mute', {})
+    expect(muted).toEqual({
+      result: 'muted',
+      record: { device_uid: 'speaker', method: 'mute', previous_volume: 1 },
+    })
+    expect(await isMuted()).toBe(true)
+    expect((await program.ask('POST /system-audio/mute', {})).body.result).toBe('already_muted')
+    expect((await program.ask('POST /system-audio/restore', muted)).body).toEqual({ result: 'restored' })
+    expect(await isMuted()).toBe(false)
+  })
+
+  test('stays as the user has set it meanwhile', async () => {
+    const { body: muted } = await program.ask('POST /system-audio/mute', {})
+    await desktop.run('pactl', 'set-sink-mute', 'speaker', '0')
+    expect((await program.ask('POST /system-audio/restore', muted)).body).toEqual({ result: 'user_changed' })
+    const gone = { record: { ...muted.record, device_uid: 'gone' } }
+    expect((await program.ask('POST /system-audio/restore', gone)).body).toEqual({ result: 'device_missing' })
   })
 })
