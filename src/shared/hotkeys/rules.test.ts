@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { acceleratorLabel } from './labels'
-import { classifyAccelerator, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
+import { UI_TEXT_EN } from '../i18n/en/index'
+import { acceleratorLabel, SINGLE_KEY_LABELS } from './labels'
+import { classifyAccelerator, HOTKEY_RULES, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
 
 test.each<[string, HotkeyPlatform, string, boolean]>([
   ['fn+f5', 'mac', 'reserved', true],
@@ -33,4 +34,10 @@ test.each([
 ])('%j shows as %j on macOS and %j elsewhere', (accelerator, mac, windows) => {
   expect(acceleratorLabel(accelerator, 'mac')).toBe(mac)
   expect(acceleratorLabel(accelerator, 'windows')).toBe(windows)
+})
+
+test.each(['mac', 'windows'] as const)('every reason and key label on %s has an English text', platform => {
+  const { reserved, dangerous } = HOTKEY_RULES[platform]
+  const texts = [reserved, dangerous, SINGLE_KEY_LABELS[platform]].flatMap(table => [...table.values()])
+  expect(texts.filter(text => /\p{Script=Han}/u.test(text) && !(text in UI_TEXT_EN))).toEqual([])
 })

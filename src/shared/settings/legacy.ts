@@ -1,6 +1,7 @@
 // Turns what older versions stored into the current form. Nothing here changes the value it is given.
 
-import type { HOME_AGENT_MODES } from './vocabulary'
+import { termOfLegacyText } from '../text/dictionary-terms'
+import type { HomeAgentMode } from './vocabulary'
 
 type StoredRecord = Record<string, unknown>
 
@@ -40,8 +41,6 @@ function migrateTranslationHotkey(settings: StoredRecord): unknown {
   return old === 'Down' && upIsFree ? 'Up' : old
 }
 
-type HomeAgentMode = (typeof HOME_AGENT_MODES)[number]
-
 // "auto" asked for approval in the first version; only "full_auto" acted by itself.
 const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['full_auto', 'auto'],
@@ -74,10 +73,4 @@ export function cleanStoredDictionary(stored: unknown): unknown {
     const { learnedFrom: _, ...kept } = entry
     return [{ ...kept, alias: null, canonical, source: 'manual' }]
   })
-}
-
-function termOfLegacyText(text: string): string {
-  const normalized = text.replace(/＝>|=＞|＝＞/g, '=>')
-  const arrow = normalized.indexOf('=>')
-  return arrow < 0 ? text : normalized.slice(arrow + 2)
 }

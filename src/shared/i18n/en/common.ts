@@ -1,6 +1,13 @@
 /** Short texts that several features show. */
 export const common: Record<string, string> = {
   保存: 'Save',
+  复制: 'Copy',
+  粘贴: 'Paste',
+  剪切: 'Cut',
+  撤销: 'Undo',
+  重做: 'Redo',
+  全选: 'Select All',
+  关闭窗口: 'Close window',
   '错误：': 'Error: ',
   '出错了，请重试。': 'Something went wrong. Try again.',
   '出错了，请重试': 'Something went wrong. Try again.',

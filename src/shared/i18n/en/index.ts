@@ -4,6 +4,8 @@ import { dev } from './dev'
 import { dictionary } from './dictionary'
 import { errors } from './errors'
 import { history } from './history'
+import { hotkeys } from './hotkeys'
+import { languages } from './languages'
 import { notes } from './notes'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
@@ -18,6 +20,8 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   dictionary,
   errors,
   history,
+  hotkeys,
+  languages,
   notes,
   phrases,
   recordings,
