@@ -1,4 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
 import type { VirtualDesktop } from './virtual-desktop'
 import { waitUntil } from './wait-until'
 
@@ -19,7 +20,7 @@ export class TextEditor {
     // Core events: with the newer kind it would ignore the keys that `text` sends to its window alone.
     desktop.launch('mousepad', ['--disable-server', file], { env: { GDK_CORE_DEVICE_EVENTS: '1' } })
     const window = await waitUntil('the editor shows its window', async () =>
-      (await desktop.visibleWindows()).find(({ title }) => title.includes(file)),
+      (await desktop.visibleWindows()).find(({ title }) => title.includes(path.basename(file))),
     )
     const editor = new TextEditor(desktop, file, window.id)
     await editor.focus()
