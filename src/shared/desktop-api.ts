@@ -129,29 +129,28 @@ type Method = (...args: unknown[]) => unknown
 
 function buildMethods(transport: PageTransport, isWanted: (key: string) => boolean): object {
   const methods: Record<string, Method> = {}
-  const add = (channels: Record<string, string>, method: (key: string, channel: string) => Method) => {
-    for (const [key, channel] of Object.entries(channels)) {
-      if (isWanted(key) && !isOneOf(UNUSED_KEYS, key)) methods[methodName(key)] = method(key, channel)
+  const wanted = (channels: Record<string, string>) =>
+    Object.entries(channels).filter(([key]) => isWanted(key) && !isOneOf(UNUSED_KEYS, key))
+
+  for (const [key, channel] of wanted(REQUEST_CHANNELS)) {
+    methods[methodName(key)] = (...args) => transport.invoke(channel, payload(key, args))
+  }
+  for (const [key, channel] of wanted(MESSAGE_CHANNELS)) {
+    const name = methodName(key)
+    methods[name] = (...args) => {
+      transport.send(channel, payload(key, args))
+      return name.startsWith('dealer') ? Promise.resolve() : undefined
     }
   }
-
-  add(
-    REQUEST_CHANNELS,
-    (key, channel) =>
-      (...args) =>
-        transport.invoke(channel, payload(key, args)),
-  )
-  add(MESSAGE_CHANNELS, (key, channel) => (...args) => {
-    transport.send(channel, payload(key, args))
-    return methodName(key).startsWith('dealer') ? Promise.resolve() : undefined
-  })
-  add(BLOCKING_CHANNELS, (_key, channel) => async (...args) => {
-    transport.sendSync(channel, args)
-  })
-  add(EVENT_CHANNELS, (_key, channel) => listener => {
-    const notify = listener as (payload: unknown) => void
-    return transport.on(channel, payload => notify(payload))
-  })
+  for (const [key, channel] of wanted(BLOCKING_CHANNELS)) {
+    methods[methodName(key)] = async (...args) => {
+      transport.sendSync(channel, args)
+    }
+  }
+  for (const [key, channel] of wanted(EVENT_CHANNELS)) {
+    // A function of its own for each call, so that one listener can be registered more than once.
+    methods[methodName(key)] = listener => transport.on(channel, payload => (listener as Method)(payload))
+  }
   return methods
 }
 

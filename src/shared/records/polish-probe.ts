@@ -1,6 +1,7 @@
 // The developer tools' look at what a polish request of the focused application would carry.
 
 import { z } from 'zod'
+import { POLISH_SAMPLE_TEXT } from './polish-sample'
 import { appContextSchema, insertTargetStateSchema, sessionPlatformSchema } from './session'
 
 const requestBodySchema = z.record(z.string(), z.unknown())
@@ -32,7 +33,7 @@ export const polishContextDebugProbeSchema = z.object({
 export type PolishContextDebugProbe = z.infer<typeof polishContextDebugProbeSchema>
 
 export const polishContextDebugBackendRequestSchema = z.object({
-  text: z.string().trim().min(1).max(500).default('请把“发布计划延后两天”改成“发布计划提前一天”。'),
+  text: z.string().trim().min(1).max(500).default(POLISH_SAMPLE_TEXT),
   outputMode: z.enum(['correction', 'structure']).default('correction'),
   appContext: appContextSchema.nullable().optional(),
 })
