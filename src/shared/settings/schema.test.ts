@@ -38,9 +38,11 @@ describe('the settings record', () => {
       { homeAgentPermissions: { version: 2, mode: 'approval', toolPolicies: { shell: 'deny' } } },
     ],
     [{ homeAgentPermissions: { mode: 'full_auto' } }, {}],
-  ])('%j reads as the defaults with %j', (stored, changed) =>
-    expect(read(stored)).toEqual({ ...DEFAULT_SETTINGS, ...changed }),
-  )
+  ])('%j reads as the defaults with %j', (stored, changed) => {
+    const settings = read(stored)
+    expect(settings).toEqual({ ...DEFAULT_SETTINGS, ...changed })
+    expect(JSON.stringify(read(settings))).toBe(JSON.stringify(settings))
+  })
 
   test.each([
     null,
