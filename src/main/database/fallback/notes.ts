@@ -1,0 +1,116 @@
+import path from 'node:path'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { NoteColorTag } from '#shared/records/note-colors'
+import { type NoteEntry, noteEntrySchema } from '#shared/records/notes'
+import { compareNotes } from '../note-order'
+import type { NotesStore } from '../stores'
+import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from '../welcome-note'
+import { JsonList, patchItems } from './json-list'
+
+/** Notes in `notes.json`, for when the database can't be used: without trash, search and attachments. */
+export class NotesJsonStore implements NotesStore {
+  readonly #notes: JsonList<NoteEntry>
+  readonly #interfaceLanguage: () => ResolvedUiLanguage
+  /** The language of the last listing; null until the first one has looked for notes at all. */
+  #listedLanguage: ResolvedUiLanguage | null = null
+
+  constructor(userDataFolder: string, interfaceLanguage: () => ResolvedUiLanguage = () => 'zh') {
+    this.#notes = new JsonList(path.join(userDataFolder, 'notes.json'), noteEntrySchema)
+    this.#interfaceLanguage = interfaceLanguage
+  }
+
+  async list(language = this.#currentLanguage()): Promise<NoteEntry[]> {
+    if (this.#listedLanguage === null) {
+      await this.#notes.change(notes => (notes.length === 0 ? [buildWelcomeNoteEntry(language)] : notes))
+    }
+    if (this.#listedLanguage !== language) {
+      await this.refreshWelcomeNote(language)
+      this.#listedLanguage = language
+    }
+    return (await this.#notes.read()).toSorted(compareNotes)
+  }
+
+  async findById(sessionId: string): Promise<NoteEntry | null> {
+    return (await this.#notes.read()).find(note => note.sessionId === sessionId) ?? null
+  }
+
+  /** A stored note of the same id keeps its creation time and its folder. */
+  append(note: NoteEntry): Promise<NoteEntry[]> {
+    return this.#notes.change(notes => {
+      const stored = notes.find(other => other.sessionId === note.sessionId)
+      const kept = stored && { createdAt: stored.createdAt, folderId: stored.folderId }
+      return [{ ...note, ...kept }, ...notes.filter(other => other !== stored)]
+    })
+  }
+
+  remove(sessionId: string): Promise<NoteEntry[]> {
+    return this.#notes.change(notes => notes.filter(note => note.sessionId !== sessionId))
+  }
+
+  updateAudioFlag(sessionId: string, hasAudio: boolean): Promise<void> {
+    return this.#patch(sessionId, { hasAudio })
+  }
+
+  updateColor(sessionId: string, colorTag: NoteColorTag): Promise<void> {
+    return this.#patch(sessionId, { colorTag })
+  }
+
+  updateText(sessionId: string, finalText: string): Promise<void> {
+    return this.#patch(sessionId, { finalText, updatedAt: new Date().toISOString() })
+  }
+
+  updateFolder(sessionId: string, folderId: string | null): Promise<void> {
+    return this.#patch(sessionId, { folderId })
+  }
+
+  /** Takes all notes out of a folder. */
+  async clearFolder(folderId: string): Promise<void> {
+    await this.#notes.change(notes =>
+      patchItems(notes, note => note.folderId === folderId, { folderId: null }),
+    )
+  }
+
+  async seedWelcomeNote(language = this.#currentLanguage()): Promise<void> {
+    await this.#notes.change(notes =>
+      notes.some(note => note.sessionId === WELCOME_NOTE_ID)
+        ? notes
+        : [buildWelcomeNoteEntry(language), ...notes],
+    )
+  }
+
+  /** The welcome note speaks the interface language until the user edits it. */
+  async refreshWelcomeNote(language: ResolvedUiLanguage): Promise<void> {
+    const finalText = buildWelcomeNoteHtml(language)
+    const isOutdated = (note: NoteEntry) =>
+      note.sessionId === WELCOME_NOTE_ID && !note.updatedAt && note.finalText !== finalText
+    await this.#notes.change(notes => patchItems(notes, isOutdated, { finalText }))
+  }
+
+  async clear(): Promise<void> {
+    await this.#notes.change(() => [])
+  }
+
+  flush(): Promise<void> {
+    return this.#notes.flush()
+  }
+
+  #currentLanguage(): ResolvedUiLanguage {
+    return this.#listedLanguage ?? this.#interfaceLanguage()
+  }
+
+  async #patch(sessionId: string, changes: Partial<NoteEntry>): Promise<void> {
+    await this.#notes.change(notes => patchItems(notes, note => note.sessionId === sessionId, changes))
+  }
+}
+
+function buildWelcomeNoteEntry(language: ResolvedUiLanguage): NoteEntry {
+  return {
+    sessionId: WELCOME_NOTE_ID,
+    createdAt: new Date().toISOString(),
+    rawText: '',
+    finalText: buildWelcomeNoteHtml(language),
+    hasAudio: false,
+    colorTag: 'blue',
+    attachments: [],
+  }
+}

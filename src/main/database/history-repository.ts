@@ -1,0 +1,130 @@
+import { type HistoryEntry, historyEntrySchema } from '#shared/records/notes'
+import type { OutputMode } from '#shared/settings/vocabulary'
+import type { DatabaseResolver } from './connection'
+import type { Logger } from './logger'
+import { ReadableRows } from './readable-rows'
+import type { ExpiredTrashItem, HistoryStore } from './stores'
+
+interface HistoryRow {
+  session_id: string
+  payload_json: string
+}
+
+/** The dictation history with its trash. Rows only: recordings are moved and deleted by the callers. */
+export class HistoryRepository implements HistoryStore {
+  private readonly now: () => Date
+  private readonly readable: ReadableRows
+
+  constructor(
+    private readonly resolveDb: DatabaseResolver,
+    { now = () => new Date(), logger = console }: { now?: () => Date; logger?: Logger } = {},
+  ) {
+    this.now = now
+    this.readable = new ReadableRows('history', logger)
+  }
+
+  list(): HistoryEntry[] {
+    return this.readEntries('WHERE deleted_at IS NULL ORDER BY created_at DESC')
+  }
+
+  /** The last trashed first. */
+  listDeleted(): HistoryEntry[] {
+    return this.readEntries('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC')
+  }
+
+  countDeleted(): number {
+    const count = this.resolveDb().prepare('SELECT COUNT(*) FROM history WHERE deleted_at IS NOT NULL')
+    return count.pluck().get() as number
+  }
+
+  /** An entry of the same id is replaced and leaves the trash. */
+  append(entry: HistoryEntry): HistoryEntry[] {
+    this.run(
+      `INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)
+       ON CONFLICT (session_id) DO UPDATE SET
+         created_at = excluded.created_at, payload_json = excluded.payload_json, deleted_at = NULL`,
+      entry.sessionId,
+      entry.createdAt,
+      JSON.stringify(entry),
+    )
+    return this.list()
+  }
+
+  remove(sessionId: string): HistoryEntry[] {
+    this.hardDelete(sessionId)
+    return this.list()
+  }
+
+  softDelete(sessionId: string, time = this.now().toISOString()): void {
+    this.run('UPDATE history SET deleted_at = ? WHERE session_id = ?', time, sessionId)
+  }
+
+  restore(sessionId: string): void {
+    this.run('UPDATE history SET deleted_at = NULL WHERE session_id = ?', sessionId)
+  }
+
+  listExpired(cutOff: string): ExpiredTrashItem[] {
+    return this.resolveDb()
+      .prepare<[string], ExpiredTrashItem>(
+        'SELECT session_id AS sessionId, deleted_at AS deletedAt FROM history WHERE deleted_at < ?',
+      )
+      .all(cutOff)
+  }
+
+  hardDelete(sessionId: string): void {
+    this.run('DELETE FROM history WHERE session_id = ?', sessionId)
+  }
+
+  emptyTrash(): { sessionIds: string[] } {
+    const sessionIds = this.resolveDb()
+      .prepare<[], string>('DELETE FROM history WHERE deleted_at IS NOT NULL RETURNING session_id')
+      .pluck()
+      .all()
+    return { sessionIds }
+  }
+
+  updateAudioFlag(sessionId: string, hasAudio: boolean): void {
+    this.update(sessionId, { hasAudio })
+  }
+
+  updateText(sessionId: string, finalText: string, outputMode?: OutputMode): void {
+    this.update(sessionId, {
+      finalText,
+      corrected: true,
+      correctionFailed: false,
+      ...(outputMode && { outputMode }),
+    })
+  }
+
+  clear(): void {
+    this.run('DELETE FROM history')
+  }
+
+  private update(sessionId: string, changes: Partial<HistoryEntry>): void {
+    const db = this.resolveDb()
+    db.transaction(() => {
+      const [entry] = this.readEntries('WHERE session_id = ?', sessionId)
+      if (!entry) return
+      db.prepare('UPDATE history SET payload_json = ? WHERE session_id = ?').run(
+        JSON.stringify({ ...entry, ...changes }),
+        sessionId,
+      )
+    })()
+  }
+
+  private readEntries(selection: string, ...values: string[]): HistoryEntry[] {
+    return this.resolveDb()
+      .prepare<string[], HistoryRow>(`SELECT session_id, payload_json FROM history ${selection}`)
+      .all(...values)
+      .flatMap(row => {
+        const parse = () => historyEntrySchema.parse(JSON.parse(row.payload_json))
+        return this.readable.read(row.session_id, parse) ?? []
+      })
+  }
+
+  private run(sql: string, ...values: string[]): void {
+    this.resolveDb()
+      .prepare(sql)
+      .run(...values)
+  }
+}

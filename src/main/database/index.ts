@@ -1,0 +1,88 @@
+import path from 'node:path'
+import Sqlite from 'better-sqlite3'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { AttachmentsRepository } from './attachments-repository'
+import { LocalDatabase } from './connection'
+import { FoldersJsonStore } from './fallback/folders'
+import { HistoryJsonStore } from './fallback/history'
+import { NotesJsonStore } from './fallback/notes'
+import { FoldersRepository } from './folders-repository'
+import { HistoryRepository } from './history-repository'
+import type { Logger } from './logger'
+import { NotesRepository } from './notes-repository'
+import { PhrasesRepository } from './phrases-repository'
+import type { AttachmentsStore } from './stores'
+
+export interface DatabaseStores {
+  kind: 'database'
+  database: LocalDatabase
+  notes: NotesRepository
+  history: HistoryRepository
+  folders: FoldersRepository
+  attachments: AttachmentsRepository
+  phrases: PhrasesRepository
+}
+
+/** Without a database there are no trash, no search, no attachments and no phrases. */
+export interface FallbackStores {
+  kind: 'files'
+  notes: NotesJsonStore
+  history: HistoryJsonStore
+  folders: FoldersJsonStore
+  attachments: AttachmentsStore
+  phrases: null
+}
+
+export interface StoresOptions {
+  userDataFolder: string
+  interfaceLanguage: () => ResolvedUiLanguage
+  /** Keeps everything in JSON files even where the database works. */
+  forceFiles?: boolean
+  logger?: Logger
+}
+
+/**
+ * Decides where notes, history, folders, attachments and phrases live for as long as the process runs. Opens no
+ * file: the first use does, and a database that then fails to open is an error, not a reason to start empty.
+ */
+export function createStores(options: StoresOptions): DatabaseStores | FallbackStores {
+  return options.forceFiles || !isSqliteUsable(options.logger)
+    ? createFallbackStores(options)
+    : createDatabaseStores(options)
+}
+
+/** The binding is compiled for one system and one version of Node; it is loaded by the first connection. */
+function isSqliteUsable(logger: Logger = console): boolean {
+  try {
+    new Sqlite(':memory:').close()
+    return true
+  } catch (error) {
+    logger.error('[nuv] SQLite stores failed to load; using JSON fallback stores', error)
+    return false
+  }
+}
+
+function createDatabaseStores({ userDataFolder, interfaceLanguage, logger }: StoresOptions): DatabaseStores {
+  const database = new LocalDatabase(path.join(userDataFolder, 'nuv.db'), { logger })
+  return {
+    kind: 'database',
+    database,
+    notes: new NotesRepository(database.openDatabase, { interfaceLanguage, logger }),
+    history: new HistoryRepository(database.openDatabase, { logger }),
+    folders: new FoldersRepository(database.openDatabase),
+    attachments: new AttachmentsRepository(database.openDatabase),
+    phrases: new PhrasesRepository(database.openDatabase),
+  }
+}
+
+function createFallbackStores({ userDataFolder, interfaceLanguage }: StoresOptions): FallbackStores {
+  const notes = new NotesJsonStore(userDataFolder, interfaceLanguage)
+  return {
+    kind: 'files',
+    notes,
+    history: new HistoryJsonStore(userDataFolder),
+    folders: new FoldersJsonStore(userDataFolder, notes),
+    attachments: { findById: () => null, insert: () => {}, hardDelete: () => null },
+    phrases: null,
+  }
+}

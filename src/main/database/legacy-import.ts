@@ -1,0 +1,122 @@
+import { readFileSync, renameSync } from 'node:fs'
+import path from 'node:path'
+import type { Database } from 'better-sqlite3'
+import type { z } from 'zod'
+import { type HistoryEntry, historyEntrySchema, type NoteEntry, noteEntrySchema } from '#shared/records/notes'
+import type { Logger } from './logger'
+import { insertNewAttachments } from './note-rows'
+
+export interface LegacyImportResult {
+  notesImported: number
+  historyImported: number
+  /** Where the imported file lies now; null when it wasn't moved. */
+  notesBackup: string | null
+  historyBackup: string | null
+}
+
+export interface LegacyImportOptions {
+  now?: () => Date
+  logger?: Logger
+}
+
+/**
+ * Moves notes and history from the JSON files of the user-data folder into a database that has none yet. Search
+ * finds them from its first use on, when it indexes what has no index row.
+ */
+export function importLegacyJsonStores(
+  db: Database,
+  userDataFolder: string,
+  { now = () => new Date(), logger = console }: LegacyImportOptions = {},
+): LegacyImportResult {
+  const importFile = <Entry>(
+    table: 'notes' | 'history',
+    itemSchema: z.ZodType<Entry>,
+    insert: (db: Database, entry: Entry) => boolean,
+  ) => {
+    const file = path.join(userDataFolder, `${table}.json`)
+    const entries = readLegacyJsonArray(file, itemSchema, logger)
+    if (entries.length === 0) return { imported: 0, backup: null }
+    if (db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get()) {
+      logger.warn(`[nuv][db] left ${file} where it is: the database has ${table} of its own`)
+      return { imported: 0, backup: null }
+    }
+    const imported = db.transaction(() => entries.filter(entry => insert(db, entry)).length)()
+    return { imported, backup: backupLegacyFile(file, now(), logger) }
+  }
+
+  const notes = importFile('notes', noteEntrySchema, insertNote)
+  const history = importFile('history', historyEntrySchema, insertHistoryEntry)
+  if (notes.imported + history.imported > 0) {
+    logger.info(
+      `[nuv][db] imported ${notes.imported} note(s) + ${history.imported} history entries from JSON`,
+    )
+  }
+  return {
+    notesImported: notes.imported,
+    historyImported: history.imported,
+    notesBackup: notes.backup,
+    historyBackup: history.backup,
+  }
+}
+
+/** False for a note that is there already; attachments that only its copy has are added to it. */
+function insertNote(db: Database, note: NoteEntry): boolean {
+  const { changes } = db
+    .prepare(
+      `INSERT INTO notes (session_id, created_at, updated_at, raw_text, final_text, has_audio, color_tag)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (session_id) DO NOTHING`,
+    )
+    .run(
+      note.sessionId,
+      note.createdAt,
+      note.updatedAt ?? null,
+      note.rawText,
+      note.finalText,
+      note.hasAudio ? 1 : 0,
+      note.colorTag,
+    )
+  insertNewAttachments(db, note.sessionId, note.attachments)
+  return changes > 0
+}
+
+function insertHistoryEntry(db: Database, entry: HistoryEntry): boolean {
+  const { changes } = db
+    .prepare(
+      `INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)
+       ON CONFLICT (session_id) DO NOTHING`,
+    )
+    .run(entry.sessionId, entry.createdAt, JSON.stringify(entry))
+  return changes > 0
+}
+
+function readLegacyJsonArray<Entry>(file: string, itemSchema: z.ZodType<Entry>, logger: Logger): Entry[] {
+  let text: string
+  try {
+    text = readFileSync(file, 'utf8')
+  } catch {
+    return []
+  }
+  let items: unknown
+  try {
+    items = JSON.parse(text)
+  } catch {
+    logger.warn(`[nuv][db] failed to parse ${file}, skipping migration of this file`)
+    return []
+  }
+  if (!Array.isArray(items)) return []
+  return items.flatMap(item => {
+    const entry = itemSchema.safeParse(item)
+    return entry.success ? [entry.data] : []
+  })
+}
+
+function backupLegacyFile(file: string, now: Date, logger: Logger): string | null {
+  const backup = `${file}.migrated-${now.toISOString().replace(/[:.]/g, '-')}.bak`
+  try {
+    renameSync(file, backup)
+    return backup
+  } catch (error) {
+    logger.warn(`[nuv][db] failed to back up ${file}`, error)
+    return null
+  }
+}

@@ -1,0 +1,1 @@
+export type Logger = Pick<Console, 'info' | 'warn' | 'error'>

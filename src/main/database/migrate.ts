@@ -1,0 +1,50 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Database } from 'better-sqlite3'
+
+export interface MigrationResult {
+  from: number
+  to: number
+  /** File names, in the order applied. */
+  applied: string[]
+}
+
+interface MigrationFile {
+  version: number
+  name: string
+  sql: string
+}
+
+/** Beside this module; the build copies the folder beside the main bundle. */
+export const MIGRATIONS_FOLDER = path.join(import.meta.dirname, 'migrations')
+
+/** Brings the schema up to date. Each file is a transaction of its own: a failed one leaves no trace. */
+export function runMigrations(connection: Database, folder = MIGRATIONS_FOLDER): MigrationResult {
+  const files = loadMigrationFiles(folder)
+  const from = schemaVersion(connection)
+  const pending = files.filter(file => file.version > from)
+  for (const { version, sql } of pending) {
+    connection.transaction(() => {
+      connection.exec(sql)
+      connection.pragma(`user_version = ${version}`)
+    })()
+  }
+  return { from, to: schemaVersion(connection), applied: pending.map(file => file.name) }
+}
+
+function schemaVersion(connection: Database): number {
+  return connection.pragma('user_version', { simple: true }) as number
+}
+
+function loadMigrationFiles(folder: string): MigrationFile[] {
+  if (!existsSync(folder)) {
+    throw new Error(`[nuv][db] migrations directory not found. Checked: ${folder}`)
+  }
+  const files = readdirSync(folder).flatMap(name => {
+    const digits = /^(\d+)_.*\.sql$/.exec(name)?.[1]
+    if (!digits) return []
+    return { version: Number(digits), name, sql: readFileSync(path.join(folder, name), 'utf8') }
+  })
+  if (files.length === 0) throw new Error(`[nuv][db] no SQL migrations found in ${folder}`)
+  return files.sort((a, b) => a.version - b.version)
+}

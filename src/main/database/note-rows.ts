@@ -1,0 +1,83 @@
+import type { Database } from 'better-sqlite3'
+import {
+  type NoteAttachment,
+  type NoteEntry,
+  noteAttachmentSchema,
+  noteColorTagSchema,
+  noteEntrySchema,
+} from '#shared/records/notes'
+
+export interface NoteRow {
+  session_id: string
+  created_at: string
+  updated_at: string | null
+  raw_text: string
+  final_text: string
+  has_audio: number
+  color_tag: string
+  folder_id: string | null
+  deleted_at: string | null
+  recording_deleted_at: string | null
+}
+
+export interface AttachmentRow {
+  id: string
+  session_id: string
+  kind: string
+  file_name: string
+  file_path: string
+  mime_type: string
+  size_bytes: number | null
+  width: number | null
+  height: number | null
+  created_at: string
+  deleted_at: string | null
+}
+
+const colorOrDefault = noteColorTagSchema.catch('blue')
+
+export function noteRowToEntry(row: NoteRow, attachments: NoteAttachment[]): NoteEntry {
+  return noteEntrySchema.parse({
+    sessionId: row.session_id,
+    createdAt: row.created_at,
+    ...(row.updated_at !== null && { updatedAt: row.updated_at }),
+    rawText: row.raw_text,
+    finalText: row.final_text,
+    hasAudio: row.has_audio === 1,
+    colorTag: colorOrDefault.parse(row.color_tag),
+    attachments,
+    ...(row.deleted_at !== null && { deletedAt: row.deleted_at }),
+    ...(row.recording_deleted_at !== null && { recordingDeletedAt: row.recording_deleted_at }),
+    folderId: row.folder_id,
+  })
+}
+
+export function attachmentRowToEntry(row: AttachmentRow): NoteAttachment {
+  return noteAttachmentSchema.parse({
+    id: row.id,
+    kind: row.kind === 'image' ? 'image' : 'file',
+    fileName: row.file_name,
+    filePath: row.file_path,
+    mimeType: row.mime_type,
+    sizeBytes: row.size_bytes,
+    width: row.width,
+    height: row.height,
+    createdAt: row.created_at,
+  })
+}
+
+const INSERT_ATTACHMENT = `
+  INSERT INTO attachments
+    (id, session_id, kind, file_name, file_path, mime_type, size_bytes, width, height, created_at)
+  VALUES (@id, @sessionId, @kind, @fileName, @filePath, @mimeType, @sizeBytes, @width, @height, @createdAt)`
+
+/** Fails when the attachment exists already or its note doesn't. */
+export function insertAttachment(db: Database, sessionId: string, attachment: NoteAttachment): void {
+  db.prepare(INSERT_ATTACHMENT).run({ ...attachment, sessionId })
+}
+
+/** Adds the attachments that aren't stored yet. */
+export function insertNewAttachments(db: Database, sessionId: string, attachments: NoteAttachment[]): void {
+  const insert = db.prepare(`${INSERT_ATTACHMENT} ON CONFLICT (id) DO NOTHING`)
+  for (const attachment of attachments) insert.run({ ...attachment, sessionId })
+}

@@ -1,0 +1,245 @@
+import type { Database } from 'better-sqlite3'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { NoteAttachment, NoteEntry } from '#shared/records/notes'
+import { AttachmentsRepository } from './attachments-repository'
+import { openInMemoryDatabase } from './connection'
+import { FoldersRepository } from './folders-repository'
+import { NotesRepository } from './notes-repository'
+import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+
+let db: Database
+let notes: NotesRepository
+const warn = vi.fn()
+const logger = { ...console, warn }
+
+beforeEach(() => {
+  db = openInMemoryDatabase()
+  notes = new NotesRepository(() => db, { interfaceLanguage: () => 'en', logger })
+  warn.mockClear()
+})
+afterEach(() => db.close())
+
+function note(sessionId: string, changes: Partial<NoteEntry> = {}): NoteEntry {
+  return {
+    sessionId,
+    createdAt: '2026-01-01T00:00:00.000Z',
+    rawText: '',
+    finalText: `<p>text of ${sessionId}</p>`,
+    hasAudio: true,
+    colorTag: 'blue',
+    attachments: [],
+    ...changes,
+  }
+}
+
+function attachment(id: string): NoteAttachment {
+  return {
+    id,
+    kind: 'image',
+    fileName: `${id}.png`,
+    filePath: `/attachments/${id}.png`,
+    mimeType: 'image/png',
+    sizeBytes: 12,
+    width: 3,
+    height: 4,
+    createdAt: '2026-01-02T00:00:00.000Z',
+  }
+}
+
+const ids = (entries: { sessionId: string }[]) => entries.map(entry => entry.sessionId)
+const found = (query: string, options?: object) => ids(notes.searchNotes(query, options))
+
+describe('notes', () => {
+  test('come back as they were stored, the latest change first', () => {
+    notes.append(note('old', { attachments: [attachment('a'), attachment('b')] }))
+    notes.append(note('new', { createdAt: '2026-03-01T00:00:00.000Z', colorTag: 'red', hasAudio: false }))
+    const edited = note('edited', { updatedAt: '2026-02-01T00:00:00.000Z', rawText: 'raw' })
+    expect(notes.append(edited)).toStrictEqual([
+      note('new', {
+        createdAt: '2026-03-01T00:00:00.000Z',
+        colorTag: 'red',
+        hasAudio: false,
+        folderId: null,
+      }),
+      { ...edited, folderId: null },
+      note('old', { attachments: [attachment('a'), attachment('b')], folderId: null }),
+    ])
+  })
+
+  test('a note stored again keeps its creation time, its folder and its place in the trash', () => {
+    const { id: folderId } = new FoldersRepository(() => db).create('Ideas')
+    notes.append(note('a'))
+    notes.updateFolder('a', folderId)
+    notes.softDelete('a')
+    notes.append(note('a', { createdAt: '2030-01-01T00:00:00.000Z', finalText: 'again' }))
+    expect(notes.findById('a')).toBeNull()
+    expect(notes.listDeleted()).toMatchObject([
+      { finalText: 'again', folderId, createdAt: '2026-01-01T00:00:00.000Z' },
+    ])
+  })
+
+  test('every note of a long list has its attachments', () => {
+    const insert = db.prepare(`INSERT INTO notes (session_id, created_at) VALUES (?, 'now')`)
+    const attachments = new AttachmentsRepository(() => db)
+    for (let i = 0; i < 1001; i++) {
+      insert.run(`n${i}`)
+      attachments.insert(`n${i}`, attachment(`a${i}`))
+    }
+    expect(notes.list().every(entry => entry.attachments[0]?.id === entry.sessionId.replace('n', 'a'))).toBe(
+      true,
+    )
+  })
+
+  test('one that cannot be read costs only itself, is told once, and stays', () => {
+    notes.append(note('good'))
+    notes.append(note('bad'))
+    notes.append(note('odd colour'))
+    db.prepare('UPDATE notes SET final_text = ? WHERE session_id = ?').run(Buffer.from('??'), 'bad')
+    db.prepare('UPDATE notes SET color_tag = ? WHERE session_id = ?').run('pink', 'odd colour')
+    notes.list()
+    expect(notes.list()).toMatchObject([{ sessionId: 'good' }, { sessionId: 'odd colour', colorTag: 'blue' }])
+    expect(warn.mock.calls).toEqual([['[nuv][db] skipped unreadable row of notes: bad']])
+    expect(db.prepare('SELECT COUNT(*) FROM notes').pluck().get()).toBe(3)
+  })
+
+  test('pins last as long as their in-memory database, and lead its list', () => {
+    notes.append(note('a'))
+    notes.append(note('b', { createdAt: '2026-02-01T00:00:00.000Z' }))
+    new NotesRepository(() => db).pinInMemory('a')
+    expect(notes.list()).toMatchObject([{ sessionId: 'a', isPinned: true }, { sessionId: 'b' }])
+    expect(notes.findById('a')?.isPinned).toBe(true)
+  })
+})
+
+describe('the trash', () => {
+  test('takes a note with its recording and attachments, and gives all of them back', () => {
+    notes.append(note('a', { attachments: [attachment('x')] }))
+    notes.softDelete('a', '2026-05-01T00:00:00.000Z')
+    expect(notes.list()).toEqual([])
+    expect(notes.countDeleted()).toBe(1)
+    expect(notes.listDeleted()).toMatchObject([
+      {
+        deletedAt: '2026-05-01T00:00:00.000Z',
+        recordingDeletedAt: '2026-05-01T00:00:00.000Z',
+        attachments: [{ id: 'x' }],
+      },
+    ])
+    notes.restore('a')
+    expect(notes.list()).toStrictEqual([note('a', { attachments: [attachment('x')], folderId: null })])
+  })
+
+  test('a note whose folder was deleted meanwhile comes back without one', () => {
+    const folders = new FoldersRepository(() => db)
+    const { id } = folders.create('Ideas')
+    notes.append(note('a'))
+    notes.updateFolder('a', id)
+    notes.softDelete('a')
+    folders.remove(id)
+    notes.restore('a')
+    expect(notes.findById('a')?.folderId).toBeNull()
+  })
+
+  test('what is deleted for good is gone from the index too', () => {
+    for (const id of ['a', 'b', 'c', 'd']) notes.append(note(id, { attachments: [attachment(`${id}1`)] }))
+    notes.softDelete('a')
+    notes.softDelete('b')
+    expect(notes.emptyTrash().sessionIds.sort()).toEqual(['a', 'b'])
+    expect(notes.hardDelete('c')).toEqual({ attachmentIds: ['c1'] })
+    expect(db.prepare('SELECT session_id FROM notes_fts').pluck().all()).toEqual(['d'])
+    notes.clear()
+    expect(db.prepare('SELECT COUNT(*) FROM note_fts_rows').pluck().get()).toBe(0)
+  })
+})
+
+describe('search', () => {
+  beforeEach(() => {
+    notes.append(note('chinese', { finalText: '<p>今天开会</p><p>讨论会议纪要 100%</p>' }))
+    notes.append(note('english', { finalText: '<p>R&amp;D said "ship it" 😀x</p>' }))
+    notes.append(note('rare', { finalText: '<p>𠮷野</p>' }))
+  })
+
+  test.each([
+    ['会议纪', ['chinese']],
+    ['会议', ['chinese']],
+    ['议', ['chinese']],
+    ['开会', ['chinese']],
+    ['R&D', ['english']],
+    ['r&d SHIP', ['english']],
+    ['"ship', ['english']],
+    ['sh it', ['english']],
+    ['😀', ['english']],
+    ['😀x', ['english']],
+    ['𠮷野', ['rare']],
+    ['野', ['rare']],
+    ['0%', ['chinese']],
+    ['_%', []],
+    ['会议 R&D', []],
+    ['  ', []],
+  ])('%s finds %j', (query, expected) => expect(found(query)).toEqual(expected))
+
+  test('follows edits, and sees the trash only when asked', () => {
+    notes.updateText('english', '<p>rewritten</p>')
+    notes.updateText('unknown', '<p>rewritten</p>')
+    expect(found('R&D')).toEqual([])
+    expect(found('rewritten')).toEqual(['english'])
+    notes.softDelete('english')
+    expect(found('rewritten')).toEqual([])
+    expect(found('rewritten', { includeTrash: true })).toEqual(['english'])
+  })
+
+  test.each([
+    [0, 1],
+    [2, 2],
+    [5000, 3],
+  ])('a limit of %i gives %i of three notes', (limit, count) => {
+    for (const id of ['chinese', 'english', 'rare']) notes.updateText(id, 'common text')
+    expect(found('common', { limit })).toHaveLength(count)
+    expect(found('co', { limit })).toHaveLength(count)
+  })
+
+  test('indexes notes that were stored without an index row or with one of an earlier form', () => {
+    db.exec(`
+      DELETE FROM notes_fts; DELETE FROM note_fts_rows;
+      INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (1, 'R&amp;D', 'english'), (2, 'R&amp;D', 'english');
+      INSERT INTO note_fts_rows VALUES ('english', 1), ('rare', 9)`)
+    expect(found('R&D')).toEqual(['english'])
+    expect(found('R&amp;D')).toEqual([])
+    expect(found('纪要')).toEqual(['chinese'])
+    expect(found('野')).toEqual(['rare'])
+  })
+})
+
+describe('the welcome note', () => {
+  const welcome = () => notes.findById(WELCOME_NOTE_ID)?.finalText
+
+  test('greets a user without notes and speaks the interface language until it is edited', () => {
+    expect(notes.list('zh')).toMatchObject([{ finalText: buildWelcomeNoteHtml('zh'), hasAudio: false }])
+    notes.list('en')
+    expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
+    expect(found('Welcome to Notes')).toEqual([WELCOME_NOTE_ID])
+    notes.updateText(WELCOME_NOTE_ID, 'mine')
+    notes.list('zh')
+    expect(welcome()).toBe('mine')
+  })
+
+  test('keeps its language when another note is stored or removed', () => {
+    notes.list()
+    notes.append(note('a'))
+    notes.remove('a')
+    expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
+  })
+
+  test('comes back only when it is asked for or nothing is left at the next start', () => {
+    notes.append(note('a'))
+    notes.remove('a')
+    expect(notes.list()).toEqual([])
+    expect(new NotesRepository(() => db).list()).toHaveLength(1)
+    notes.softDelete(WELCOME_NOTE_ID)
+    notes.seedWelcomeNote()
+    expect(notes.list()).toEqual([])
+  })
+
+  test('is written in plain English where the interface is', () => {
+    expect(buildWelcomeNoteHtml('en')).not.toMatch(/\p{Script=Han}/u)
+  })
+})

@@ -1,0 +1,352 @@
+import type { Database } from 'better-sqlite3'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { NoteColorTag } from '#shared/records/note-colors'
+import type { NoteAttachment, NoteEntry } from '#shared/records/notes'
+import type { DatabaseResolver } from './connection'
+import type { Logger } from './logger'
+import { compareNotes } from './note-order'
+import {
+  type AttachmentRow,
+  attachmentRowToEntry,
+  insertNewAttachments,
+  type NoteRow,
+  noteRowToEntry,
+} from './note-rows'
+import {
+  deleteFts,
+  ensureFtsReady,
+  type NoteSearchHit,
+  type NoteSearchOptions,
+  searchNotes,
+  syncFts,
+} from './notes-search'
+import { ReadableRows } from './readable-rows'
+import type { ExpiredTrashItem, NotesStore } from './stores'
+import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+
+export interface NotesRepositoryOptions {
+  /** The language of the welcome note until a listing names one. */
+  interfaceLanguage?: () => ResolvedUiLanguage
+  now?: () => Date
+  logger?: Logger
+}
+
+/** SQLite allows a limited number of values in one statement. */
+const ATTACHMENT_QUERY_BATCH = 500
+
+/** Demo notes are pinned for as long as their database lives, whichever repository pinned them. */
+const pinsOf = new WeakMap<Database, Set<string>>()
+
+/**
+ * Notes with their attachments, their trash and their search. Rows only: recordings and attachment files are
+ * moved and deleted by the callers.
+ */
+export class NotesRepository implements NotesStore {
+  private readonly interfaceLanguage: () => ResolvedUiLanguage
+  private readonly now: () => Date
+  private readonly readableNotes: ReadableRows
+  private readonly readableAttachments: ReadableRows
+
+  // Kept for each connection: demo mode puts another one under this repository and takes it away again.
+  private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
+  private readonly searchable = new WeakSet<Database>()
+
+  constructor(
+    private readonly resolveDb: DatabaseResolver,
+    { interfaceLanguage = () => 'zh', now = () => new Date(), logger = console }: NotesRepositoryOptions = {},
+  ) {
+    this.interfaceLanguage = interfaceLanguage
+    this.now = now
+    this.readableNotes = new ReadableRows('notes', logger)
+    this.readableAttachments = new ReadableRows('attachments', logger)
+  }
+
+  list(language = this.currentLanguage()): NoteEntry[] {
+    const db = this.resolveDb()
+    if (!this.listedLanguage.has(db)) this.seedWelcomeNoteIfEmpty(language)
+    if (this.listedLanguage.get(db) !== language) this.refreshWelcomeNote(language)
+    this.listedLanguage.set(db, language)
+
+    const notes = this.readNotes(
+      'WHERE deleted_at IS NULL ORDER BY COALESCE(updated_at, created_at) DESC',
+      [],
+    )
+    const pins = pinsOf.get(db)
+    if (!pins) return notes
+    return notes
+      .map(note => (pins.has(note.sessionId) ? { ...note, isPinned: true } : note))
+      .sort(compareNotes)
+  }
+
+  findById(sessionId: string): NoteEntry | null {
+    const [note] = this.readNotes('WHERE session_id = ? AND deleted_at IS NULL', [sessionId])
+    if (!note) return null
+    return pinsOf.get(this.resolveDb())?.has(sessionId) ? { ...note, isPinned: true } : note
+  }
+
+  /** A stored note of the same id keeps its creation time, its folder and its place in the trash. */
+  append(note: NoteEntry): NoteEntry[] {
+    this.inTransaction(db => {
+      db.prepare(
+        `INSERT INTO notes (session_id, created_at, updated_at, raw_text, final_text, has_audio, color_tag)
+         VALUES (?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (session_id) DO UPDATE SET
+           updated_at = excluded.updated_at,
+           raw_text = excluded.raw_text,
+           final_text = excluded.final_text,
+           has_audio = excluded.has_audio,
+           color_tag = excluded.color_tag`,
+      ).run(
+        note.sessionId,
+        note.createdAt,
+        note.updatedAt ?? null,
+        note.rawText,
+        note.finalText,
+        note.hasAudio ? 1 : 0,
+        note.colorTag,
+      )
+      syncFts(db, note.sessionId, note.finalText)
+      insertNewAttachments(db, note.sessionId, note.attachments)
+    })
+    return this.list()
+  }
+
+  remove(sessionId: string): NoteEntry[] {
+    this.hardDelete(sessionId)
+    return this.list()
+  }
+
+  updateAudioFlag(sessionId: string, hasAudio: boolean): void {
+    this.run('UPDATE notes SET has_audio = ? WHERE session_id = ?', hasAudio ? 1 : 0, sessionId)
+  }
+
+  updateColor(sessionId: string, colorTag: NoteColorTag): void {
+    this.run('UPDATE notes SET color_tag = ? WHERE session_id = ?', colorTag, sessionId)
+  }
+
+  updateText(sessionId: string, finalText: string): void {
+    this.inTransaction(db => {
+      const { changes } = db
+        .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
+        .run(finalText, this.nowIso(), sessionId)
+      if (changes > 0) syncFts(db, sessionId, finalText)
+    })
+  }
+
+  updateFolder(sessionId: string, folderId: string | null): void {
+    this.run('UPDATE notes SET folder_id = ? WHERE session_id = ?', folderId, sessionId)
+  }
+
+  clear(): void {
+    this.inTransaction(db => {
+      db.exec('DELETE FROM notes; DELETE FROM notes_fts; DELETE FROM note_fts_rows')
+    })
+  }
+
+  searchNotes(query: string, options?: NoteSearchOptions): NoteSearchHit[] {
+    const db = this.resolveDb()
+    if (!this.searchable.has(db)) ensureFtsReady(db)
+    this.searchable.add(db)
+    return searchNotes(db, query, options)
+  }
+
+  // --- Trash -----------------------------------------------------------------------------------------------
+
+  /** The last trashed first, each with all its attachments. */
+  listDeleted(): NoteEntry[] {
+    return this.readNotes('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC', [], {
+      includeDeleted: true,
+    })
+  }
+
+  countDeleted(): number {
+    const count = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NOT NULL')
+    return count.pluck().get() as number
+  }
+
+  softDelete(sessionId: string, time = this.nowIso()): void {
+    this.inTransaction(db => {
+      db.prepare('UPDATE notes SET deleted_at = ?, recording_deleted_at = ? WHERE session_id = ?').run(
+        time,
+        time,
+        sessionId,
+      )
+      db.prepare('UPDATE attachments SET deleted_at = ? WHERE session_id = ? AND deleted_at IS NULL').run(
+        time,
+        sessionId,
+      )
+    })
+  }
+
+  /** Brings the note back with its recording and all attachments, without a folder when that is gone. */
+  restore(sessionId: string): void {
+    this.inTransaction(db => {
+      db.prepare(
+        `UPDATE notes SET
+           deleted_at = NULL,
+           recording_deleted_at = NULL,
+           folder_id = (SELECT id FROM folders WHERE id = notes.folder_id)
+         WHERE session_id = ?`,
+      ).run(sessionId)
+      db.prepare('UPDATE attachments SET deleted_at = NULL WHERE session_id = ?').run(sessionId)
+    })
+  }
+
+  softDeleteRecording(sessionId: string, time = this.nowIso()): void {
+    this.run('UPDATE notes SET recording_deleted_at = ?, has_audio = 0 WHERE session_id = ?', time, sessionId)
+  }
+
+  restoreRecording(sessionId: string): void {
+    this.run('UPDATE notes SET recording_deleted_at = NULL, has_audio = 1 WHERE session_id = ?', sessionId)
+  }
+
+  /** The recording is gone for good: the note neither offers it nor lists it in the trash. */
+  forgetRecording(sessionId: string): void {
+    this.run('UPDATE notes SET recording_deleted_at = NULL, has_audio = 0 WHERE session_id = ?', sessionId)
+  }
+
+  listExpired(cutOff: string): ExpiredTrashItem[] {
+    return this.resolveDb()
+      .prepare<[string], ExpiredTrashItem>(
+        'SELECT session_id AS sessionId, deleted_at AS deletedAt FROM notes WHERE deleted_at < ?',
+      )
+      .all(cutOff)
+  }
+
+  /** Live notes whose recording alone has lain in the trash since before the cut-off. */
+  listRecordingExpired(cutOff: string): ExpiredTrashItem[] {
+    return this.resolveDb()
+      .prepare<[string], ExpiredTrashItem>(
+        `SELECT session_id AS sessionId, recording_deleted_at AS deletedAt FROM notes
+         WHERE deleted_at IS NULL AND recording_deleted_at < ?`,
+      )
+      .all(cutOff)
+  }
+
+  hardDelete(sessionId: string): { attachmentIds: string[] } {
+    return this.inTransaction(db => {
+      const attachmentIds = db
+        .prepare<[string], string>('SELECT id FROM attachments WHERE session_id = ?')
+        .pluck()
+        .all(sessionId)
+      db.prepare('DELETE FROM notes WHERE session_id = ?').run(sessionId)
+      deleteFts(db, sessionId)
+      return { attachmentIds }
+    })
+  }
+
+  emptyTrash(): { sessionIds: string[] } {
+    return this.inTransaction(db => {
+      const sessionIds = db
+        .prepare<[], string>('DELETE FROM notes WHERE deleted_at IS NOT NULL RETURNING session_id')
+        .pluck()
+        .all()
+      for (const sessionId of sessionIds) deleteFts(db, sessionId)
+      return { sessionIds }
+    })
+  }
+
+  // --- Welcome note ----------------------------------------------------------------------------------------
+
+  /** Adds the welcome note unless it exists, in the trash too. */
+  seedWelcomeNote(language = this.currentLanguage()): void {
+    this.inTransaction(db => {
+      const html = buildWelcomeNoteHtml(language)
+      const { changes } = db
+        .prepare(
+          `INSERT INTO notes (session_id, created_at, final_text, has_audio) VALUES (?, ?, ?, 0)
+           ON CONFLICT (session_id) DO NOTHING`,
+        )
+        .run(WELCOME_NOTE_ID, this.nowIso(), html)
+      if (changes > 0) syncFts(db, WELCOME_NOTE_ID, html)
+    })
+  }
+
+  /** The welcome note speaks the interface language until the user edits it. */
+  refreshWelcomeNote(language: ResolvedUiLanguage): void {
+    this.inTransaction(db => {
+      const html = buildWelcomeNoteHtml(language)
+      const { changes } = db
+        .prepare(
+          'UPDATE notes SET final_text = ? WHERE session_id = ? AND updated_at IS NULL AND final_text <> ?',
+        )
+        .run(html, WELCOME_NOTE_ID, html)
+      if (changes > 0) syncFts(db, WELCOME_NOTE_ID, html)
+    })
+  }
+
+  private seedWelcomeNoteIfEmpty(language: ResolvedUiLanguage): void {
+    const anyNote = this.resolveDb().prepare('SELECT 1 FROM notes LIMIT 1').get()
+    if (!anyNote) this.seedWelcomeNote(language)
+  }
+
+  // ---------------------------------------------------------------------------------------------------------
+
+  /** Pins a note of the demo workspace. No file stores a pin. */
+  pinInMemory(sessionId: string): void {
+    const db = this.resolveDb()
+    if (!db.memory) throw new Error('In-memory pins require an in-memory database')
+    pinsOf.set(db, (pinsOf.get(db) ?? new Set()).add(sessionId))
+  }
+
+  private readNotes(
+    selection: string,
+    values: string[],
+    attachmentOptions?: { includeDeleted: boolean },
+  ): NoteEntry[] {
+    const rows = this.resolveDb()
+      .prepare<string[], NoteRow>(`SELECT * FROM notes ${selection}`)
+      .all(...values)
+    const attachments = this.fetchAttachmentsForSessions(
+      rows.map(row => row.session_id),
+      attachmentOptions,
+    )
+    return rows.flatMap(row => {
+      const id = row.session_id
+      return this.readableNotes.read(id, () => noteRowToEntry(row, attachments.get(id) ?? [])) ?? []
+    })
+  }
+
+  private fetchAttachmentsForSessions(
+    sessionIds: string[],
+    { includeDeleted = false } = {},
+  ): Map<string, NoteAttachment[]> {
+    const bySession = new Map<string, NoteAttachment[]>()
+    for (let start = 0; start < sessionIds.length; start += ATTACHMENT_QUERY_BATCH) {
+      const ids = sessionIds.slice(start, start + ATTACHMENT_QUERY_BATCH)
+      const rows = this.resolveDb()
+        .prepare<string[], AttachmentRow>(
+          `SELECT * FROM attachments WHERE session_id IN (${ids.map(() => '?').join()})
+           ${includeDeleted ? '' : 'AND deleted_at IS NULL'} ORDER BY created_at`,
+        )
+        .all(...ids)
+      for (const row of rows) {
+        const attachment = this.readableAttachments.read(row.id, () => attachmentRowToEntry(row))
+        if (!attachment) continue
+        const siblings = bySession.get(row.session_id)
+        if (siblings) siblings.push(attachment)
+        else bySession.set(row.session_id, [attachment])
+      }
+    }
+    return bySession
+  }
+
+  private currentLanguage(): ResolvedUiLanguage {
+    return this.listedLanguage.get(this.resolveDb()) ?? this.interfaceLanguage()
+  }
+
+  private nowIso(): string {
+    return this.now().toISOString()
+  }
+
+  private run(sql: string, ...values: (string | number | null)[]): void {
+    this.resolveDb()
+      .prepare(sql)
+      .run(...values)
+  }
+
+  private inTransaction<Result>(work: (db: Database) => Result): Result {
+    const db = this.resolveDb()
+    return db.transaction(() => work(db))()
+  }
+}

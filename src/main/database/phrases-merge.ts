@@ -1,0 +1,260 @@
+import type { Database } from 'better-sqlite3'
+import type { PhrasePendingOp, RemotePhrase, RemotePhraseGroup } from '#shared/phrases/records'
+import type { DatabaseResolver } from './connection'
+import type { PhraseGroupRow, PhraseRow, SyncedRow } from './phrase-rows'
+import { clampSortOrder } from './phrases-order'
+
+/** What is left to do for an operation that the server refused: nothing, or sending it again as it stands now. */
+export type PushConflictOutcome = 'converged' | 'retry'
+
+export interface PhrasesSyncMeta {
+  /** The account whose phrases the tables hold. */
+  account_email: string | null
+  /** How far the server's changes have been read. */
+  cursor: number
+  last_synced_at: string | null
+}
+
+type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
+
+/** How one of the two tables takes what the server sends. */
+interface SyncedTable<Row extends SyncedRow, Remote extends RemoteRecord> {
+  name: 'phrase_groups' | 'phrases'
+  /** Replaces the whole row, so that nothing stays pending. */
+  insert: string
+  toRow(remote: Remote): object
+  sameContent(row: Row, remote: Remote): boolean
+  /** What a tombstone keeps of the content. */
+  erased: string
+}
+
+const GROUPS: SyncedTable<PhraseGroupRow, RemotePhraseGroup> = {
+  name: 'phrase_groups',
+  insert: `INSERT OR REPLACE INTO phrase_groups
+    (id, name, sort_order, created_at, updated_at, deleted_at, version, seq)
+    VALUES (@id, @name, @sort_order, @created_at, @updated_at, @deleted_at, @version, @seq)`,
+  toRow: remote => ({ ...remote, sort_order: clampSortOrder(remote.sort_order) }),
+  sameContent: (row, remote) => row.name === remote.name && row.sort_order === remote.sort_order,
+  erased: "name = ''",
+}
+
+const PHRASES: SyncedTable<PhraseRow, RemotePhrase> = {
+  name: 'phrases',
+  insert: `INSERT OR REPLACE INTO phrases
+    (id, group_id, text, shortcut, is_pinned, sort_order, created_at, updated_at, deleted_at, version, seq)
+    VALUES (@id, @group_id, @text, @shortcut, @is_pinned, @sort_order, @created_at, @updated_at, @deleted_at,
+      @version, @seq)`,
+  toRow: remote => ({
+    ...remote,
+    sort_order: clampSortOrder(remote.sort_order),
+    is_pinned: remote.is_pinned ? 1 : 0,
+  }),
+  sameContent: (row, remote) =>
+    row.group_id === remote.group_id &&
+    row.text === remote.text &&
+    row.shortcut === remote.shortcut &&
+    (row.is_pinned !== 0) === remote.is_pinned &&
+    row.sort_order === remote.sort_order,
+  erased: "text = '', shortcut = NULL",
+}
+
+/**
+ * The side of the phrases that faces the server. It decides every merge: what the user changed and the server
+ * hasn't seen stays, until the server has something newer.
+ */
+export class PhrasesMerge {
+  constructor(
+    protected readonly resolveDb: DatabaseResolver,
+    protected readonly now = () => new Date(),
+  ) {}
+
+  // --- Account ---------------------------------------------------------------------------------------------
+
+  /** True when the tables were emptied because they held another account's phrases. */
+  ensureAccountScope(email: string | null): boolean {
+    const account = email?.trim().toLowerCase()
+    if (!account) return false
+    const stored = this.readMeta().account_email
+    if (stored === account) return false
+    if (stored === null) {
+      // Phrases made before anyone signed in go to the first account.
+      this.writeMeta({ account_email: account })
+      return false
+    }
+    this.inTransaction(() => {
+      this.clearForLogout()
+      this.writeMeta({ account_email: account })
+    })
+    return true
+  }
+
+  clearForLogout(): void {
+    this.inTransaction(db => {
+      db.exec('DELETE FROM phrases; DELETE FROM phrase_groups; DELETE FROM phrases_sync_meta')
+    })
+  }
+
+  markSyncCompleted(time = this.now().toISOString()): void {
+    this.writeMeta({ last_synced_at: time })
+  }
+
+  /** Demo phrases are never sent: every edit counts as synchronised at once. */
+  acknowledgeInMemoryChanges(): void {
+    this.inTransaction(db => {
+      if (!db.memory) throw new Error('Local acknowledgement requires an in-memory database')
+      db.exec('UPDATE phrase_groups SET pending_op = NULL; UPDATE phrases SET pending_op = NULL')
+      this.markSyncCompleted()
+    })
+  }
+
+  protected readMeta(): PhrasesSyncMeta {
+    const row = this.resolveDb()
+      .prepare<[], PhrasesSyncMeta>('SELECT account_email, cursor, last_synced_at FROM phrases_sync_meta')
+      .get()
+    return row ?? { account_email: null, cursor: 0, last_synced_at: null }
+  }
+
+  private writeMeta(changes: Partial<PhrasesSyncMeta>): void {
+    this.resolveDb()
+      .prepare(
+        `INSERT OR REPLACE INTO phrases_sync_meta (id, account_email, cursor, last_synced_at)
+         VALUES (1, @account_email, @cursor, @last_synced_at)`,
+      )
+      .run({ ...this.readMeta(), ...changes })
+  }
+
+  // --- Changes from the server -----------------------------------------------------------------------------
+
+  applyRemoteChangesPage(phrases: RemotePhrase[], groups: RemotePhraseGroup[], cursor: number): void {
+    this.inTransaction(() => {
+      for (const group of groups) this.mergeRemote(GROUPS, group)
+      for (const phrase of phrases) this.mergeRemote(PHRASES, phrase)
+      this.writeMeta({ cursor: Math.max(this.readMeta().cursor, cursor) })
+    })
+  }
+
+  private mergeRemote<Row extends SyncedRow, Remote extends RemoteRecord>(
+    table: SyncedTable<Row, Remote>,
+    remote: Remote,
+  ): void {
+    const local = this.find(table, remote.id)
+    const keepsLocalEdit =
+      local?.pending_op &&
+      remote.deleted_at === null &&
+      (local.pending_op === 'delete' ||
+        (!table.sameContent(local, remote) && remote.updated_at <= local.updated_at))
+    if (keepsLocalEdit) this.adoptVersion(table, remote)
+    else this.writeClean(table, remote)
+  }
+
+  // --- Answers to what was sent ----------------------------------------------------------------------------
+
+  applyPushGroupSuccess(remote: RemotePhraseGroup, sentUpdatedAt: string, sentOp: PhrasePendingOp): void {
+    this.applyPushSuccess(GROUPS, remote, sentUpdatedAt, sentOp)
+  }
+
+  applyPushPhraseSuccess(remote: RemotePhrase, sentUpdatedAt: string, sentOp: PhrasePendingOp): void {
+    this.applyPushSuccess(PHRASES, remote, sentUpdatedAt, sentOp)
+  }
+
+  applyPushGroupConflict(remote: RemotePhraseGroup): PushConflictOutcome {
+    return this.applyPushConflict(GROUPS, remote)
+  }
+
+  applyPushPhraseConflict(remote: RemotePhrase): PushConflictOutcome {
+    return this.applyPushConflict(PHRASES, remote)
+  }
+
+  /** The server doesn't know what was to be changed or deleted. */
+  applyPushNotFound(kind: 'group' | 'phrase', id: string): PushConflictOutcome {
+    const { name } = kind === 'group' ? GROUPS : PHRASES
+    const db = this.resolveDb()
+    db.prepare(`DELETE FROM ${name} WHERE id = ? AND pending_op = 'delete'`).run(id)
+    // Without a version the next push creates it anew.
+    const { changes } = db
+      .prepare(
+        `UPDATE ${name} SET version = NULL WHERE id = ? AND pending_op = 'put' AND version IS NOT NULL`,
+      )
+      .run(id)
+    return changes > 0 ? 'retry' : 'converged'
+  }
+
+  private applyPushSuccess<Row extends SyncedRow, Remote extends RemoteRecord>(
+    table: SyncedTable<Row, Remote>,
+    remote: Remote,
+    sentUpdatedAt: string,
+    sentOp: PhrasePendingOp,
+  ): void {
+    this.inTransaction(() => {
+      const local = this.find(table, remote.id)
+      const isUnchanged = local?.pending_op === sentOp && local.updated_at === sentUpdatedAt
+      if (local && !isUnchanged && remote.deleted_at === null) return this.adoptVersion(table, remote)
+      this.writeClean(table, remote)
+      // Deleted while the server was creating it, when there was nothing yet to delete there. Signing out removes
+      // rows too, but that is no deletion.
+      if (!local && sentOp === 'put' && this.readMeta().account_email) this.entomb(table, remote.id)
+    })
+  }
+
+  private applyPushConflict<Row extends SyncedRow, Remote extends RemoteRecord>(
+    table: SyncedTable<Row, Remote>,
+    remote: Remote,
+  ): PushConflictOutcome {
+    const local = this.find(table, remote.id)
+    const keepsLocalEdit =
+      local &&
+      remote.deleted_at === null &&
+      (local.pending_op === 'delete' ||
+        (!table.sameContent(local, remote) && remote.updated_at < local.updated_at))
+    if (keepsLocalEdit) this.adoptVersion(table, remote)
+    else this.writeClean(table, remote)
+    return keepsLocalEdit ? 'retry' : 'converged'
+  }
+
+  // --- Rows ------------------------------------------------------------------------------------------------
+
+  protected entombPhrase(id: string): void {
+    this.entomb(PHRASES, id)
+  }
+
+  protected entombGroup(id: string): void {
+    this.entomb(GROUPS, id)
+  }
+
+  /** Deletes a live row: at once when the server has never confirmed it, else when it has heard of it. */
+  private entomb(table: { name: string; erased: string }, id: string): void {
+    const now = this.now().toISOString()
+    const db = this.resolveDb()
+    db.prepare(`DELETE FROM ${table.name} WHERE id = ? AND deleted_at IS NULL AND version IS NULL`).run(id)
+    db.prepare(
+      `UPDATE ${table.name} SET ${table.erased}, deleted_at = ?, updated_at = ?, pending_op = 'delete'
+       WHERE id = ? AND deleted_at IS NULL`,
+    ).run(now, now, id)
+  }
+
+  private find<Row extends SyncedRow, Remote extends RemoteRecord>(
+    table: SyncedTable<Row, Remote>,
+    id: string,
+  ): Row | undefined {
+    return this.resolveDb().prepare<[string], Row>(`SELECT * FROM ${table.name} WHERE id = ?`).get(id)
+  }
+
+  private writeClean<Row extends SyncedRow, Remote extends RemoteRecord>(
+    table: SyncedTable<Row, Remote>,
+    remote: Remote,
+  ): void {
+    this.resolveDb().prepare(table.insert).run(table.toRow(remote))
+  }
+
+  /** The local edit stays pending, now as a change of the server's newest version. */
+  private adoptVersion(table: { name: string }, { id, version, seq }: RemoteRecord): void {
+    this.resolveDb()
+      .prepare(`UPDATE ${table.name} SET version = ?, seq = ? WHERE id = ?`)
+      .run(version, seq, id)
+  }
+
+  protected inTransaction<Result>(work: (db: Database) => Result): Result {
+    const db = this.resolveDb()
+    return db.transaction(() => work(db))()
+  }
+}

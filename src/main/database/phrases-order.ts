@@ -1,0 +1,58 @@
+// Places of phrases and groups. An item is moved by giving it a number between its neighbours, so that one row
+// changes and is sent, not the whole list.
+
+const SORT_ORDER_STEP = 1024
+const SORT_ORDER_LIMIT = 1e15
+/** Neighbours closer than twice this leave no room between them. */
+const SORT_ORDER_EPSILON = 1e-6
+
+export interface Placed {
+  id: string
+  sortOrder: number
+}
+
+export function clampSortOrder(value: number): number {
+  if (!Number.isFinite(value)) return 0
+  // Adding 0 turns a negative zero into a plain one.
+  return Math.min(Math.max(value, -SORT_ORDER_LIMIT), SORT_ORDER_LIMIT) + 0
+}
+
+/** The place behind all groups. */
+export function newGroupSortOrder(groups: Placed[], nowMs: number): number {
+  return clampSortOrder(Math.max(nowMs, ...groups.map(group => group.sortOrder + SORT_ORDER_STEP)))
+}
+
+/** The place above all phrases of its part, pinned or not, or above the `count` ones that come with it. */
+export function newPhraseSortOrder(part: Placed[], nowMs: number, count = 1): number {
+  const top = Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP))
+  return clampSortOrder(top - (count - 1) * SORT_ORDER_STEP)
+}
+
+/** The items in the wanted order; those that it doesn't name follow as they stood. */
+export function arrange<Item extends Placed>(items: Item[], wantedIds: string[]): Item[] {
+  const remaining = new Map(items.map(item => [item.id, item]))
+  const wanted = wantedIds.flatMap(id => {
+    const item = remaining.get(id)
+    remaining.delete(id)
+    return item ?? []
+  })
+  return [...wanted, ...remaining.values()]
+}
+
+/** The places to write after one item was moved: its own, or all when its neighbours leave no room. */
+export function rebalanceSortOrder(items: Placed[], movedId: string): Placed[] {
+  const index = items.findIndex(item => item.id === movedId)
+  if (index < 0 || items.length < 2) return []
+  const sortOrder = placeBetween(items[index - 1]?.sortOrder, items[index + 1]?.sortOrder)
+  if (sortOrder !== null && Math.abs(sortOrder) <= SORT_ORDER_LIMIT) {
+    return [{ id: movedId, sortOrder: clampSortOrder(sortOrder) }]
+  }
+  return items.map(({ id }, position) => ({ id, sortOrder: (position + 1) * SORT_ORDER_STEP }))
+}
+
+function placeBetween(previous: number | undefined, next: number | undefined): number | null {
+  if (previous === undefined) return next! - SORT_ORDER_STEP
+  if (next === undefined) return previous + SORT_ORDER_STEP
+  const middle = (previous + next) / 2
+  return next - previous > 2 * SORT_ORDER_EPSILON && previous < middle && middle < next ? middle : null
+}

@@ -1,0 +1,75 @@
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { NoteColorTag } from '#shared/records/note-colors'
+import type { FolderEntry, HistoryEntry, NoteAttachment, NoteEntry } from '#shared/records/notes'
+import type { OutputMode } from '#shared/settings/vocabulary'
+
+// What the database and the fallback files both offer. The database answers at once, the files by promise:
+// whoever takes a store as one of these awaits every answer.
+
+export type Awaitable<T> = T | Promise<T>
+
+export interface NotesStore {
+  /** Live notes, in the order of `compareNotes`. Without a language the welcome note keeps the one it has. */
+  list(language?: ResolvedUiLanguage): Awaitable<NoteEntry[]>
+  findById(sessionId: string): Awaitable<NoteEntry | null>
+  /** Adds the note or replaces the one with its id. */
+  append(note: NoteEntry): Awaitable<NoteEntry[]>
+  /** Removes the note for good. */
+  remove(sessionId: string): Awaitable<NoteEntry[]>
+  updateAudioFlag(sessionId: string, hasAudio: boolean): Awaitable<void>
+  updateColor(sessionId: string, colorTag: NoteColorTag): Awaitable<void>
+  updateText(sessionId: string, finalText: string): Awaitable<void>
+  updateFolder(sessionId: string, folderId: string | null): Awaitable<void>
+  seedWelcomeNote(language?: ResolvedUiLanguage): Awaitable<void>
+  refreshWelcomeNote(language: ResolvedUiLanguage): Awaitable<void>
+  clear(): Awaitable<void>
+}
+
+export interface HistoryStore {
+  /** Live entries, newest first. */
+  list(): Awaitable<HistoryEntry[]>
+  /** Adds the entry or replaces the one with its id. */
+  append(entry: HistoryEntry): Awaitable<HistoryEntry[]>
+  /** Removes the entry for good. */
+  remove(sessionId: string): Awaitable<HistoryEntry[]>
+  updateAudioFlag(sessionId: string, hasAudio: boolean): Awaitable<void>
+  updateText(sessionId: string, finalText: string, outputMode?: OutputMode): Awaitable<void>
+  clear(): Awaitable<void>
+}
+
+export interface FoldersStore {
+  /** All folders by name. */
+  list(): Awaitable<FolderEntry[]>
+  /** Fails with "folder name cannot be empty", as `rename` does. */
+  create(name: string): Awaitable<FolderEntry>
+  rename(folderId: string, name: string): Awaitable<void>
+  /** Its notes stay, without a folder. */
+  remove(folderId: string): Awaitable<void>
+}
+
+export interface AttachmentLookup {
+  attachment: NoteAttachment
+  /** The note that owns it. */
+  sessionId: string
+  /** Null while the attachment is live. */
+  deletedAt: string | null
+}
+
+export interface AttachmentsStore {
+  findById(attachmentId: string): AttachmentLookup | null
+  insert(sessionId: string, attachment: NoteAttachment): void
+  /** Gives what it deleted. */
+  hardDelete(attachmentId: string): NoteAttachment | null
+}
+
+export interface ExpiredTrashItem {
+  sessionId: string
+  deletedAt: string
+}
+
+/** A folder's name as both stores keep it. */
+export function normalizeFolderName(name: string): string {
+  const trimmed = name.trim()
+  if (!trimmed) throw new Error('folder name cannot be empty')
+  return trimmed
+}
