@@ -29,7 +29,7 @@ export class RuntimeProgram {
   readonly events: ToldEvent[] = []
   /** What it wrote to its standard error. */
   diagnostics = ''
-  readonly #token = randomUUID()
+  readonly #token: string = randomUUID()
   readonly #exited: Promise<unknown>
   #port: unknown
 

@@ -20,6 +20,7 @@ export class BackEndSocket<Frame> {
   readonly #socket: WebSocket
   readonly #listener: SocketListener<Frame>
   readonly #unsent: (string | Uint8Array)[] = []
+  #loss: NodeJS.Timeout | undefined
   #over = false
 
   constructor(url: string, sessionToken: string, listener: SocketListener<Frame>) {
@@ -38,6 +39,7 @@ export class BackEndSocket<Frame> {
       if (!this.#over && !isBinary) this.#receive(String(data))
     })
     this.#socket.on('unexpected-response', (_request, response) => void this.#refused(response))
+    this.#socket.on('pong', () => clearTimeout(this.#loss))
     // The close that follows says the same.
     this.#socket.on('error', () => {})
     this.#socket.on('close', (code, reason) =>
@@ -60,9 +62,8 @@ export class BackEndSocket<Frame> {
 
   /** A network that went away says nothing; a ping without an answer finds out and ends the socket. */
   checkAlive(patienceMs: number): void {
-    const loss = setTimeout(() => this.#socket.terminate(), patienceMs)
-    this.#socket.once('pong', () => clearTimeout(loss))
-    this.#socket.once('close', () => clearTimeout(loss))
+    clearTimeout(this.#loss)
+    this.#loss = setTimeout(() => this.#socket.terminate(), patienceMs)
     this.#socket.ping()
   }
 

@@ -1,0 +1,93 @@
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { RuntimeProgram } from '../../test/support/runtime-program'
+import { waitUntil } from '../../test/support/wait-until'
+
+let userData: string
+let environment: NodeJS.ProcessEnv
+let program: RuntimeProgram | null
+
+beforeEach(async () => {
+  program = null
+  userData = await mkdtemp(path.join(tmpdir(), 'runtime-process-'))
+  // A machine without a sound server and without a display.
+  environment = { ...process.env, NUV_USER_DATA_DIR: userData, PULSE_SERVER: `unix:${userData}/none` }
+  delete environment.DISPLAY
+})
+
+afterEach(async () => {
+  await program?.stop()
+  await rm(userData, { recursive: true })
+})
+
+test('answers only who holds the token', async () => {
+  program = await RuntimeProgram.start(environment)
+  const { status, body } = await program.ask('POST /hotkeys/clear', {}, 'another')
+  expect(status).toBe(401)
+  expect(body).toMatchObject({ code: 'unauthorized', category: 'auth', details: {} })
+  expect((await program.ask('GET /channel/status')).body).toEqual({ available: false })
+})
+
+test('says what the machine lacks, and never that it was done', async () => {
+  program = await RuntimeProgram.start(environment)
+  const { body: permissions } = await program.ask('GET /permissions')
+  expect(permissions).toMatchObject({ microphone: 'unknown', accessibility: 'denied' })
+  const start = await program.ask('POST /sessions/start', { mode: 'both', audioDeviceId: 'default' })
+  expect(start).toMatchObject({ status: 500, body: { message: expect.stringMatching(/^audio device /) } })
+  const insert = await program.ask('POST /insert', { text: 'x', focusSnapshot: '', sessionId: '' })
+  expect(insert).toMatchObject({ status: 503, body: { code: 'desktop_unavailable' } })
+  const hotkey = await program.ask('POST /hotkeys/register', { id: 'dictation', accelerator: 'F9' })
+  expect(hotkey.body).toMatchObject({ ok: false, error: 'other' })
+  expect((await program.ask('POST /system-audio/mute', {})).body).toMatchObject({ result: 'unsupported' })
+  expect((await program.ask('GET /phone-mic/status')).body).toMatchObject({ listening: false, devices: [] })
+  expect((await program.ask('POST /phone-mic/pairing', { ttlSeconds: 300 })).status).toBe(409)
+})
+
+test('closes the recordings that a crash has left open', async () => {
+  const recordings = path.join(userData, 'recordings')
+  await mkdir(recordings)
+  await writeFile(path.join(recordings, 'spoken.pcm16.tmp'), Buffer.alloc(44 + 320, 1))
+  await writeFile(path.join(recordings, 'empty.pcm16.tmp'), Buffer.alloc(44))
+  program = await RuntimeProgram.start(environment)
+  expect(await readdir(recordings)).toEqual(['spoken.wav'])
+  const wav = await readFile(path.join(recordings, 'spoken.wav'))
+  expect([wav.toString('latin1', 0, 4), wav.readUInt32LE(40)]).toEqual(['RIFF', 320])
+})
+
+test('bears the name that tells it from other programs, and leaves with the main process', async () => {
+  program = await RuntimeProgram.start(environment)
+  expect(await readFile(`/proc/${program.process.pid}/comm`, 'utf8')).toBe('nuv-runtime\n')
+  await program.stop()
+  expect(program.process.exitCode).toBe(0)
+})
+
+test('hangs, refuses and crashes when a test orders it', async () => {
+  const socket = path.join(userData, 'control')
+  program = await RuntimeProgram.start({ ...environment, NUV_RUNTIME_CONTROL_SOCKET: socket })
+  const control = await waitUntil('the control socket', async () => {
+    const connection = connect(socket)
+    await once(connection, 'connect')
+    return connection
+  })
+  const order = async (fields: object) => {
+    control.write(`${JSON.stringify(fields)}\n`)
+    await once(control, 'data')
+  }
+  await order({ order: 'refuse', path: '/devices', code: 'mic_busy', message: 'not now' })
+  expect((await program.ask('GET /devices')).body).toMatchObject({ code: 'mic_busy', message: 'not now' })
+  await order({ order: 'hang' })
+  const hanging = program.ask('GET /channel/status').then(
+    () => 'answered',
+    () => 'broken off',
+  )
+  await order({ order: 'recover' })
+  expect((await program.ask('GET /channel/status')).status).toBe(200)
+  control.write(`${JSON.stringify({ order: 'crash' })}\n`)
+  await program.exited()
+  expect(program.process.signalCode).toBe('SIGKILL')
+  expect(await hanging).toBe('broken off')
+})
