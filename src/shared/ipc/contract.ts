@@ -8,9 +8,11 @@ import type { DealerRequests } from './requests/dealer'
 import type { DeveloperRequests } from './requests/developer'
 import type { HistoryRequests } from './requests/history'
 import type { NoteRequests } from './requests/notes'
+import type { PhoneMicRequests } from './requests/phone-mic'
 import type { PhraseRequests } from './requests/phrases'
 import type { SessionRequests } from './requests/session'
 import type { SettingsRequests } from './requests/settings'
+import type { UpdateRequests } from './requests/updates'
 
 export type { BlockingMessages, PageEvents, PageMessages } from './messages'
 
@@ -30,6 +32,8 @@ export interface RequestContract
     DealerRequests,
     PhraseRequests,
     AccountRequests,
+    PhoneMicRequests,
+    UpdateRequests,
     AgentRequests,
     TodoRequests,
     DeveloperRequests,

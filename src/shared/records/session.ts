@@ -80,7 +80,7 @@ export const maxSessionSecondsSchema = z.int().positive()
 /** The running dictation as pages see it. */
 export const dictationSessionSchema = z.object({
   // `pending` while the HUD shows a session whose capture the runtime has not started yet.
-  captureBinding: z.enum(['pending', 'bound']).optional().default('bound'),
+  captureBinding: z.enum(['pending', 'bound']).default('bound'),
   sessionId: z.string(),
   startedAt: z.string(),
   maxSessionSeconds: maxSessionSecondsSchema.optional(),

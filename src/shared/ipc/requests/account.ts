@@ -1,8 +1,6 @@
 import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from '../../records/account'
 import type { StyleProfile, StyleProfileUpdate } from '../../records/agent'
-import type { PhoneMicPairingLink } from '../../records/phone-mic'
 import type { DictationStats, DictationStatsQuery } from '../../records/statistics'
-import type { ReleaseNote, ReleaseNoteSummary } from '../../records/updates'
 
 export interface RequestFailure {
   ok: false
@@ -14,10 +12,6 @@ export interface RequestFailure {
 export type AccountResult<Data = object> = ({ ok: true } & Data) | RequestFailure
 
 export type RecaptchaAction = 'auth_register' | 'auth_resend_verification'
-
-export type PhoneMicPairingResult =
-  | { ok: true; pairing: PhoneMicPairingLink }
-  | { ok: false; reason: 'disabled' | 'not_listening' | 'runtime_unavailable' }
 
 export interface AccountRequests {
   authRegister(request: { email: string; password: string; recaptchaToken?: string }): AuthActionResult
@@ -41,18 +35,4 @@ export interface AccountRequests {
   getDictationStats(query?: DictationStatsQuery): AccountResult<{ stats: DictationStats }>
   copyStatsImage(dataUrl: string): { ok: boolean }
   saveStatsImage(request: { dataUrl: string; defaultName: string }): { ok: boolean; canceled?: true }
-
-  phoneMicStartPairing(): PhoneMicPairingResult
-  phoneMicCancelPairing(): void
-  phoneMicRemoveDevice(request: { deviceId: string; name: string }): { removed: boolean }
-  phoneMicRetryLanAccess(): void
-
-  checkUpdate(): void
-  downloadUpdate(): void
-  installUpdate(): void
-  dismissUpdateNotice(): void
-  /** Without a version: that of the running application. */
-  openChangelog(version?: string): void
-  getReleaseNote(version: string): ReleaseNote | null
-  getReleaseNoteIndex(): ReleaseNoteSummary[] | null
 }
