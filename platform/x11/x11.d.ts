@@ -16,6 +16,8 @@ declare module 'x11' {
     screen: XScreen[]
     min_keycode: number
     max_keycode: number
+    /** The bits of an id that one client counts; the others say whose it is. */
+    resource_mask: number
   }
 
   export interface XEvent {
@@ -53,6 +55,26 @@ declare module 'x11' {
     ): void
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void
     DestroyWindow(window: number): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    RaiseWindow(window: number): void
+    ConfigureWindow(window: number, values: Record<string, number>): void
+    SetInputFocus(window: number, revertTo: 0 | 1 | 2): void
+    GetGeometry(window: number, reply: Reply<{ width: number; height: number }>): void
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ destX: number; destY: number }>,
+    ): void
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      format: 8 | 16 | 32,
+      data: number[],
+    ): void
     ChangeProperty(
       mode: 0 | 1 | 2,
       window: number,

@@ -32,7 +32,7 @@ export class Browser {
     })
   }
 
-  static async start(options: BrowserOptions): Promise<Browser> {
+  static launch(options: BrowserOptions): Browser {
     const program = findProgram()
     if (!program) throw new Error(`No browser was found to show the windows (${PROGRAMS.join(', ')})`)
     const child = spawn(program, browserArguments(options), {
@@ -41,13 +41,16 @@ export class Browser {
       detached: true,
       env: { ...process.env, ...(options.display ? { DISPLAY: options.display } : {}) },
     })
-    const browser = new Browser(child)
-    const early = browser.exited.then(({ code, signal }) => {
-      throw new Error(`The browser ended at once (${signal ?? code})`)
+    return new Browser(child)
+  }
+
+  /** Rejects when the browser ends instead of answering. */
+  async whenStarted(): Promise<void> {
+    const ended = this.exited.then(({ code, signal }) => {
+      throw new Error(`The browser ended at once (${signal ?? `exit code ${code}`})`)
     })
-    await Promise.race([browser.connection.browser.send('Browser.getVersion'), early])
-    early.catch(() => {})
-    return browser
+    await Promise.race([this.connection.browser.send('Browser.getVersion'), ended])
+    ended.catch(() => {})
   }
 
   get pid(): number | undefined {

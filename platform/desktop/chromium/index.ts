@@ -9,6 +9,7 @@ import { prepareProfile, releaseProfile } from './profile'
 import { ApplicationRequests } from './requests'
 import { ChromiumTheme } from './theme'
 import { ChromiumWindows } from './windows'
+import { X11Frames } from './x11-frames'
 
 export interface DesktopOptions {
   name: string
@@ -57,6 +58,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
   })
 
   let browser: Browser | null = null
+  let frames: X11Frames | null = null
   let isStopping = false
   let profileFolder = ''
   const cleanUpAtOnce = () => {
@@ -67,7 +69,9 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
   async function startBrowser(): Promise<void> {
     profileFolder = path.join(system.app.folder('user-data'), 'browser')
     await prepareProfile(profileFolder)
-    browser = await Browser.start({ name, profileFolder, display, debuggingPort: options.debuggingPort })
+    frames = display ? await X11Frames.open(display) : null
+    browser = Browser.launch({ name, profileFolder, display, debuggingPort: options.debuggingPort })
+    frames?.watch(browser.pid)
     browser.exited.then(({ signal, code }) => {
       if (isStopping) return
       console.error(
@@ -75,7 +79,8 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       )
       app.quitAfterFailure()
     })
-    await theme.start(await windows.start(browser))
+    await browser.whenStarted()
+    await theme.start(await windows.start(browser, frames))
   }
 
   const app = new ChromiumApplication(
@@ -89,6 +94,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       async stop() {
         isStopping = true
         await Promise.allSettled([browser?.close(), system.close()])
+        frames?.close()
         cleanUpAtOnce()
         process.off('exit', cleanUpAtOnce)
         for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.off(signal, quitOnSignal)

@@ -39,14 +39,14 @@ export class HeadlessFrame implements WindowFrame {
   static #focused: HeadlessFrame | null = null
   readonly events = new FrameEvents()
   readonly handle = 0
-  readonly #resize: (size: Size) => void
+  readonly #resize: (size: Size) => Promise<void>
 
-  constructor(resize: (size: Size) => void) {
+  constructor(resize: (size: Size) => Promise<void>) {
     this.#resize = resize
   }
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
-    if (changed.has('bounds')) this.#resize(state.bounds)
+    if (changed.has('bounds')) this.#resize(state.bounds).catch(() => {})
     if (HeadlessFrame.#focused === this && (!state.isVisible || state.isMinimized)) this.#blur()
   }
 

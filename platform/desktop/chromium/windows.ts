@@ -12,13 +12,9 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { ChromiumPage, type PageServices } from './page'
 import { ChromiumWindow, type WindowKeeper } from './window'
-import { type FrameState, HeadlessFrame, type WindowFrame } from './window-frame'
-
-interface OpenedWindow {
-  targetId: string
-  session: DevToolsSession
-  frame: WindowFrame
-}
+import type { FrameState } from './window-frame'
+import { type OpenedWindow, WindowOpener } from './window-opener'
+import type { X11Frames } from './x11-frames'
 
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
@@ -37,13 +33,13 @@ export class ChromiumWindows implements Windows {
   }
 
   /** Gives the page that no one sees. */
-  async start(browser: Browser): Promise<DevToolsSession> {
+  async start(browser: Browser, frames: X11Frames | null): Promise<DevToolsSession> {
     const { browser: session } = browser.connection
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
     )
     session.on('Target.targetDestroyed', ({ targetId }) => this.#byTarget.get(targetId)?.markClosed())
-    this.#opener = await WindowOpener.start(browser)
+    this.#opener = await WindowOpener.start(browser, frames)
     return this.#opener.origin
   }
 
@@ -52,7 +48,7 @@ export class ChromiumWindows implements Windows {
     if (!opener) throw new Error('Windows can be made once the application is ready')
     const id = ++this.#lastId
     const state = initialState(options)
-    const opened = opener.open(state.bounds)
+    const opened = opener.open(state.bounds, isOverlay(options))
     const page = new ChromiumPage(
       id,
       opened.then(({ session }) => session),
@@ -116,76 +112,8 @@ export class ChromiumWindows implements Windows {
   }
 }
 
-/** Opens browser windows one after the other, from the one that nobody sees. */
-class WindowOpener {
-  readonly #browser: Browser
-  readonly origin: DevToolsSession
-  #last: Promise<unknown> = Promise.resolve()
-  #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
-
-  private constructor(browser: Browser, origin: DevToolsSession) {
-    this.#browser = browser
-    this.origin = origin
-  }
-
-  static async start(browser: Browser): Promise<WindowOpener> {
-    const { connection } = browser
-    const session = connection.browser
-    let opener: WindowOpener | undefined
-    const started = new Promise<WindowOpener>(resolve => {
-      session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-        const attached = connection.session(sessionId)
-        if (opener) return opener.#receive(targetInfo.targetId, attached)
-        attached.post('Runtime.runIfWaitingForDebugger')
-        opener = new WindowOpener(browser, attached)
-        resolve(opener)
-      })
-    })
-    await session.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-    await session.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    })
-    return started
-  }
-
-  open(bounds: Rectangle): Promise<OpenedWindow> {
-    const opened = this.#last.then(() => this.#open(bounds))
-    this.#last = opened.catch(() => {})
-    return opened
-  }
-
-  close(targetId: string): void {
-    this.#browser.connection.browser.post('Target.closeTarget', { targetId })
-  }
-
-  async #open({ x, y, width, height }: Rectangle): Promise<OpenedWindow> {
-    const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
-      this.#expected = resolve
-    })
-    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
-    await this.origin.send('Runtime.evaluate', {
-      expression: `void window.open('about:blank', '_blank', '${features}')`,
-      userGesture: true,
-    })
-    const { targetId, session } = await arrived
-    const { connection } = this.#browser
-    const frame = new HeadlessFrame(async size => {
-      const { windowId } = await connection.browser.send('Browser.getWindowForTarget', { targetId })
-      connection.browser.post('Browser.setWindowBounds', { windowId, bounds: size })
-    })
-    return { targetId, session, frame }
-  }
-
-  #receive(targetId: string, session: DevToolsSession): void {
-    // A page asked for this one: no page opens windows here.
-    if (this.#expected) this.#expected({ targetId, session })
-    else this.close(targetId)
-    this.#expected = null
-  }
-}
+/** The desktop's own frame, and its care for the focus, are for windows that have a frame. */
+const isOverlay = ({ frame = true }: WindowOptions) => !frame
 
 function initialState(options: WindowOptions): FrameState {
   const { x = 0, y = 0, width, height } = options

@@ -1,0 +1,92 @@
+import type Protocol from 'devtools-protocol'
+import type { Rectangle, Size } from '../contract'
+import type { Browser } from './browser'
+import type { DevToolsSession } from './devtools-connection'
+import { HeadlessFrame, type WindowFrame } from './window-frame'
+import type { X11Frames } from './x11-frames'
+
+export interface OpenedWindow {
+  targetId: string
+  session: DevToolsSession
+  frame: WindowFrame
+}
+
+/** Opens browser windows one after the other, from the one that nobody sees. */
+export class WindowOpener {
+  readonly #browser: Browser
+  readonly #frames: X11Frames | null
+  readonly origin: DevToolsSession
+  readonly #originId: string
+  #last: Promise<unknown> = Promise.resolve()
+  #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
+
+  private constructor(browser: Browser, frames: X11Frames | null, origin: DevToolsSession, originId: string) {
+    this.#browser = browser
+    this.#frames = frames
+    this.origin = origin
+    this.#originId = originId
+  }
+
+  static async start(browser: Browser, frames: X11Frames | null): Promise<WindowOpener> {
+    const { connection } = browser
+    const session = connection.browser
+    let opener: WindowOpener | undefined
+    const started = new Promise<WindowOpener>(resolve => {
+      session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+        const attached = connection.session(sessionId)
+        if (opener) return opener.#receive(targetInfo, attached)
+        attached.post('Runtime.runIfWaitingForDebugger')
+        opener = new WindowOpener(browser, frames, attached, targetInfo.targetId)
+        resolve(opener)
+      })
+    })
+    await session.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+    await session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+    return started
+  }
+
+  open(bounds: Rectangle, isOverlay: boolean): Promise<OpenedWindow> {
+    const opened = this.#last.then(() => this.#open(bounds, isOverlay))
+    this.#last = opened.catch(() => {})
+    return opened
+  }
+
+  close(targetId: string): void {
+    this.#browser.connection.browser.post('Target.closeTarget', { targetId })
+  }
+
+  async #open({ x, y, width, height }: Rectangle, isOverlay: boolean): Promise<OpenedWindow> {
+    const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
+      this.#expected = resolve
+    })
+    const frame = this.#frames?.next(isOverlay)
+    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
+    await this.origin.send('Runtime.evaluate', {
+      expression: `void window.open('about:blank', '_blank', '${features}')`,
+      userGesture: true,
+    })
+    const { targetId, session } = await arrived
+    return {
+      targetId,
+      session,
+      frame: (await frame) ?? new HeadlessFrame(size => this.#resize(targetId, size)),
+    }
+  }
+
+  async #resize(targetId: string, { width, height }: Size): Promise<void> {
+    const { browser } = this.#browser.connection
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+  }
+
+  #receive({ targetId, openerId }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
+    // Pages open no windows: what they want was told already.
+    if (openerId === this.#originId) this.#expected?.({ targetId, session })
+    else this.close(targetId)
+  }
+}

@@ -1,0 +1,107 @@
+/// <reference path="../../x11/x11.d.ts" />
+import x11, { type Reply, type XEvent } from 'x11'
+import { X11Connection } from '../../x11/connection'
+import type { WindowFrame } from './window-frame'
+import { ManagedFrame, OverlayFrame, readAtoms, type ShapeExtension } from './x11-frame'
+
+interface ResourceExtension {
+  ClientIdMask: { LocalClientPID: number }
+  QueryClientIds(specs: { client: number; mask: number }[], reply: Reply<{ value: number[] }[]>): void
+}
+
+/** Left of every screen. */
+const FAR_AWAY = -30_000
+
+/**
+ * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and
+ * out of the window manager's hands, until the application says what to do with it. So nothing flashes up, and
+ * nothing takes the focus from the application in which the user is typing.
+ */
+export class X11Frames {
+  readonly #connection: X11Connection
+  readonly #shape: ShapeExtension
+  readonly #resources: ResourceExtension
+  #browserPid: number | undefined
+  #browserClient: number | undefined
+  readonly #hidden = new Set<number>()
+  /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
+  readonly #expected: ((window: number) => void)[] = [() => {}]
+
+  private constructor(connection: X11Connection, shape: ShapeExtension, resources: ResourceExtension) {
+    this.#connection = connection
+    this.#shape = shape
+    this.#resources = resources
+    connection.client.ChangeWindowAttributes(connection.root, {
+      eventMask: x11.eventMask.SubstructureNotify!,
+    })
+    connection.onEvent(event => {
+      if (event.name === 'CreateNotify') this.#inspect(event)
+      if (event.name === 'ConfigureNotify') this.#keepAway(event)
+      if (event.name === 'MapNotify') this.#claim(event.wid as number)
+      if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
+    })
+  }
+
+  /** To be opened before the browser starts. */
+  static async open(display: string): Promise<X11Frames> {
+    const connection = await X11Connection.open(display)
+    const [shape, resources] = await Promise.all([
+      connection.extension<ShapeExtension>('shape'),
+      connection.extension<ResourceExtension>('res'),
+    ])
+    return new X11Frames(connection, shape, resources)
+  }
+
+  watch(browserPid: number | undefined): void {
+    this.#browserPid = browserPid
+  }
+
+  /** The frame of the window that the browser opens next. */
+  async next(isOverlay: boolean): Promise<WindowFrame> {
+    const window = await new Promise<number>(resolve => {
+      this.#expected.push(resolve)
+    })
+    const Frame = isOverlay ? OverlayFrame : ManagedFrame
+    return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection))
+  }
+
+  close(): void {
+    this.#connection.close()
+  }
+
+  async #inspect({ wid, overrideRedirect }: XEvent): Promise<void> {
+    const window = wid as number
+    // Menus and tooltips come without a frame and are meant to be seen.
+    if (overrideRedirect && this.#browserClient !== undefined) return
+    const client = (window & ~this.#connection.display.resource_mask) >>> 0
+    if (this.#browserClient === undefined) {
+      if ((await this.#pidOf(window)) !== this.#browserPid) return
+      this.#browserClient ??= client
+    }
+    if (client !== this.#browserClient || overrideRedirect) return
+    this.#hidden.add(window)
+    this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+  }
+
+  /** The browser gives the window its place just before it shows it. */
+  #keepAway({ wid1, x }: XEvent): void {
+    const window = wid1 as number
+    if (this.#hidden.has(window) && x !== FAR_AWAY) {
+      this.#connection.client.ConfigureWindow(window, { x: FAR_AWAY })
+    }
+  }
+
+  async #pidOf(window: number): Promise<number | undefined> {
+    const mask = this.#resources.ClientIdMask.LocalClientPID
+    const [id] = await this.#connection.ask<{ value: number[] }[]>(reply =>
+      this.#resources.QueryClientIds([{ client: window, mask }], reply),
+    )
+    return id?.value[0]
+  }
+
+  #claim(window: number): void {
+    if (!this.#hidden.delete(window)) return
+    this.#connection.client.UnmapWindow(window)
+    this.#expected.shift()?.(window)
+  }
+}

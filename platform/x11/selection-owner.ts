@@ -1,0 +1,168 @@
+import x11, { type XEvent } from 'x11'
+import type { X11Connection } from './connection'
+import { HelperWindow } from './helper-window'
+
+/** Larger contents go out in pieces of this size. */
+const PIECE = 128 * 1024
+
+/** A program that takes no further piece for so long won't come back for it. */
+const PATIENCE = 5000
+
+/** The clipboard manager may need a moment to take everything. */
+const HAND_OVER = 2000
+
+const REMOVED = 1
+
+interface Transfer {
+  pieces: Uint8Array[]
+  type: number
+  finish(): void
+  expiry: NodeJS.Timeout
+}
+
+/** Holds the contents of a selection and gives them to every program that asks. */
+export class SelectionOwner {
+  readonly #connection: X11Connection
+  readonly #selection: string
+  readonly #transfers = new Map<string, Transfer>()
+  #window: HelperWindow | null = null
+  #contents: Map<string, Uint8Array> | null = null
+  #onTaken: ((format: string) => void) | undefined
+
+  constructor(connection: X11Connection, selection: string) {
+    this.#connection = connection
+    this.#selection = selection
+  }
+
+  /** Null while another program has the selection. */
+  get contents(): ReadonlyMap<string, Uint8Array> | null {
+    return this.#contents
+  }
+
+  async offer(contents: Map<string, Uint8Array>, onTaken?: (format: string) => void): Promise<void> {
+    const { client } = this.#connection
+    const selection = await this.#connection.atom(this.#selection)
+    this.#window ??= this.#open()
+    this.#contents = new Map(contents)
+    this.#onTaken = onTaken
+    client.SetSelectionOwner(this.#window.id, selection, 0)
+    const owner = await this.#connection.ask<number>(reply => client.GetSelectionOwner(selection, reply))
+    if (owner !== this.#window.id) throw new Error('Another program took the clipboard at the same moment')
+  }
+
+  /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
+  async handOver(): Promise<boolean> {
+    const window = this.#window
+    if (!window || !this.#contents?.size) return true
+    const { client } = this.#connection
+    const manager = await this.#connection.atom('CLIPBOARD_MANAGER')
+    if (!(await this.#connection.ask<number>(reply => client.GetSelectionOwner(manager, reply)))) return false
+    const saveTargets = await this.#connection.atom('SAVE_TARGETS')
+    const saved = window.next(
+      ({ name, selection }) => name === 'SelectionNotify' && selection === manager,
+      HAND_OVER,
+    )
+    client.ConvertSelection(window.id, manager, saveTargets, saveTargets, 0)
+    return Boolean((await saved)?.property)
+  }
+
+  #open(): HelperWindow {
+    const window = new HelperWindow(this.#connection)
+    this.#connection.onEvent(event => {
+      if (event.name === 'SelectionClear' && event.owner === window.id) this.#contents = null
+      if (event.name === 'SelectionRequest' && event.owner === window.id) void this.#answer(event)
+      if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
+    })
+    return window
+  }
+
+  async #answer(request: XEvent): Promise<void> {
+    const { requestor, selection, target, time } = request as unknown as Record<string, number>
+    // Old programs leave the choice of the property to the owner.
+    const property = (request.property as number) || target!
+    const isGiven = await this.#give(requestor!, target!, property).catch(() => false)
+    if (!this.#connection.isOpen) return
+    this.#connection.client.SendEvent(requestor!, 0, 0, {
+      name: 'SelectionNotify',
+      requestor,
+      selection,
+      target,
+      time,
+      property: isGiven ? property : 0,
+    })
+  }
+
+  /** Lays the content down where the program wants it; false when there is none of this kind. */
+  async #give(requestor: number, target: number, property: number): Promise<boolean> {
+    const { client } = this.#connection
+    const contents = this.#contents
+    const format = await this.#connection.atomName(target)
+    if (format === 'TARGETS') {
+      const names = ['TARGETS', 'MULTIPLE', ...(contents?.keys() ?? [])]
+      const atoms = await Promise.all(names.map(name => this.#connection.atom(name)))
+      client.ChangeProperty(0, requestor, property, await this.#connection.atom('ATOM'), 32, atoms)
+      return true
+    }
+    if (format === 'MULTIPLE') return this.#giveSeveral(requestor, property)
+
+    const content = contents?.get(format)
+    if (!content) return false
+    const bytes = Buffer.from(content.buffer, content.byteOffset, content.byteLength)
+    const taken = this.#onTaken
+    if (bytes.length <= PIECE) {
+      client.ChangeProperty(0, requestor, property, target, 8, bytes)
+      taken?.(format)
+    } else {
+      this.#startTransfer(requestor, property, target, bytes, () => taken?.(format))
+      const incremental = await this.#connection.atom('INCR')
+      client.ChangeProperty(0, requestor, property, incremental, 32, [bytes.length])
+    }
+    return true
+  }
+
+  /** The property lists pairs of target and property; a pair that can't be served gets no property. */
+  async #giveSeveral(requestor: number, property: number): Promise<boolean> {
+    const { client } = this.#connection
+    const { data, type } = await this.#connection.ask<{ data: Buffer; type: number }>(reply =>
+      client.GetProperty(0, requestor, property, 0, 0, 1024, reply),
+    )
+    const pairs = Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
+    for (let index = 0; index + 1 < pairs.length; index += 2)
+      if (!(await this.#give(requestor, pairs[index]!, pairs[index + 1]!))) pairs[index + 1] = 0
+    client.ChangeProperty(0, requestor, property, type, 32, pairs)
+    return true
+  }
+
+  #startTransfer(requestor: number, property: number, type: number, bytes: Buffer, done: () => void): void {
+    const key = `${requestor} ${property}`
+    const pieces: Uint8Array[] = []
+    for (let start = 0; start < bytes.length; start += PIECE) pieces.push(bytes.subarray(start, start + PIECE))
+    const finish = () => {
+      clearTimeout(transfer.expiry)
+      this.#transfers.delete(key)
+    }
+    const transfer: Transfer = {
+      pieces,
+      type,
+      expiry: setTimeout(finish, PATIENCE),
+      finish() {
+        finish()
+        done()
+      },
+    }
+    this.#transfers.get(key)?.expiry.unref()
+    this.#transfers.set(key, transfer)
+    this.#connection.client.ChangeWindowAttributes(requestor, { eventMask: x11.eventMask.PropertyChange! })
+  }
+
+  /** The program has taken a piece, and so removed it: lay down the next, and an empty one at the end. */
+  #sendPiece({ wid, atom }: XEvent): void {
+    const transfer = this.#transfers.get(`${wid} ${atom}`)
+    if (!transfer) return
+    transfer.expiry.refresh()
+    const piece = transfer.pieces.shift()
+    const bytes = piece ? Buffer.from(piece.buffer, piece.byteOffset, piece.byteLength) : Buffer.alloc(0)
+    this.#connection.client.ChangeProperty(0, wid as number, atom as number, transfer.type, 8, bytes)
+    if (!piece) transfer.finish()
+  }
+}

@@ -1,0 +1,51 @@
+import type { XEvent, XProperty } from 'x11'
+import type { X11Connection } from './connection'
+import { HelperWindow } from './helper-window'
+
+const ANY_TYPE = 0
+const WHOLE = 0x1fffffff
+
+/** An owner that is silent for so long has hung: its content then counts as missing. */
+const PATIENCE = 1000
+
+/** Asks the selection's owner for its content in one format; null when it has none. */
+export async function readSelection(
+  connection: X11Connection,
+  selection: string,
+  format: string,
+): Promise<Uint8Array | null> {
+  const { client } = connection
+  const property = await connection.atom(selection)
+  const target = await connection.atom(format)
+  const incremental = await connection.atom('INCR')
+  // A window for each reading keeps those apart that run at the same time.
+  const window = new HelperWindow(connection)
+  const take = () =>
+    connection.ask<XProperty>(reply =>
+      client.GetProperty(1, window.id, property, ANY_TYPE, 0, WHOLE, reply),
+    )
+  try {
+    const answered = window.next(({ name }) => name === 'SelectionNotify', PATIENCE)
+    client.ConvertSelection(window.id, property, target, property, 0)
+    if (!(await answered)?.property) return null
+
+    // A large content comes in pieces: taking one, which removes it, asks for the next.
+    let next = window.next(isNewValue, PATIENCE)
+    const first = await take()
+    if (first.type !== incremental) return Uint8Array.from(first.data)
+    const pieces: Buffer[] = []
+    while (await next) {
+      next = window.next(isNewValue, PATIENCE)
+      const { data } = await take()
+      if (!data.length) return Uint8Array.from(Buffer.concat(pieces))
+      pieces.push(Buffer.from(data))
+    }
+    return null
+  } finally {
+    window.close()
+  }
+}
+
+function isNewValue({ name, state }: XEvent): boolean {
+  return name === 'PropertyNotify' && state === 0
+}
