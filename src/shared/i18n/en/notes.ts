@@ -1,4 +1,5 @@
 export const notes: Record<string, string> = {
+  未命名: 'Untitled',
   欢迎使用笔记: 'Welcome to Notes',
   '按下笔记快捷键并说话，你说的内容会转成文字保存在这里。':
     'Press the note hotkey and speak: what you say is saved here as text.',

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { nextUntitledHeading } from './create-note'
+
+test.each([
+  [[], 'Untitled'],
+  [['<h1>Untitled</h1><p></p>', '<h1>Untitled 2</h1>'], 'Untitled 1'],
+  [['<h1>Untitled thoughts</h1>', '<p>x</p><h1>Untitled</h1>', '<h1>Untitled1</h1>'], 'Untitled'],
+])('after notes that begin with %j comes %j', (bodies, heading) =>
+  expect(
+    nextUntitledHeading(
+      bodies.map(finalText => ({ finalText })),
+      'Untitled',
+    ),
+  ).toBe(heading),
+)

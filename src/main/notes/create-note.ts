@@ -1,0 +1,44 @@
+import { randomUUID } from 'node:crypto'
+import type { NoteEntry } from '#shared/records/notes'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { currentDemoRevision } from '../base/demo-state'
+import { broadcastSnapshot } from '../base/host'
+import { currentUiLanguage, mt } from '../base/language'
+import type { NotesStore } from '../database/stores'
+
+/** Adds an empty note under the next free "Untitled" heading. */
+export async function createNote(notes: Pick<NotesStore, 'list' | 'append'>): Promise<AppSnapshot> {
+  const revision = currentDemoRevision()
+  const existing = await notes.list(currentUiLanguage())
+  // Demo mode swaps the notes underneath: the new one would land among others than those just read.
+  if (revision === currentDemoRevision())
+    await notes.append(emptyNote(nextUntitledHeading(existing, mt('未命名'))))
+  return broadcastSnapshot()
+}
+
+function emptyNote(heading: string): NoteEntry {
+  return {
+    sessionId: randomUUID(),
+    createdAt: new Date().toISOString(),
+    rawText: '',
+    finalText: `<h1>${heading}</h1><p></p>`,
+    hasAudio: false,
+    colorTag: 'blue',
+    attachments: [],
+  }
+}
+
+/** The title with the lowest number that no note's heading has; the first one has none. */
+export function nextUntitledHeading(notes: Pick<NoteEntry, 'finalText'>[], title: string): string {
+  const taken = new Set(
+    notes.map(note => {
+      const heading = note.finalText.match(/^<h1>([^<]*)<\/h1>/)?.[1]
+      if (!heading?.startsWith(title)) return null
+      const number = heading.slice(title.length).match(/^(?:\s(\d+))?$/)
+      return number && Number(number[1] ?? 0)
+    }),
+  )
+  let number = 0
+  while (taken.has(number)) number++
+  return number === 0 ? title : `${title} ${number}`
+}

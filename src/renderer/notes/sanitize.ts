@@ -1,0 +1,98 @@
+import createDOMPurify from 'dompurify'
+import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import {
+  ATTACHMENT_CARD_ATTRIBUTES,
+  ATTACHMENT_CARD_CLASS,
+  ATTACHMENT_CARD_PART_CLASSES,
+  ATTACHMENT_IMAGE_CLASS,
+  codeLanguageClass,
+  isPositiveIntegerText,
+  isSafeNoteImageSrc,
+  isSafeNoteLinkHref,
+  NOTE_HTML_ALLOWED_TAGS,
+} from '#shared/notes/note-html'
+
+// A sanitiser of our own, so that nobody else's elements meet its hook.
+const purifier = createDOMPurify(window)
+purifier.addHook('afterSanitizeAttributes', keepNoteAttributes)
+
+const OPTIONS = {
+  ALLOWED_TAGS: NOTE_HTML_ALLOWED_TAGS,
+  ALLOWED_ATTR: [
+    ...['start', 'href', 'data-type', 'data-checked', 'class', 'src', 'alt', 'title', 'colspan', 'rowspan'],
+    ...ATTACHMENT_CARD_ATTRIBUTES,
+  ],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|nuv-note-attachment):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  // They hold names, not addresses: "Report: final.pdf" must keep its name.
+  ADD_URI_SAFE_ATTR: ATTACHMENT_CARD_ATTRIBUTES,
+}
+
+/** Any HTML as note HTML: the text stays, what notes can't hold goes. */
+export function sanitizeNoteHtml(html: string): string {
+  return html && unwrapNoteContainers(purifier.sanitize(html, OPTIONS))
+}
+
+export function renderSanitizedMarkdown(markdown: string): string {
+  return sanitizeNoteHtml(renderNoteMarkdown(markdown))
+}
+
+function keepNoteAttributes(element: Element): void {
+  switch (element.localName) {
+    case 'a':
+      if (!isSafeNoteLinkHref(element.getAttribute('href'))) element.removeAttribute('href')
+      break
+    case 'img':
+      if (!isSafeNoteImageSrc(element.getAttribute('src'))) element.remove()
+      else keepClass(element, classOf(element, [ATTACHMENT_IMAGE_CLASS]))
+      break
+    case 'div':
+    case 'span':
+      // What they are depends on what stands around them: decided when all is clean.
+      break
+    case 'code':
+      keepClass(element, codeLanguageClass(element.getAttribute('class')))
+      break
+    default:
+      element.removeAttribute('class')
+      for (const name of ['colspan', 'rowspan']) {
+        if (!isPositiveIntegerText(element.getAttribute(name))) element.removeAttribute(name)
+      }
+  }
+}
+
+/** Leaves of all boxes and spans only those that make up attachment cards. */
+export function unwrapNoteContainers(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  // In reverse document order an element comes after all that it holds.
+  for (const element of [...body.querySelectorAll('div, span')].reverse()) {
+    const isBox = element.localName === 'div'
+    const kept = classOf(element, isBox ? [ATTACHMENT_CARD_CLASS] : ATTACHMENT_CARD_PART_CLASSES)
+    if (!kept) {
+      element.replaceWith(...element.childNodes)
+      continue
+    }
+    keepClass(element, kept)
+    if (isBox) removeInvalidCardData(element)
+  }
+  return body.innerHTML
+}
+
+function removeInvalidCardData(card: Element): void {
+  for (const name of ATTACHMENT_CARD_ATTRIBUTES) {
+    const value = card.getAttribute(name) ?? ''
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no card data holds a control character.
+    const isValid = value.length <= 512 && !/[\x00-\x1f<>"'`]/.test(value)
+    if (!isValid || (name === 'data-size' && !/^\d*$/.test(value))) card.removeAttribute(name)
+  }
+}
+
+function classOf(element: Element, classes: string[]): string | null {
+  return classes.find(name => element.classList.contains(name)) ?? null
+}
+
+function keepClass(element: Element, name: string | null): void {
+  if (name) element.setAttribute('class', name)
+  else element.removeAttribute('class')
+}

@@ -1,0 +1,47 @@
+import { describe, expect, test } from 'vitest'
+import { renderNoteMarkdown, stripMarkdownFence } from './markdown-renderer'
+
+const fence = '```'
+
+test('tasks become what the note editor writes, each with its own check', () => {
+  const markdown = '1. [ ] outer\n   - [x] inner\n     - plain\n2. [X]   *late*'
+  expect(renderNoteMarkdown(markdown).replaceAll('\n', '')).toBe(
+    '<ul data-type="taskList">' +
+      '<li data-type="taskItem" data-checked="false"><p>outer</p>' +
+      '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>inner</p>' +
+      '<ul><li><p>plain</p></li></ul></li></ul></li>' +
+      '<li data-type="taskItem" data-checked="true"><p><em>late</em></p></li></ul>',
+  )
+})
+
+test.each([
+  ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
+  ['3. three\n\n### ~~gone~~', '<ol start="3">\n<li>three</li>\n</ol>\n<h3><s>gone</s></h3>\n'],
+  ['<script>alert(1)</script>', '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p>\n'],
+  ['![a "b"](https://x.test/i.png "t")', '<p>![a &quot;b&quot;](https://x.test/i.png &quot;t&quot;)</p>\n'],
+  ['[a](https://x.test "title") https://y.test', '<p><a href="https://x.test">a</a> https://y.test</p>\n'],
+  ['[a](<java%09script:alert(1)>) [b](javascript%253Aalert)', '<p><a>a</a> <a>b</a></p>\n'],
+  [`${fence}c++ title\n<b>\n${fence}`, '<pre><code class="language-c++">&lt;b&gt;\n</code></pre>\n'],
+  [`${fence}${'x'.repeat(33)}\n${fence}`, '<pre><code></code></pre>\n'],
+  [`${fence}md\n# Title\n${fence}\n`, '<h1>Title</h1>\n'],
+  ['', ''],
+])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))
+
+test('a table keeps its cells and loses their alignment', () => {
+  const html = renderNoteMarkdown('|a|b|\n|:-|-:|\n|1|2|').replaceAll('\n', '')
+  const row = (tag: string, cells: string[]) =>
+    `<tr>${cells.map(cell => `<${tag}>${cell}</${tag}>`).join('')}</tr>`
+  expect(html).toBe(
+    `<table><thead>${row('th', ['a', 'b'])}</thead><tbody>${row('td', ['1', '2'])}</tbody></table>`,
+  )
+})
+
+describe('a fence comes off only when it encloses the whole text', () => {
+  test.each([
+    [` ${fence}Markdown \r\n# a\n\nb\n ${fence} \n`, '# a\n\nb'],
+    [`${fence}md\n# a`, null],
+    [`a\n${fence}md\nb\n${fence}`, null],
+    [`${fence}md\nb${fence}`, null],
+    [`${fence}js\nb\n${fence}`, null],
+  ])('%j', (text, inside) => expect(stripMarkdownFence(text)).toBe(inside ?? text))
+})

@@ -1,0 +1,137 @@
+/// <reference path="./markdown-it-task-lists.d.ts" />
+import MarkdownIt from 'markdown-it'
+import taskLists from 'markdown-it-task-lists'
+import {
+  codeLanguageClass,
+  isAllowedNoteTag,
+  isCodeLanguage,
+  isPositiveIntegerText,
+  isSafeNoteLinkHref,
+} from './note-html'
+
+type Token = ReturnType<MarkdownIt['parse']>[number]
+
+const renderer = new MarkdownIt({ html: false, breaks: true, linkify: false, typographer: false })
+renderer.use(taskLists)
+renderer.core.ruler.after('github-task-lists', 'nuv_task_list_normalize', ({ tokens }) => {
+  writeTaskListsAsTheEditor(tokens)
+})
+renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
+  for (const token of tokens) keepNoteMarkup(token)
+})
+
+const { escapeHtml } = renderer.utils
+
+// An image stays readable as its source: notes hold only images that are attached to them.
+renderer.renderer.rules.image = (tokens, index) => {
+  const image = tokens[index]!
+  const title = image.attrGet('title')
+  return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
+}
+
+renderer.renderer.rules.fence = (tokens, index) => {
+  const { info, content } = tokens[index]!
+  const language = info.trim().split(/\s+/)[0]!
+  const attribute = isCodeLanguage(language) ? ` class="language-${language}"` : ''
+  return `<pre><code${attribute}>${escapeHtml(content)}</code></pre>\n`
+}
+
+/** Markdown as note HTML. HTML in the text is shown as text. */
+export function renderNoteMarkdown(markdown: string | null | undefined): string {
+  return markdown ? renderer.render(stripMarkdownFence(markdown)) : ''
+}
+
+/** Takes off a fence labelled "markdown" or "md" that encloses the whole text. */
+export function stripMarkdownFence(text: string): string {
+  const opening = text.match(/^\s*```(?:markdown|md)[^\S\n]*\n/i)?.[0]
+  const trimmed = text.trimEnd()
+  if (!opening || !trimmed.endsWith('```')) return text
+  const enclosed = trimmed.slice(opening.length, -3)
+  const content = enclosed.trimEnd()
+  return enclosed.includes('\n', content.length) ? content : text
+}
+
+const CHECKBOX = 'task-list-item-checkbox'
+
+/** The extension marks task lists by classes and checkboxes; the note editor knows them by data attributes. */
+function writeTaskListsAsTheEditor(tokens: Token[]): void {
+  const openLists: { isTaskList: boolean }[] = []
+  const openItems: { task: Token | null }[] = []
+  for (const token of tokens) {
+    const marks = String(token.attrGet('class') ?? '').split(' ')
+    switch (token.type) {
+      case 'bullet_list_open':
+      case 'ordered_list_open': {
+        const isTaskList = marks.includes('contains-task-list')
+        openLists.push({ isTaskList })
+        if (isTaskList) Object.assign(token, { tag: 'ul', attrs: [['data-type', 'taskList']] })
+        break
+      }
+      case 'bullet_list_close':
+      case 'ordered_list_close':
+        if (openLists.pop()?.isTaskList) token.tag = 'ul'
+        break
+      case 'list_item_open': {
+        const isTask = marks.includes('task-list-item')
+        openItems.push({ task: isTask ? token : null })
+        if (isTask)
+          token.attrs = [
+            ['data-type', 'taskItem'],
+            ['data-checked', 'false'],
+          ]
+        break
+      }
+      case 'list_item_close':
+        openItems.pop()
+        break
+      case 'paragraph_open':
+      case 'paragraph_close':
+        // Tight lists hide their paragraphs, but the content of a task is always one.
+        if (openItems.some(item => item.task)) token.hidden = false
+        break
+      case 'inline':
+        takeCheckbox(token, openItems.at(-1)?.task)
+    }
+  }
+}
+
+function takeCheckbox(text: Token, task: Token | null | undefined): void {
+  const checkbox = text.children?.find(
+    child => child.content.includes(CHECKBOX) && child.type === 'html_inline',
+  )
+  if (!checkbox || !task) return
+  if (checkbox.content.includes('checked')) task.attrSet('data-checked', 'true')
+  text.children = text.children!.filter(child => child !== checkbox)
+  text.content = text.content.trimStart()
+  const [first] = text.children
+  if (first?.type === 'text') first.content = first.content.trimStart()
+}
+
+const asWritten = (value: string) => value
+const only =
+  (...allowed: string[]) =>
+  (value: string) =>
+    allowed.includes(value) ? value : null
+const positiveInteger = (value: string) => (isPositiveIntegerText(value) ? value : null)
+
+/** What each element may carry: the value to keep, or null. */
+const ATTRIBUTES: Record<string, Record<string, (value: string) => string | null>> = {
+  a: { href: value => (isSafeNoteLinkHref(value) ? value : null) },
+  ol: { start: asWritten },
+  ul: { 'data-type': only('taskList') },
+  li: { 'data-type': only('taskItem'), 'data-checked': only('true', 'false') },
+  code: { class: codeLanguageClass },
+  th: { colspan: positiveInteger, rowspan: positiveInteger },
+  td: { colspan: positiveInteger, rowspan: positiveInteger },
+}
+
+function keepNoteMarkup(token: Token): void {
+  token.children?.forEach(keepNoteMarkup)
+  if (token.tag === 'img') return
+  if (token.tag && !isAllowedNoteTag(token.tag)) token.tag = 'p'
+  token.attrs =
+    token.attrs?.flatMap(([name, value]): [string, string][] => {
+      const kept = ATTRIBUTES[token.tag]?.[name]?.(value) ?? null
+      return kept === null ? [] : [[name, kept]]
+    }) ?? null
+}
