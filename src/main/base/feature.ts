@@ -1,0 +1,68 @@
+// What a feature adds to the main process. It fills in only the members that it needs, and the list in
+// `app/features.ts` installs it. Hooks are called in the order of that list; one that fails is logged by the
+// feature's name and disturbs no other.
+import type { AppWindow } from '#desktop/contract'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import type { UserSettings } from '#shared/settings/schema'
+import type { Host } from './host'
+import type { PageHandlers } from './requests'
+
+/** Members of every snapshot that their feature keeps in memory. */
+export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic'>
+
+export interface SettingsChange {
+  before: UserSettings
+  after: UserSettings
+  /** The change comes from the dictionary synchronisation itself. */
+  skipDictionarySync: boolean
+}
+
+export interface ShutdownOptions {
+  /** An update waits to be installed: be quick. */
+  forUpdate: boolean
+  /** Settles when the system has its sound back, which takes the runtime program. */
+  soundRestored: Promise<void>
+}
+
+export interface Feature extends PageHandlers {
+  name: string
+  /** The operations that other features reach through `base/host`. */
+  host?: Partial<Host>
+  live?: () => Partial<LiveMembers>
+
+  // The start, in this order.
+  /** The database is open and no page can ask yet. Nobody waits for it. */
+  start?: () => void
+  /** The windows are made when all of these are through. */
+  beforeWindows?: (settings: UserSettings) => void | Promise<void>
+  /** All windows are loaded. */
+  afterWindows?: () => void
+
+  // While the application runs.
+  /** At each start of the runtime program, also after a crash. */
+  runtimeReady?: () => void | Promise<void>
+  /** Waited for before the next change of the settings; not called in demo mode. */
+  settingsChanged?: (change: SettingsChange) => void | Promise<void>
+  languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
+  signedIn?: () => void | Promise<void>
+  /** The user signed out, or the back end ended the signed-in state. */
+  signedOut?: () => void | Promise<void>
+  /** The machine resumed or its screen was unlocked. */
+  woke?: () => void | Promise<void>
+  /** The network is back. */
+  online?: () => void | Promise<void>
+  windowFocused?: (window: AppWindow) => void
+  /** Each snapshot that goes to the pages, for those that take it in a form of their own. */
+  snapshotSent?: (snapshot: AppSnapshot) => void
+
+  // The quit, in this order.
+  /** Writes what is still held back; called again after everything else has stopped. */
+  flush?: () => Promise<void>
+  /** Stops timers and listeners, so that nothing new begins. */
+  stop?: () => void | Promise<void>
+  /** Ends children in an orderly way, all features at once and under one deadline. */
+  shutDown?: (options: ShutdownOptions) => Promise<void>
+  /** Last resort, synchronous: no child may outlive the main process. */
+  kill?: () => void
+}
