@@ -1,3 +1,4 @@
 export const runtime: Record<string, string> = {
+  '运行时请求失败 {{detail}}': 'The runtime refused a request: {{detail}}',
   'Native runtime not started yet.': 'Native runtime not started yet.',
 }
