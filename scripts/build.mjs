@@ -74,6 +74,7 @@ async function buildPages() {
   const { default: react } = await import('@vitejs/plugin-react')
   const { output } = await bundle({
     root: path.join(root, 'src/renderer'),
+    publicDir: path.join(root, 'build'),
     plugins: [react()],
     build: {
       outDir: path.join(dist, 'renderer'),
@@ -110,7 +111,7 @@ const targets = [
     from: ['src/main', 'src/dealer-helper', 'platform/desktop', 'platform/x11'],
   },
   { name: 'bridge', run: buildBridge, from: ['src/bridge'] },
-  { name: 'pages', run: buildPages, from: ['src/renderer'] },
+  { name: 'pages', run: buildPages, from: ['src/renderer', 'build'] },
   { name: 'resources', run: buildResources, from: ['platform', 'build'], needs: 'platform/runtime/main.ts' },
   { name: 'backend', run: buildBackend, from: ['platform'], needs: 'platform/backend/main.ts' },
 ]
