@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import {
+  arrange,
+  clampSortOrder,
+  newGroupSortOrder,
+  newPhraseSortOrder,
+  rebalanceSortOrder,
+} from './phrases-order'
+
+const placed = (...orders: number[]) =>
+  orders.map((sortOrder, index) => ({ id: 'abcdef'[index]!, sortOrder }))
+
+test.each([
+  ['between two others', placed(1024, 9, 2048), 'b', [{ id: 'b', sortOrder: 1536 }]],
+  ['to the top', placed(9, 2048), 'a', [{ id: 'a', sortOrder: 1024 }]],
+  ['to the bottom', placed(1024, 9), 'b', [{ id: 'b', sortOrder: 2048 }]],
+  ['where no number is free', placed(1, 9, 1 + 1e-6), 'b', placed(1024, 2048, 3072)],
+  ['behind the last place', placed(1e15, 9), 'b', placed(1024, 2048)],
+  ['alone', placed(1), 'a', []],
+  ['without being there', placed(1, 2), 'x', []],
+])('an item moved %s', (_, items, movedId, written) => {
+  expect(rebalanceSortOrder(items, movedId)).toEqual(written)
+})
+
+test('new groups go to the end, new phrases to the top', () => {
+  expect(newGroupSortOrder([], 5000)).toBe(5000)
+  expect(newGroupSortOrder(placed(9000, 10), 5000)).toBe(10024)
+  expect(newPhraseSortOrder([], 5000)).toBe(-5000)
+  expect(newPhraseSortOrder(placed(-9000, 10), 5000)).toBe(-10024)
+  expect(newPhraseSortOrder(placed(0), 5000, 3)).toBe(-7048)
+})
+
+test('a wanted order names each item once; the others follow', () => {
+  const order = arrange(placed(1, 2, 3, 4), ['c', 'x', 'a', 'c']).map(item => item.id)
+  expect(order).toEqual(['c', 'a', 'b', 'd'])
+})
+
+test.each([
+  [Number.NaN, 0],
+  [-0, 0],
+  [2e15, 1e15],
+  [-2e15, -1e15],
+  [1.5, 1.5],
+])('%d is stored as %d', (value, stored) => expect(clampSortOrder(value)).toBe(stored))
