@@ -1,5 +1,5 @@
 import type { X11Connection } from './connection'
-import { SelectionOwner } from './selection-owner'
+import { SelectionOwner, type TakenListener } from './selection-owner'
 import { readSelection } from './selection-reader'
 
 /** What lies on the clipboard: the bytes of every format by its name, such as "UTF8_STRING" or "image/png". */
@@ -26,7 +26,8 @@ export class X11Clipboard {
   }
 
   async formats(): Promise<string[]> {
-    if (this.#owner.contents) return [...this.#owner.contents.keys()]
+    const own = await this.#owner.ownContents()
+    if (own) return [...own.keys()]
     const targets = await readSelection(this.#connection, 'CLIPBOARD', 'TARGETS')
     if (!targets) return []
     const atoms = new Uint32Array(targets.slice().buffer)
@@ -36,13 +37,15 @@ export class X11Clipboard {
 
   /** Null when the clipboard has nothing in this format. */
   async read(format: string): Promise<Uint8Array | null> {
-    if (this.#owner.contents) return this.#owner.contents.get(format) ?? null
+    const own = await this.#owner.ownContents()
+    if (own) return own.get(format) ?? null
     return readSelection(this.#connection, 'CLIPBOARD', format)
   }
 
   /** Everything, to be put back later. Of a picture that comes in several encodings only the PNG is taken. */
   async readAll(): Promise<ClipboardContents> {
-    if (this.#owner.contents) return new Map(this.#owner.contents)
+    const own = await this.#owner.ownContents()
+    if (own) return new Map(own)
     const offered = await this.formats()
     const wanted = offered.includes('image/png')
       ? offered.filter(format => format === 'image/png' || !PICTURE.test(format))
@@ -52,11 +55,12 @@ export class X11Clipboard {
   }
 
   /**
-   * Replaces what the clipboard holds; nothing at all empties it. `onTaken` is called each time another program
-   * has fetched one of the formats in full, so that a pasted text can make room for what was there before.
+   * Replaces what the clipboard holds; nothing at all empties it. `onTaken` tells each time another program has
+   * fetched one of the formats in full, so that a pasted text can make room for what was there before. Mind
+   * that clipboard managers fetch too: the window's client tells them from the program that was meant.
    */
-  async write(contents: ClipboardContents, onTaken?: (format: string) => void): Promise<void> {
-    await this.#owner.offer(contents, onTaken)
+  write(contents: ClipboardContents, onTaken?: TakenListener): Promise<void> {
+    return this.#owner.offer(contents, onTaken)
   }
 
   /**

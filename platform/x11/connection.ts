@@ -8,7 +8,6 @@ export class X11Connection {
   readonly root: number
   /** Settles when the connection is gone, by `close` or because the server went away. */
   readonly closed: Promise<void>
-  readonly #atoms = new Map<string, Promise<number>>()
   readonly #waiting = new Set<(reason: Error) => void>()
   #isOpen = true
 
@@ -61,11 +60,11 @@ export class X11Connection {
   }
 
   atom(name: string): Promise<number> {
-    const known = this.#atoms.get(name)
-    if (known) return known
-    const asked = this.ask<number>(reply => this.client.InternAtom(false, name, reply))
-    this.#atoms.set(name, asked)
-    return asked
+    return this.ask(reply => this.client.InternAtom(false, name, reply))
+  }
+
+  atomName(atom: number): Promise<string> {
+    return this.ask(reply => this.client.GetAtomName(atom, reply))
   }
 
   /** An extension of the server, such as "randr", in the shape that the package gives it. */

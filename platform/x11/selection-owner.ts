@@ -14,11 +14,14 @@ const HAND_OVER = 2000
 const REMOVED = 1
 
 interface Transfer {
-  pieces: Uint8Array[]
+  pieces: Buffer[]
   type: number
-  finish(): void
+  done(): void
   expiry: NodeJS.Timeout
 }
+
+/** Told when a program has fetched a format in full; `window` is where it wanted it. */
+export type TakenListener = (format: string, window: number) => void
 
 /** Holds the contents of a selection and gives them to every program that asks. */
 export class SelectionOwner {
@@ -27,7 +30,7 @@ export class SelectionOwner {
   readonly #transfers = new Map<string, Transfer>()
   #window: HelperWindow | null = null
   #contents: Map<string, Uint8Array> | null = null
-  #onTaken: ((format: string) => void) | undefined
+  #onTaken: TakenListener | undefined
 
   constructor(connection: X11Connection, selection: string) {
     this.#connection = connection
@@ -35,19 +38,21 @@ export class SelectionOwner {
   }
 
   /** Null while another program has the selection. */
-  get contents(): ReadonlyMap<string, Uint8Array> | null {
+  async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {
+    // The server's answer comes after its news that another program has taken over.
+    if (this.#contents) await this.#currentOwner()
     return this.#contents
   }
 
-  async offer(contents: Map<string, Uint8Array>, onTaken?: (format: string) => void): Promise<void> {
+  async offer(contents: Map<string, Uint8Array>, onTaken?: TakenListener): Promise<void> {
     const { client } = this.#connection
     const selection = await this.#connection.atom(this.#selection)
     this.#window ??= this.#open()
     this.#contents = new Map(contents)
     this.#onTaken = onTaken
     client.SetSelectionOwner(this.#window.id, selection, 0)
-    const owner = await this.#connection.ask<number>(reply => client.GetSelectionOwner(selection, reply))
-    if (owner !== this.#window.id) throw new Error('Another program took the clipboard at the same moment')
+    if ((await this.#currentOwner()) !== this.#window.id)
+      throw new Error('Another program took the clipboard at the same moment')
   }
 
   /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
@@ -64,6 +69,11 @@ export class SelectionOwner {
     )
     client.ConvertSelection(window.id, manager, saveTargets, saveTargets, 0)
     return Boolean((await saved)?.property)
+  }
+
+  async #currentOwner(): Promise<number> {
+    const selection = await this.#connection.atom(this.#selection)
+    return this.#connection.ask(reply => this.#connection.client.GetSelectionOwner(selection, reply))
   }
 
   #open(): HelperWindow {
@@ -111,9 +121,9 @@ export class SelectionOwner {
     const taken = this.#onTaken
     if (bytes.length <= PIECE) {
       client.ChangeProperty(0, requestor, property, target, 8, bytes)
-      taken?.(format)
+      taken?.(format, requestor)
     } else {
-      this.#startTransfer(requestor, property, target, bytes, () => taken?.(format))
+      this.#startTransfer(requestor, property, target, bytes, () => taken?.(format, requestor))
       const incremental = await this.#connection.atom('INCR')
       client.ChangeProperty(0, requestor, property, incremental, 32, [bytes.length])
     }
@@ -135,34 +145,36 @@ export class SelectionOwner {
 
   #startTransfer(requestor: number, property: number, type: number, bytes: Buffer, done: () => void): void {
     const key = `${requestor} ${property}`
-    const pieces: Uint8Array[] = []
-    for (let start = 0; start < bytes.length; start += PIECE) pieces.push(bytes.subarray(start, start + PIECE))
-    const finish = () => {
-      clearTimeout(transfer.expiry)
-      this.#transfers.delete(key)
-    }
-    const transfer: Transfer = {
-      pieces,
-      type,
-      expiry: setTimeout(finish, PATIENCE),
-      finish() {
-        finish()
-        done()
-      },
-    }
-    this.#transfers.get(key)?.expiry.unref()
-    this.#transfers.set(key, transfer)
+    const pieces: Buffer[] = []
+    for (let start = 0; start < bytes.length; start += PIECE)
+      pieces.push(bytes.subarray(start, start + PIECE))
+    clearTimeout(this.#transfers.get(key)?.expiry)
+    const expiry = setTimeout(() => this.#transfers.delete(key), PATIENCE).unref()
+    this.#transfers.set(key, { pieces, type, done, expiry })
     this.#connection.client.ChangeWindowAttributes(requestor, { eventMask: x11.eventMask.PropertyChange! })
   }
 
   /** The program has taken a piece, and so removed it: lay down the next, and an empty one at the end. */
   #sendPiece({ wid, atom }: XEvent): void {
-    const transfer = this.#transfers.get(`${wid} ${atom}`)
+    const key = `${wid} ${atom}`
+    const transfer = this.#transfers.get(key)
     if (!transfer) return
-    transfer.expiry.refresh()
-    const piece = transfer.pieces.shift()
-    const bytes = piece ? Buffer.from(piece.buffer, piece.byteOffset, piece.byteLength) : Buffer.alloc(0)
-    this.#connection.client.ChangeProperty(0, wid as number, atom as number, transfer.type, 8, bytes)
-    if (!piece) transfer.finish()
+    const { pieces, type, expiry, done } = transfer
+    const piece = pieces.shift()
+    this.#connection.client.ChangeProperty(
+      0,
+      wid as number,
+      atom as number,
+      type,
+      8,
+      piece ?? Buffer.alloc(0),
+    )
+    if (piece) {
+      expiry.refresh()
+      return
+    }
+    clearTimeout(expiry)
+    this.#transfers.delete(key)
+    done()
   }
 }

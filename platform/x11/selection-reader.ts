@@ -21,9 +21,7 @@ export async function readSelection(
   // A window for each reading keeps those apart that run at the same time.
   const window = new HelperWindow(connection)
   const take = () =>
-    connection.ask<XProperty>(reply =>
-      client.GetProperty(1, window.id, property, ANY_TYPE, 0, WHOLE, reply),
-    )
+    connection.ask<XProperty>(reply => client.GetProperty(1, window.id, property, ANY_TYPE, 0, WHOLE, reply))
   try {
     const answered = window.next(({ name }) => name === 'SelectionNotify', PATIENCE)
     client.ConvertSelection(window.id, property, target, property, 0)
