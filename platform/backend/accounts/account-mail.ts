@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import type { Account } from '../data/records'
+import type { Store } from '../data/store'
+import { parse } from '../http/read-body'
+import { Refusal } from '../http/refusal'
+import type { Call, Reply, Routes } from '../http/routes'
+import { escapeHtml, page } from '../pages/page'
+import type { Accounts } from './accounts'
+import { passwordSchema } from './passwords'
+import type { Tokens } from './tokens'
+
+export type Mail = { to: string; subject: string; link: string }
+
+const LINK_SECONDS = 24 * 3600
+
+/** Writes the mails of an account; how they are delivered is up to whoever started the back end. */
+export class AccountMail {
+  constructor(
+    private readonly tokens: Tokens,
+    private readonly deliver: (mail: Mail) => void,
+    private readonly address: () => string,
+  ) {}
+
+  sendVerification(account: Account): void {
+    this.send(account, 'Verify your address', 'verify', '/verify-email')
+  }
+
+  sendPasswordReset(account: Account): void {
+    this.send(account, 'Choose a new password', 'reset', '/reset-password')
+  }
+
+  private send(account: Account, subject: string, kind: 'verify' | 'reset', path: string): void {
+    const { token } = this.tokens.issue({ kind, account: account.id }, LINK_SECONDS)
+    this.deliver({ to: account.email, subject, link: `${this.address()}${path}?token=${token}` })
+  }
+}
+
+/** The pages that the links of the mails open. */
+export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store): Routes {
+  function accountOf(kind: 'verify' | 'reset', token: string): Account {
+    const account = accounts.byId(tokens.readOnce(kind, token)?.account ?? '')
+    if (!account) throw new Refusal(400, 'invalid_token', 'This link has expired or was used before.')
+    return account
+  }
+
+  return {
+    'GET /verify-email': async call => {
+      accountOf('verify', call.query.get('token') ?? '').verified = true
+      await store.save()
+      return message(
+        call,
+        '邮箱已验证，请回到应用登录。',
+        'Your address is verified. Go back to the application.',
+      )
+    },
+    'GET /reset-password': call => ({
+      html: page(
+        call,
+        { zh: '设置新密码', en: 'Choose a new password' },
+        resetForm(call.query.get('token') ?? ''),
+      ),
+    }),
+    'POST /reset-password': async call => {
+      const { token, password } = parse(z.object({ token: z.string(), password: passwordSchema }), call.body)
+      await accounts.changePassword(accountOf('reset', token), password)
+      return message(call, '密码已更改，请重新登录。', 'Your password is changed. Please sign in again.')
+    },
+  }
+}
+
+const message = (call: Call, zh: string, en: string): Reply => ({ html: page(call, { zh, en }, '') })
+
+const resetForm = (token: string) => `<form method="post">
+  <input type="hidden" name="token" value="${escapeHtml(token)}">
+  <input type="password" name="password" minlength="8" maxlength="128" autofocus required>
+  <button>OK</button>
+</form>`

@@ -1,0 +1,146 @@
+import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { call, PASSWORD, passSafetyCheck, startTestBackend, TestUser } from '../testing/test-user'
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterEach(() => backend.reset())
+afterAll(() => backend.close())
+
+const codeOf = ({ status, body }: Awaited<ReturnType<typeof call>>) => `${status} ${body.error?.code}`
+
+test('a new user is signed in at once and sees profile and device', async () => {
+  const user = await TestUser.register(backend, 'ann@example.com')
+  expect(user.tokens.access_token).toMatch(/^[\w-]+\.[\w-]+\.[\w-]+$/)
+
+  const { headers, body } = await user.call('GET', '/v1/me/profile')
+  expect(body).toMatchObject({ email: 'ann@example.com', display_name: null, email_verified: true })
+  expect(headers.get('x-nuv-backend')).toBe('local')
+
+  await user.call('PATCH', '/v1/me/profile', { display_name: ' Ann ' })
+  expect((await user.call('GET', '/v1/me/profile')).body.display_name).toBe('Ann')
+  const { devices } = (await user.call('GET', '/v1/me/devices')).body
+  expect(devices).toMatchObject([{ device_id: 'laptop', platform: 'linux', is_current: true }])
+})
+
+test('registering needs a fresh safety check and a free address', async () => {
+  const user = await TestUser.register(backend, 'bob@example.com')
+  const used = await passSafetyCheck(backend, 'auth_register')
+  expect(codeOf(await user.enter('register'))).toBe('400 recaptcha_token_required')
+  expect(codeOf(await user.enter('register', { recaptcha_token: 'a.b.c' }))).toBe('400 recaptcha_failed')
+  expect(codeOf(await user.enter('register', { recaptcha_token: used }))).toBe('409 email_exists')
+  expect(codeOf(await user.enter('register', { recaptcha_token: used }))).toBe('400 recaptcha_failed')
+
+  const invalid = await user.enter('register', { email: 'nobody' })
+  expect(invalid.body.error).toMatchObject({
+    code: 'validation_error',
+    details: [{ loc: ['body', 'email'] }],
+  })
+})
+
+test('an address that must be verified first cannot sign in before its link was opened', async () => {
+  await backend.set({ verification: 'by-mail' })
+  const user = new TestUser(backend, 'cat@example.com')
+  const recaptcha_token = await passSafetyCheck(backend, 'auth_register')
+  expect((await user.enter('register', { recaptcha_token })).body).toEqual({
+    status: 'pending_email_verification',
+  })
+  expect(codeOf(await user.enter('login'))).toBe('403 email_not_verified')
+
+  const [mail] = (await call(backend, 'GET', '/__test/mails')).body.slice(-1)
+  expect((await fetch(mail.link)).status).toBe(200)
+  expect((await fetch(mail.link)).status).toBe(400)
+  expect((await user.enter('login')).status).toBe(200)
+})
+
+test('a forgotten password is replaced through the link in the mail, which ends every sign-in', async () => {
+  const user = await TestUser.register(backend, 'dan@example.com')
+  expect((await call(backend, 'POST', '/v1/auth/forgot-password', { email: user.email })).status).toBe(202)
+  const [mail] = (await call(backend, 'GET', '/__test/mails')).body.slice(-1)
+  const token = new URL(mail.link).searchParams.get('token') ?? ''
+  const form = new URLSearchParams({ token, password: 'another password' })
+  expect((await fetch(mail.link, { method: 'POST', body: form })).status).toBe(200)
+
+  expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 session_expired')
+  expect(codeOf(await user.enter('login'))).toBe('401 invalid_credentials')
+  expect((await user.enter('login', { password: 'another password' })).status).toBe(200)
+})
+
+test('each refresh gives a new pair and ends the old refresh token', async () => {
+  const user = await TestUser.register(backend, 'eve@example.com')
+  const old = user.tokens
+  expect((await user.refresh()).status).toBe(200)
+  expect(user.tokens.refresh_token).not.toBe(old.refresh_token)
+  expect((await user.call('GET', '/v1/me/profile')).status).toBe(200)
+  expect(codeOf(await user.refresh(old.refresh_token))).toBe('401 refresh_revoked')
+  expect(codeOf(await user.refresh('a.b.c'))).toBe('401 invalid_token')
+
+  await backend.set({ accessTokenSeconds: 0 })
+  await user.refresh()
+  expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 unauthorized')
+})
+
+test('a device can be signed out from another one, is told so, and can sign in again', async () => {
+  const laptop = await TestUser.register(backend, 'fay@example.com')
+  const desktop = new TestUser(backend, 'fay@example.com', 'desktop')
+  await desktop.enter('login')
+  expect((await desktop.call('POST', '/v1/me/devices/logout', { device_id: 'laptop' })).status).toBe(200)
+
+  expect(codeOf(await laptop.call('GET', '/v1/me/profile'))).toBe('401 device_revoked')
+  expect(codeOf(await laptop.refresh())).toBe('401 device_revoked')
+  expect((await desktop.call('GET', '/v1/me/devices')).body.devices).toHaveLength(1)
+  await laptop.enter('login')
+  expect((await laptop.call('GET', '/v1/me/devices')).body.devices).toHaveLength(2)
+  expect(codeOf(await laptop.call('GET', '/v1/me/profile', undefined, { 'x-device-id': 'desktop' }))).toBe(
+    '403 device_mismatch',
+  )
+})
+
+test('signing out ends the tokens', async () => {
+  const user = await TestUser.register(backend, 'gus@example.com')
+  const { refresh_token } = user.tokens
+  expect((await call(backend, 'POST', '/v1/auth/logout', { refresh_token })).status).toBe(200)
+  expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 session_expired')
+})
+
+test('guessing passwords is stopped', { timeout: 30_000 }, async () => {
+  const user = await TestUser.register(backend, 'hal@example.com')
+  const guess = () => user.enter('login', { password: 'wrong guess' })
+  for (let attempt = 0; attempt < 10; attempt++) expect(codeOf(await guess())).toBe('401 invalid_credentials')
+  expect(codeOf(await user.enter('login'))).toBe('429 rate_limited')
+})
+
+test('tests can make calls fail, wait or break off', async () => {
+  const user = await TestUser.register(backend, 'ida@example.com')
+  const profile = () => user.call('GET', '/v1/me/profile')
+  await backend.fail({ path: '/v1/me/', status: 429, code: 'rate_limited', details: { retry_after_sec: 2 } })
+  expect((await profile()).body.error).toEqual({
+    code: 'rate_limited',
+    message: '',
+    details: { retry_after_sec: 2 },
+  })
+  await backend.fail({ path: '/v1/me/', cut: true })
+  await expect(user.call('PATCH', '/v1/me/profile', { display_name: 'Ida' })).rejects.toThrow()
+  expect((await profile()).body.display_name).toBe('Ida')
+})
+
+test('accounts outlast a restart in a file that only its owner can read', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'nuvra-backend-'))
+  const dataFile = path.join(folder, 'data', 'backend.json')
+  const first = await startTestBackend({ dataFile })
+  const user = await TestUser.register(first, 'jan@example.com')
+  await first.close()
+  expect((await stat(dataFile)).mode & 0o777).toBe(0o600)
+
+  const second = await startTestBackend({ dataFile, port: first.port, test: false })
+  expect((await user.refresh()).status).toBe(200)
+  expect((await user.enter('login', { password: PASSWORD })).status).toBe(200)
+  expect((await call(second, 'GET', '/__test/mails')).status).toBe(404)
+  await expect(startTestBackend({ port: first.port })).rejects.toMatchObject({ code: 'EADDRINUSE' })
+  await second.close()
+  await rm(folder, { recursive: true })
+})

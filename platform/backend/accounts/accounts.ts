@@ -1,0 +1,188 @@
+import { randomUUID } from 'node:crypto'
+import type { Account, SignIn } from '../data/records'
+import type { Store } from '../data/store'
+import { Refusal } from '../http/refusal'
+import type { Call, Handler, Reply } from '../http/routes'
+import type { BackendSettings } from '../settings'
+import { hashPassword, isPasswordOf } from './passwords'
+import { RateLimit } from './rate-limit'
+import type { Claims, Tokens } from './tokens'
+
+export type Device = { deviceId: string; platform: string; appVersion: string }
+export type Caller = { account: Account; signIn: SignIn }
+
+export type TokenPair = {
+  access_token: string
+  refresh_token: string
+  access_expires_at: string
+  refresh_expires_at: string
+}
+
+const MINUTE = 60_000
+
+export class Accounts {
+  private readonly failedSignIns = new RateLimit(10, 5 * MINUTE, 'rate_limited')
+  private readonly signOutListeners = new Set<(signIn: string) => void>()
+
+  constructor(
+    private readonly store: Store,
+    private readonly tokens: Tokens,
+    private readonly settings: BackendSettings,
+  ) {}
+
+  /** Tells which sign-in has just ended, so that its open connections can be closed. */
+  onSignedOut(listener: (signIn: string) => void): void {
+    this.signOutListeners.add(listener)
+  }
+
+  find(email: string): Account | undefined {
+    const wanted = email.trim().toLowerCase()
+    return this.store.data.accounts.find(account => account.email.toLowerCase() === wanted)
+  }
+
+  byId(id: string): Account | undefined {
+    return this.store.data.accounts.find(account => account.id === id)
+  }
+
+  async register(email: string, password: string): Promise<Account> {
+    if (this.find(email)) throw new Refusal(409, 'email_exists', 'This address has an account already.')
+    const passwordHash = await hashPassword(password)
+    // Another registration of the same address may have come first while the password was hashed.
+    if (this.find(email)) throw new Refusal(409, 'email_exists', 'This address has an account already.')
+    const account = newAccount(email, passwordHash, this.settings.verification === 'at-once')
+    this.store.data.accounts.push(account)
+    await this.store.save()
+    return account
+  }
+
+  async authenticate(email: string, password: string): Promise<Account> {
+    const key = email.toLowerCase()
+    this.failedSignIns.check(key)
+    const account = this.find(email)
+    if (!account || !(await isPasswordOf(account.passwordHash, password))) {
+      this.failedSignIns.count(key)
+      throw new Refusal(401, 'invalid_credentials', 'The address or the password is wrong.')
+    }
+    this.failedSignIns.forget(key)
+    requireVerified(account)
+    return account
+  }
+
+  async changePassword(account: Account, password: string): Promise<void> {
+    account.passwordHash = await hashPassword(password)
+    for (const signIn of [...account.signIns]) this.end(account, signIn)
+    await this.store.save()
+  }
+
+  /** A device has one sign-in at a time: a new one takes the place of the old. */
+  async signIn(account: Account, device: Device): Promise<TokenPair> {
+    for (const old of account.signIns.filter(({ deviceId }) => deviceId === device.deviceId)) {
+      this.end(account, old)
+    }
+    const now = new Date().toISOString()
+    const signIn = { id: randomUUID(), ...device, createdAt: now, lastSeenAt: now, turn: 0, revoked: false }
+    account.signIns.push(signIn)
+    await this.store.save()
+    return this.pairFor(account, signIn)
+  }
+
+  async refresh(refreshToken: string): Promise<TokenPair> {
+    const reading = this.tokens.read('refresh', refreshToken)
+    if (!reading) throw new Refusal(401, 'invalid_token', 'This refresh token is not valid.')
+    const { account, signIn } = this.callerOf(reading.claims)
+    if (reading.expired) throw new Refusal(401, 'session_expired', 'The sign-in has expired.')
+    if (reading.claims.turn !== signIn.turn) {
+      throw new Refusal(401, 'refresh_revoked', 'This refresh token was used before.')
+    }
+    requireVerified(account)
+    signIn.turn++
+    await this.store.save()
+    return this.pairFor(account, signIn)
+  }
+
+  async signOut(refreshToken: string): Promise<void> {
+    const reading = this.tokens.read('refresh', refreshToken)
+    const account = reading && this.byId(reading.claims.account)
+    const signIn = account?.signIns.find(({ id }) => id === reading?.claims.signIn)
+    if (!account || !signIn) return
+    this.end(account, signIn)
+    await this.store.save()
+  }
+
+  async signOutDevice(account: Account, deviceId: string): Promise<void> {
+    const signIn = account.signIns.find(candidate => candidate.deviceId === deviceId && !candidate.revoked)
+    if (!signIn) throw new Refusal(404, 'device_not_found', 'No such device is signed in.')
+    signIn.revoked = true
+    for (const tell of this.signOutListeners) tell(signIn.id)
+    await this.store.save()
+  }
+
+  /** Whom the claims of a token speak for, as long as that sign-in lasts. */
+  callerOf(claims: Extract<Claims, { signIn: string }>): Caller {
+    const account = this.byId(claims.account)
+    const signIn = account?.signIns.find(({ id }) => id === claims.signIn)
+    if (!account || !signIn) throw new Refusal(401, 'session_expired', 'This sign-in has ended.')
+    if (signIn.revoked) throw new Refusal(401, 'device_revoked', 'This device was signed out.')
+    return { account, signIn }
+  }
+
+  /** A handler that answers only signed-in callers. */
+  authorised(handler: (call: Call, caller: Caller) => Reply | Promise<Reply>): Handler {
+    return call => handler(call, this.identify(call))
+  }
+
+  private identify({ headers }: Call): Caller {
+    const token = headers.authorization?.replace(/^Bearer /, '') ?? ''
+    const reading = this.tokens.read('access', token)
+    if (!reading) throw new Refusal(401, 'invalid_token', 'Please sign in.')
+    const caller = this.callerOf(reading.claims)
+    if (reading.expired) throw new Refusal(401, 'unauthorized', 'The access token has expired.')
+    if (headers['x-device-id'] !== caller.signIn.deviceId) {
+      throw new Refusal(403, 'device_mismatch', 'The sign-in belongs to another device.')
+    }
+    caller.signIn.lastSeenAt = new Date().toISOString()
+    return caller
+  }
+
+  private end(account: Account, signIn: SignIn): void {
+    account.signIns = account.signIns.filter(other => other !== signIn)
+    for (const tell of this.signOutListeners) tell(signIn.id)
+  }
+
+  private pairFor(account: Account, signIn: SignIn): TokenPair {
+    const who = { account: account.id, signIn: signIn.id }
+    const access = this.tokens.issue({ kind: 'access', ...who }, this.settings.accessTokenSeconds)
+    const refresh = this.tokens.issue(
+      { kind: 'refresh', ...who, turn: signIn.turn },
+      this.settings.refreshTokenSeconds,
+    )
+    return {
+      access_token: access.token,
+      refresh_token: refresh.token,
+      access_expires_at: access.expiresAt,
+      refresh_expires_at: refresh.expiresAt,
+    }
+  }
+}
+
+export function requireVerified(account: Account): void {
+  if (!account.verified) throw new Refusal(403, 'email_not_verified', 'Email not verified.')
+}
+
+function newAccount(email: string, passwordHash: string, verified: boolean): Account {
+  return {
+    id: randomUUID(),
+    email,
+    passwordHash,
+    verified,
+    displayName: null,
+    createdAt: new Date().toISOString(),
+    signIns: [],
+    dictations: [],
+    dictionary: [],
+    style: { style_influences: '', additional_context: '', is_enabled: true, updated_at: null },
+    scenes: { favorite_scene_ids: [], active_scene_id: 'general' },
+    phrases: [],
+    phraseGroups: [],
+  }
+}

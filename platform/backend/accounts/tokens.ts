@@ -1,0 +1,50 @@
+import { createHmac, randomUUID, timingSafeEqual } from 'node:crypto'
+
+/** What a token is good for, and for whom. */
+export type Claims =
+  | { kind: 'access'; account: string; signIn: string }
+  | { kind: 'refresh'; account: string; signIn: string; turn: number }
+  | { kind: 'speech'; account: string; signIn: string; session_id: string }
+  | { kind: 'human'; action: string }
+  | { kind: 'verify' | 'reset'; account: string }
+
+type Kind = Claims['kind']
+type ClaimsOf<K extends Kind> = Extract<Claims, { kind: K }>
+type Reading<K extends Kind> = { claims: ClaimsOf<K>; expired: boolean }
+
+/** Issues and reads signed tokens of three dotted parts. */
+export class Tokens {
+  private readonly used = new Set<string>()
+
+  constructor(private readonly secret: string) {}
+
+  issue(claims: Claims, seconds: number): { token: string; expiresAt: string } {
+    const expires = Date.now() + seconds * 1000
+    const content = `${encode({ alg: 'HS256' })}.${encode({ ...claims, exp: expires / 1000, jti: randomUUID() })}`
+    return { token: `${content}.${this.sign(content)}`, expiresAt: new Date(expires).toISOString() }
+  }
+
+  /** Null for a token that this back end never issued for this use. */
+  read<K extends Kind>(kind: K, token: string): Reading<K> | null {
+    const end = token.lastIndexOf('.')
+    const signature = Buffer.from(this.sign(token.slice(0, end)))
+    const given = Buffer.from(token.slice(end + 1))
+    if (signature.length !== given.length || !timingSafeEqual(signature, given)) return null
+    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
+    return claims.kind === kind ? { claims, expired: claims.exp * 1000 <= Date.now() } : null
+  }
+
+  /** For tokens that work a single time. */
+  readOnce<K extends Kind>(kind: K, token: string): ClaimsOf<K> | null {
+    const reading = this.read(kind, token)
+    if (!reading || reading.expired || this.used.has(token)) return null
+    this.used.add(token)
+    return reading.claims
+  }
+
+  private sign(content: string): string {
+    return createHmac('sha256', this.secret).update(content).digest('base64url')
+  }
+}
+
+const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')

@@ -1,0 +1,68 @@
+import { z } from 'zod'
+
+const signInSchema = z.object({
+  id: z.string(),
+  deviceId: z.string(),
+  platform: z.string(),
+  appVersion: z.string(),
+  createdAt: z.string(),
+  lastSeenAt: z.string(),
+  /** Counts the refreshes; only the newest refresh token carries this number. */
+  turn: z.number(),
+  /** Signed out from another device. The record stays, so that this device can be told why. */
+  revoked: z.boolean(),
+})
+export type SignIn = z.infer<typeof signInSchema>
+
+const dictationSchema = z.object({ at: z.number(), words: z.number(), audioMs: z.number() })
+export type DictationRecord = z.infer<typeof dictationSchema>
+
+const syncedFields = {
+  id: z.string(),
+  sort_order: z.number(),
+  created_at: z.string(),
+  updated_at: z.string(),
+  deleted_at: z.string().nullable(),
+  version: z.number(),
+  seq: z.number(),
+}
+const phraseSchema = z.object({
+  ...syncedFields,
+  group_id: z.string().nullable(),
+  text: z.string(),
+  shortcut: z.string().nullable(),
+  is_pinned: z.boolean(),
+})
+const phraseGroupSchema = z.object({ ...syncedFields, name: z.string() })
+export type StoredPhrase = z.infer<typeof phraseSchema>
+export type StoredPhraseGroup = z.infer<typeof phraseGroupSchema>
+
+const accountSchema = z.object({
+  id: z.string(),
+  email: z.string(),
+  passwordHash: z.string(),
+  verified: z.boolean(),
+  displayName: z.string().nullable(),
+  createdAt: z.string(),
+  signIns: z.array(signInSchema),
+  dictations: z.array(dictationSchema),
+  dictionary: z.array(z.string()),
+  style: z.object({
+    style_influences: z.string(),
+    additional_context: z.string(),
+    is_enabled: z.boolean(),
+    updated_at: z.string().nullable(),
+  }),
+  scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
+  phrases: z.array(phraseSchema),
+  phraseGroups: z.array(phraseGroupSchema),
+})
+export type Account = z.infer<typeof accountSchema>
+
+export const backendDataSchema = z.object({
+  version: z.literal(1),
+  /** Signs every token. */
+  secret: z.string(),
+  accounts: z.array(accountSchema),
+})
+export type BackendData = z.infer<typeof backendDataSchema>

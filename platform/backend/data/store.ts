@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { type BackendData, backendDataSchema } from './records'
+
+/** Everything the back end keeps, in memory and, when it has a file, in one file that only its owner can read. */
+export class Store {
+  private writing = Promise.resolve()
+  private next: Promise<void> | null = null
+
+  private constructor(
+    readonly data: BackendData,
+    private readonly file?: string,
+  ) {}
+
+  static async open(file?: string): Promise<Store> {
+    return new Store((file && (await readData(file))) || newData(), file)
+  }
+
+  /** Settles when the data as it is now stands in the file. Calls that come while a write runs share the next. */
+  save(): Promise<void> {
+    const { file } = this
+    if (!file) return Promise.resolve()
+    this.next ??= this.writing
+      .catch(() => {})
+      .then(() => {
+        this.next = null
+        this.writing = writeData(file, this.data)
+        return this.writing
+      })
+    return this.next
+  }
+}
+
+const newData = (): BackendData => ({
+  version: 1,
+  secret: randomBytes(32).toString('base64url'),
+  accounts: [],
+})
+
+async function readData(file: string): Promise<BackendData | null> {
+  let text: string
+  try {
+    text = await readFile(file, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
+  }
+  try {
+    return backendDataSchema.parse(JSON.parse(text))
+  } catch {
+    throw new Error(`${file} is damaged. Mend or remove it; it holds the accounts of the local back end.`)
+  }
+}
+
+async function writeData(file: string, data: BackendData): Promise<void> {
+  const unfinished = `${file}.tmp`
+  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
+  await writeFile(unfinished, JSON.stringify(data), { mode: 0o600 })
+  await rename(unfinished, file)
+}

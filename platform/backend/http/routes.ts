@@ -1,0 +1,49 @@
+import type { IncomingHttpHeaders } from 'node:http'
+
+export type Call = {
+  path: string
+  /** The parts of the path that its pattern names with a colon. */
+  params: Record<string, string>
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  /** JSON or form fields as they came; every handler reads them through its schema. */
+  body: unknown
+  /** Fires when the caller hangs up. */
+  signal: AbortSignal
+}
+
+export type Reply =
+  | { status?: number; headers?: Record<string, string>; json: unknown }
+  | { status?: number; headers?: Record<string, string>; html: string }
+  | { events: AsyncIterable<unknown> }
+
+export type Handler = (call: Call) => Reply | Promise<Reply>
+
+/** Keys are a method and a path pattern: `GET /v1/phrases/:id`. */
+export type Routes = Record<string, Handler>
+
+export type Match = { handler: Handler; params: Record<string, string> }
+
+export function findRoute(routes: Routes, method: string, path: string): Match | null {
+  const exact = routes[`${method} ${path}`]
+  if (exact) return { handler: exact, params: {} }
+  for (const [key, handler] of Object.entries(routes)) {
+    const [routeMethod, pattern = ''] = key.split(' ')
+    const params = routeMethod === method && pattern.includes(':') ? matchPath(pattern, path) : null
+    if (params) return { handler, params }
+  }
+  return null
+}
+
+function matchPath(pattern: string, path: string): Record<string, string> | null {
+  const wanted = pattern.split('/')
+  const given = path.split('/')
+  if (wanted.length !== given.length) return null
+  const params: Record<string, string> = {}
+  for (const [index, part] of wanted.entries()) {
+    const value = given[index] ?? ''
+    if (part.startsWith(':')) params[part.slice(1)] = decodeURIComponent(value)
+    else if (part !== value) return null
+  }
+  return params
+}

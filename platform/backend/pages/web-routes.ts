@@ -1,0 +1,65 @@
+import type { Tokens } from '../accounts/tokens'
+import { Refusal } from '../http/refusal'
+import type { Call, Routes } from '../http/routes'
+import { type Bilingual, escapeHtml, languageOf, page } from './page'
+import { findReleaseNote, releaseNotes, summaryOf } from './release-notes'
+
+const CHECKED_ACTIONS = ['auth_register', 'auth_resend_verification']
+const CHECK_SECONDS = 600
+
+/** The product's web pages and the safety check. */
+export function webRoutes(tokens: Tokens): Routes {
+  return {
+    'GET /terms': call => ({ html: textPage(call, { zh: '服务条款', en: 'Terms of service' }, terms) }),
+    'GET /privacy': call => ({ html: textPage(call, { zh: '隐私政策', en: 'Privacy policy' }, privacy) }),
+
+    'GET /recaptcha': call => {
+      const action = call.query.get('action') ?? ''
+      if (!CHECKED_ACTIONS.includes(action)) throw new Refusal(404, 'not_found', 'There is no such check.')
+      const { token } = tokens.issue({ kind: 'human', action }, CHECK_SECONDS)
+      return { html: checkPage(call, action, token), headers: { 'cache-control': 'no-store' } }
+    },
+
+    'GET /nuv/changelog/:version': call => {
+      const note = noteOf(call.params.version ?? '')
+      const body = { zh: note.body, en: note.body_en }
+      return { html: textPage(call, { zh: note.title, en: note.title_en }, body) }
+    },
+    'GET /nuv-releases/index.json': () => ({ json: releaseNotes.map(summaryOf) }),
+    'GET /nuv-releases/:file': call => ({ json: noteOf((call.params.file ?? '').replace(/\.json$/, '')) }),
+  }
+}
+
+function noteOf(version: string) {
+  const note = findReleaseNote(version)
+  if (!note) throw new Refusal(404, 'not_found', 'There is no such release.')
+  return note
+}
+
+function textPage(call: Call, title: Bilingual, text: Bilingual): string {
+  const paragraphs = text[languageOf(call)].split('\n\n').map(paragraph => `<p>${escapeHtml(paragraph)}</p>`)
+  return page(call, title, paragraphs.join('\n'))
+}
+
+/** The window that shows this page takes the token from the message that the page sends itself. */
+function checkPage(call: Call, action: string, token: string): string {
+  const label = languageOf(call) === 'zh' ? '我不是机器人' : 'I am not a robot'
+  const message = JSON.stringify({ source: 'zorvik-recaptcha', action, type: 'recaptcha-token', token })
+  return page(
+    call,
+    { zh: '安全验证', en: 'Safety check' },
+    `<button autofocus>${label}</button>
+<script>
+  document.querySelector('button').onclick = () => window.postMessage(${message}, location.origin)
+</script>`,
+  )
+}
+
+const terms = {
+  zh: '这是在你自己的电脑上运行的本地服务。账号、词典、常用语和听写文字只保存在这台电脑上。',
+  en: 'This is the local service that runs on your own computer. It keeps accounts, dictionary, phrases and dictated text on this computer only.',
+}
+const privacy = {
+  zh: '本地服务不会把声音、文字或账号发送到任何地方。\n\n声音只用于识别，不会保存；识别出的文字在服务停止后即被忘记。',
+  en: 'The local service sends neither sound, text nor accounts anywhere.\n\nSound is used for recognition and not kept; recognised text is forgotten when the service stops.',
+}

@@ -1,0 +1,34 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { Refusal } from '../http/refusal'
+import type { BackendSettings } from '../settings'
+import { type PolishRequest, polish } from './rules'
+
+export const POLISH_MODEL = 'plain-rules'
+export const PROMPT_VERSION = 1
+
+const DELTA_CHARACTERS = 12
+
+/** Polishes as the settings say: at once or slowly, or not at all. */
+export class Polisher {
+  constructor(private readonly settings: BackendSettings) {}
+
+  async polish(request: PolishRequest, signal?: AbortSignal): Promise<string> {
+    const { polishDelayMs, polishFailure } = this.settings
+    if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
+    if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
+    const text = polish(request)
+    if (text === null)
+      throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
+    return text
+  }
+}
+
+/** Cuts a text into the pieces in which it is streamed, never inside a character. */
+export function deltasOf(text: string): string[] {
+  const characters = [...text]
+  const deltas: string[] = []
+  for (let start = 0; start < characters.length; start += DELTA_CHARACTERS) {
+    deltas.push(characters.slice(start, start + DELTA_CHARACTERS).join(''))
+  }
+  return deltas
+}

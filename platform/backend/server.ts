@@ -1,0 +1,97 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { AccountMail, type Mail, mailLinkRoutes } from './accounts/account-mail'
+import { Accounts } from './accounts/accounts'
+import { authRoutes } from './accounts/auth-routes'
+import { meRoutes } from './accounts/me-routes'
+import { Tokens } from './accounts/tokens'
+import { Store } from './data/store'
+import { createHttpServer } from './http/http-server'
+import type { Routes } from './http/routes'
+import { webRoutes } from './pages/web-routes'
+import { polishRoutes } from './polish/polish-routes'
+import { Polisher } from './polish/polisher'
+import { defaultSettings } from './settings'
+import { sessionRoutes } from './speech/session-routes'
+import { SpeechServer } from './speech/speech-server'
+import { Transcripts } from './speech/transcripts'
+import { statisticsRoutes } from './statistics/statistics-routes'
+import { dictionaryRoutes } from './sync/dictionary-routes'
+import { phraseRoutes } from './sync/phrase-routes'
+import { sceneRoutes } from './sync/scene-routes'
+import { TestSwitches } from './testing/test-switches'
+import { versionRoutes } from './version-routes'
+
+export type BackendOptions = {
+  /** 0 for any free port. */
+  port: number
+  /** Keeps accounts and data; without it they last as long as the back end. */
+  dataFile?: string
+  deliverMail?: (mail: Mail) => void
+  /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
+  test?: boolean
+}
+
+export type Backend = { port: number; url: string; close(): Promise<void> }
+
+/** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file is damaged. */
+export async function startBackend(options: BackendOptions): Promise<Backend> {
+  const store = await Store.open(options.dataFile)
+  const settings = { ...defaultSettings }
+  const tokens = new Tokens(store.data.secret)
+  const accounts = new Accounts(store, tokens, settings)
+  const transcripts = new Transcripts()
+  const polisher = new Polisher(settings)
+  const switches = options.test ? new TestSwitches(settings) : null
+
+  let url = ''
+  const address = () => url
+  const mail = new AccountMail(
+    tokens,
+    written => {
+      switches?.mails.push(written)
+      options.deliverMail?.(written)
+    },
+    address,
+  )
+
+  const routes: Routes = {
+    ...authRoutes(accounts, tokens, mail),
+    ...mailLinkRoutes(accounts, tokens, store),
+    ...meRoutes(accounts, store),
+    ...statisticsRoutes(accounts),
+    ...dictionaryRoutes(accounts, store),
+    ...sceneRoutes(accounts, store, settings),
+    ...phraseRoutes(accounts, store, settings),
+    ...sessionRoutes(accounts, tokens, settings, address),
+    ...polishRoutes(accounts, transcripts, polisher),
+    ...versionRoutes(settings),
+    ...webRoutes(tokens),
+    ...switches?.routes(accounts, () => speech),
+  }
+
+  const server = createHttpServer(routes, switches?.gatekeeper)
+  const speech = new SpeechServer(server, accounts, tokens, {
+    settings,
+    store,
+    transcripts,
+    polisher,
+    speaking: new Set(),
+  })
+  server.listen(options.port, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  url = `http://127.0.0.1:${port}`
+
+  return {
+    port,
+    url,
+    async close() {
+      const closed = once(server, 'close')
+      server.close()
+      server.closeAllConnections()
+      await speech.close()
+      await Promise.all([closed, store.save()])
+    },
+  }
+}

@@ -1,0 +1,44 @@
+/** What the back end allows and how it behaves. Tests change it while it runs. */
+export type BackendSettings = {
+  /** A new account works at once, or only after the link in its mail was opened. */
+  verification: 'at-once' | 'by-mail'
+  accessTokenSeconds: number
+  refreshTokenSeconds: number
+  speechTokenSeconds: number
+  longestDictationSeconds: number
+  /** How long a stream that was opened ahead of its dictation can be claimed. */
+  warmClaimSeconds: number
+  offersChannel: boolean
+  offersScenes: boolean
+  phraseLimit: number
+  /** Without it, whatever version asks is the newest. */
+  release: Release | null
+  polishDelayMs: number
+  polishFailure: { status: number; code: string; message: string } | null
+  /** Tears the speech connection down when the text is due. */
+  tearAfterStop: boolean
+}
+
+export type Release = {
+  latest_version: string
+  min_supported_version: string
+  force_upgrade: boolean
+  download_url: string
+  release_notes: string
+}
+
+export const defaultSettings: BackendSettings = {
+  verification: 'at-once',
+  accessTokenSeconds: 3600,
+  refreshTokenSeconds: 60 * 24 * 3600,
+  speechTokenSeconds: 300,
+  longestDictationSeconds: 600,
+  warmClaimSeconds: 120,
+  offersChannel: false,
+  offersScenes: false,
+  phraseLimit: 5000,
+  release: null,
+  polishDelayMs: 0,
+  polishFailure: null,
+  tearAfterStop: false,
+}

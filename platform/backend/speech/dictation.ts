@@ -1,0 +1,213 @@
+import {
+  type ClosedFrame,
+  closeCode,
+  type DownFrame,
+  type StartFrame,
+  type StopFrame,
+  type UpFrame,
+} from '../../speech/protocol'
+import type { Caller } from '../accounts/accounts'
+import type { Store } from '../data/store'
+import { Refusal } from '../http/refusal'
+import { deltasOf, POLISH_MODEL, type Polisher, PROMPT_VERSION } from '../polish/polisher'
+import type { BackendSettings } from '../settings'
+import { countWords } from '../statistics/statistics'
+import { Recognition } from './recognition'
+import type { Transcripts } from './transcripts'
+
+const BYTES_PER_MS = 32
+
+export type SpeechServices = {
+  settings: BackendSettings
+  store: Store
+  transcripts: Transcripts
+  polisher: Polisher
+  /** The sign-ins that are dictating now. */
+  speaking: Set<string>
+}
+
+export type Line = {
+  send(frame: DownFrame): void
+  /** Ends the stream after its last frame. */
+  close(frame: ClosedFrame): void
+  /** Breaks the connection without a word. */
+  tear(): void
+}
+
+type Phase = 'new' | 'warm' | 'listening' | 'finishing' | 'over'
+
+/** One dictation, from its start to its polished text, over whatever line it came in. */
+export class Dictation {
+  private phase: Phase = 'new'
+  private timer: NodeJS.Timeout | undefined
+  private heardBytes = 0
+  private readonly hangUp = new AbortController()
+  private readonly recognition = new Recognition({
+    partial: text => this.line.send({ type: 'partial', text }),
+    final: text => this.line.send({ type: 'final', text }),
+  })
+
+  constructor(
+    private readonly id: string,
+    private readonly caller: Caller,
+    private readonly services: SpeechServices,
+    private readonly line: Line,
+  ) {}
+
+  receive(frame: UpFrame): void {
+    if (frame.type === 'cancel') this.cancel()
+    else if (frame.type === 'start' && (this.phase === 'new' || this.phase === 'warm')) this.start(frame)
+    else if (frame.type === 'stop' && this.phase === 'listening') void this.guard(() => this.stop(frame))
+    else if (this.phase !== 'over') this.refuse()
+  }
+
+  hear(pcm: Uint8Array): void {
+    // Sound may still be on its way when the stop has arrived.
+    if (this.phase === 'finishing' || this.phase === 'over') return
+    if (this.phase !== 'listening' || pcm.length % 2 !== 0) {
+      this.refuse()
+      return
+    }
+    this.heardBytes += pcm.length
+    this.recognition.hear(new Int16Array(new Uint8Array(pcm).buffer))
+  }
+
+  /** The frames made no sense. */
+  refuse(): void {
+    this.end({ code: closeCode.protocolError, reason: 'protocol_error' })
+  }
+
+  signedOut(): void {
+    this.end({ code: closeCode.tokenRefused, reason: 'device_revoked', error_code: 'device_revoked' })
+  }
+
+  /** The line is gone. What was said so far stays for a later polish. */
+  async leave(): Promise<void> {
+    const wasListening = this.phase === 'listening'
+    this.finishListening('over')
+    this.hangUp.abort()
+    if (wasListening) await this.guard(() => this.recognise())
+  }
+
+  private start({ warm = false }: StartFrame): void {
+    clearTimeout(this.timer)
+    if (warm) this.waitForClaim()
+    else if (this.services.speaking.has(this.caller.signIn.id)) {
+      this.end({ code: closeCode.concurrentLimit, reason: 'device_busy', error_code: 'device_busy' })
+      return
+    } else this.listen()
+    this.line.send({ type: 'started', backend_session_id: this.id })
+    this.line.send({ type: 'ready' })
+  }
+
+  private waitForClaim(): void {
+    this.phase = 'warm'
+    this.after(this.services.settings.warmClaimSeconds, () =>
+      this.end({ code: closeCode.warmExpired, reason: 'warm_expired' }),
+    )
+  }
+
+  private listen(): void {
+    const { settings, speaking, transcripts } = this.services
+    this.phase = 'listening'
+    speaking.add(this.caller.signIn.id)
+    transcripts.begin(this.id, this.caller.account.id)
+    this.after(settings.longestDictationSeconds, () => void this.guard(() => this.reachLimit()))
+  }
+
+  private async stop(request: StopFrame): Promise<void> {
+    this.finishListening('finishing')
+    const text = await this.recognise()
+    if (this.isOver()) return
+    if (this.services.settings.tearAfterStop) return this.line.tear()
+    const used = this.heardBytes / BYTES_PER_MS
+    const longest = this.services.settings.longestDictationSeconds * 1000
+    this.line.send({ type: 'usage', used_ms: used, remaining_ms: Math.max(0, longest - used) })
+    this.line.send({ type: 'asr-done' })
+    if (text && !request.skipPolish) await this.polish(request)
+    this.end({ code: closeCode.normal, reason: '' })
+  }
+
+  private async polish(request: StopFrame): Promise<void> {
+    const { polisher, transcripts } = this.services
+    try {
+      const text = await transcripts.whilePolishing(this.id, this.caller.account.id, transcript =>
+        polisher.polish({ ...request, text: transcript }, this.hangUp.signal),
+      )
+      for (const delta of deltasOf(text)) this.line.send({ type: 'polish-delta', text: delta })
+      this.line.send({
+        type: 'polish-done',
+        full_text: text,
+        model: POLISH_MODEL,
+        output_mode: request.outputMode,
+        prompt_version: PROMPT_VERSION,
+      })
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      this.line.send({ type: 'polish-error', code: error.code, message: error.message })
+    }
+  }
+
+  private async reachLimit(): Promise<void> {
+    this.finishListening('finishing')
+    await this.recognise()
+    this.end({
+      code: closeCode.forbidden,
+      reason: 'ASR session exceeded maximum length.',
+      error_code: 'asr_session_max_length',
+      category: 'quota',
+      details: { max_session_seconds: this.services.settings.longestDictationSeconds },
+    })
+  }
+
+  /** The whole text, once everything heard is recognised. */
+  private async recognise(): Promise<string> {
+    const { store, transcripts } = this.services
+    await this.recognition.finish()
+    const text = this.recognition.text.trim()
+    transcripts.finish(this.id, text)
+    if (text) {
+      const audioMs = Math.round(this.heardBytes / BYTES_PER_MS)
+      this.caller.account.dictations.push({ at: Date.now(), words: countWords(text), audioMs })
+      await store.save()
+    }
+    return text
+  }
+
+  private cancel(): void {
+    this.services.transcripts.forget(this.id)
+    this.end({ code: closeCode.normal, reason: '' })
+  }
+
+  private end(reason: Omit<ClosedFrame, 'type'>): void {
+    if (this.isOver()) return
+    this.finishListening('over')
+    this.hangUp.abort()
+    this.recognition.stop()
+    this.line.close({ type: 'closed', ...reason })
+  }
+
+  private isOver(): boolean {
+    return this.phase === 'over'
+  }
+
+  private finishListening(next: Phase): void {
+    clearTimeout(this.timer)
+    if (this.phase === 'listening') this.services.speaking.delete(this.caller.signIn.id)
+    this.phase = next
+  }
+
+  private after(seconds: number, act: () => void): void {
+    this.timer = setTimeout(act, seconds * 1000)
+  }
+
+  private async guard(work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      if (this.hangUp.signal.aborted) return
+      console.error('[nuv-backend]', error)
+      this.end({ code: closeCode.serverError, reason: 'server_error' })
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { z } from 'zod'
+import type { TokenFrame, UpFrame } from '../../speech/protocol'
+
+const text = z.string().optional()
+
+const startSchema = z.object({
+  type: z.literal('start'),
+  language: z.string(),
+  // Nothing else is offered when a session is made.
+  sampleRate: z.literal(16_000),
+  channels: z.literal(1),
+  frameMs: z.number(),
+  sceneId: text,
+  voiceUi: z.literal('help_me_write').optional(),
+  warm: z.boolean().optional(),
+})
+
+const stopSchema = z.object({
+  type: z.literal('stop'),
+  outputMode: z.string(),
+  skipPolish: z.boolean().optional(),
+  language: text,
+  profession: text,
+  targetLanguage: text,
+  punctuationMode: text,
+  app_context: z.object({ identifier: z.string(), name: z.string(), platform: z.string() }).optional(),
+  selectedText: text,
+  referenceText: text,
+  clientLocalDate: text,
+  clientTimezone: text,
+})
+
+const cancelSchema = z.object({ type: z.literal('cancel') })
+const tokenSchema = z.object({ type: z.literal('token'), sessionToken: z.string() })
+const stream = { stream: z.number().int().min(0) }
+
+export const upFrameSchema: z.ZodType<UpFrame> = z.discriminatedUnion('type', [
+  startSchema,
+  stopSchema,
+  cancelSchema,
+])
+
+export const channelFrameSchema: z.ZodType<TokenFrame | (UpFrame & { stream: number })> =
+  z.discriminatedUnion('type', [
+    startSchema.extend(stream),
+    stopSchema.extend(stream),
+    cancelSchema.extend(stream),
+    tokenSchema,
+  ])

@@ -1,0 +1,48 @@
+import { BoundedMap } from '#shared/bounded-map'
+import { Refusal } from '../http/refusal'
+
+type Transcript = { account: string; text: string | null; polishing: boolean }
+
+const KEPT = 500
+const RETRY_SECONDS = 1
+
+/** What was said in the latest speech sessions, so that it can be polished again after the stream has ended. */
+export class Transcripts {
+  private readonly sessions = new BoundedMap<string, Transcript>(KEPT)
+
+  begin(session: string, account: string): void {
+    this.sessions.set(session, { account, text: null, polishing: false })
+  }
+
+  finish(session: string, text: string): void {
+    const transcript = this.sessions.get(session)
+    if (transcript) transcript.text = text
+  }
+
+  forget(session: string): void {
+    this.sessions.delete(session)
+  }
+
+  /** Lends a transcript to one polish at a time. */
+  async whilePolishing<Result>(
+    session: string,
+    account: string,
+    polish: (text: string) => Promise<Result>,
+  ): Promise<Result> {
+    const transcript = this.sessions.get(session)
+    if (transcript?.account !== account) {
+      throw new Refusal(404, 'asr_session_not_found', 'No such speech session.')
+    }
+    if (transcript.text === null) throw new Refusal(404, 'asr_transcript_missing', 'No transcript yet.')
+    if (transcript.polishing) {
+      const details = { retry_after_sec: RETRY_SECONDS }
+      throw new Refusal(409, 'realtime_polish_in_progress', 'The text is being polished.', details)
+    }
+    transcript.polishing = true
+    try {
+      return await polish(transcript.text)
+    } finally {
+      transcript.polishing = false
+    }
+  }
+}

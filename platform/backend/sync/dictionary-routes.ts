@@ -1,0 +1,20 @@
+import { z } from 'zod'
+import type { Accounts } from '../accounts/accounts'
+import type { Store } from '../data/store'
+import { parse } from '../http/read-body'
+import type { Routes } from '../http/routes'
+
+const dictionarySchema = z.object({ entries: z.array(z.string()) })
+
+export function dictionaryRoutes(accounts: Accounts, store: Store): Routes {
+  return {
+    'GET /v1/me/dictionary': accounts.authorised((_, { account }) => ({
+      json: { entries: account.dictionary },
+    })),
+    'PUT /v1/me/dictionary': accounts.authorised(async (call, { account }) => {
+      account.dictionary = parse(dictionarySchema, call.body).entries
+      await store.save()
+      return { json: { entries: account.dictionary } }
+    }),
+  }
+}

@@ -1,0 +1,38 @@
+import type { Routes } from './http/routes'
+import { releaseNotes } from './pages/release-notes'
+import type { BackendSettings, Release } from './settings'
+
+/** Which versions of the application may still be used, and which is the newest. */
+export function versionRoutes(settings: BackendSettings): Routes {
+  return {
+    'GET /v1/version/check': ({ query }) => {
+      const current = query.get('current_version') ?? ''
+      const release = settings.release ?? { ...firstRelease, latest_version: current }
+      const isNewer = isLower(current, release.latest_version)
+      return {
+        json: {
+          update_available: isNewer,
+          update_required:
+            isLower(current, release.min_supported_version) || (isNewer && release.force_upgrade),
+          latest_version: release.latest_version,
+          download_url: release.download_url,
+          release_notes: release.release_notes,
+        },
+      }
+    },
+    'GET /releases/version-meta.json': () => {
+      const release = settings.release ?? firstRelease
+      return { json: { platforms: { windows: release, macos: release } } }
+    },
+  }
+}
+
+const firstRelease: Release = {
+  latest_version: releaseNotes[0]!.version,
+  min_supported_version: '0.0.0',
+  force_upgrade: false,
+  download_url: '',
+  release_notes: '',
+}
+
+const isLower = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) < 0
