@@ -1,5 +1,3 @@
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { version } from '../../package.json'
 import { controlledCommands } from './control-socket'
 import { log, messageOf } from './diagnostics'
@@ -23,12 +21,12 @@ process.on('unhandledRejection', fail)
 // Nobody reads any more: the main process is gone.
 process.stdout.on('error', () => process.exit(0))
 
-if (!NUV_RUNTIME_TOKEN) fail('NUV_RUNTIME_TOKEN is missing')
+if (!NUV_RUNTIME_TOKEN || !NUV_USER_DATA_DIR) fail('NUV_RUNTIME_TOKEN or NUV_USER_DATA_DIR is missing')
 
 const starting = startProgram({
   token: NUV_RUNTIME_TOKEN,
   version,
-  userDataFolder: NUV_USER_DATA_DIR ?? path.join(tmpdir(), 'nuv-runtime'),
+  userDataFolder: NUV_USER_DATA_DIR,
   openDesktop: async () => noDesktop('This desktop is not supported'),
   emit: event => process.stdout.write(`${JSON.stringify(event)}\n`),
   intercept: NUV_RUNTIME_CONTROL_SOCKET ? controlledCommands(NUV_RUNTIME_CONTROL_SOCKET) : undefined,

@@ -42,7 +42,6 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
   const [desktop] = await Promise.all([
     reachDesktop(openDesktop, hotkeys, emit),
     recoverRecordings(path.join(userDataFolder, 'recordings')),
-    devices.watch(),
   ])
   const dictations = new Dictations({
     devices,
@@ -53,6 +52,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     userDataFolder,
     emit,
   })
+  devices.watch()
   const parts = {
     devices,
     dictations,

@@ -31,15 +31,16 @@ export class InputDevices {
   #retry: NodeJS.Timeout | null = null
   #closed = false
   #known: Promise<AudioDevice[]> | null = null
-  #told: AudioDevice[] = []
+  /** The list that others know of; null before they could. */
+  #told: AudioDevice[] | null = null
 
   constructor(onChange: () => void) {
     this.#onChange = onChange
   }
 
-  async watch(): Promise<void> {
-    this.#told = await this.list().catch(() => [])
+  watch(): void {
     this.#follow(FIRST_RETRY_MS)
+    void this.#tellChange()
   }
 
   close(): void {
@@ -126,9 +127,9 @@ export class InputDevices {
 
   async #tellChange(): Promise<void> {
     const devices = await this.list().catch(() => [])
-    if (this.#closed || isDeepStrictEqual(devices, this.#told)) return
+    const isNews = this.#told !== null && !isDeepStrictEqual(devices, this.#told)
     this.#told = devices
-    this.#onChange()
+    if (isNews && !this.#closed) this.#onChange()
   }
 }
 

@@ -44,6 +44,7 @@ export class Dictation {
   /** Settles when the stream is over and its last event written. */
   #streamEnd: Promise<StreamResult> | null = null
   #release: Promise<void> | null = null
+  #stopping: Promise<Transcript> | null = null
   #isEnding = false
 
   private constructor({ id, emit }: DictationParts, file: RecordingFile) {
@@ -106,7 +107,26 @@ export class Dictation {
     await this.#file.finish()
   }
 
-  async stop(frame: StopFrame): Promise<Transcript> {
+  stop(frame: StopFrame): Promise<Transcript> {
+    this.#stopping ??= this.#stop(frame)
+    return this.#stopping
+  }
+
+  async cancel(): Promise<void> {
+    this.#isEnding = true
+    await this.#closeMicrophone()
+    this.#stream?.cancel()
+    await Promise.all([this.#streamEnd, this.#file.discard()])
+  }
+
+  /** What was said until now can still be stopped and turned into text. */
+  loseMicrophone(): void {
+    if (this.#release) return
+    void this.releaseCapture()
+    this.#tellInterrupted('mic_not_found')
+  }
+
+  async #stop(frame: StopFrame): Promise<Transcript> {
     const askedAt = Date.now()
     this.#isEnding = true
     await this.#closeMicrophone()
@@ -128,20 +148,6 @@ export class Dictation {
       audioActivityDetected: this.#meter.heardActivity,
       ...(result.polishError && { polishError: result.polishError }),
     }
-  }
-
-  async cancel(): Promise<void> {
-    this.#isEnding = true
-    await this.#closeMicrophone()
-    this.#stream?.cancel()
-    await Promise.all([this.#streamEnd, this.#file.discard()])
-  }
-
-  /** What was said until now can still be stopped and turned into text. */
-  loseMicrophone(): void {
-    if (this.#release) return
-    void this.releaseCapture()
-    this.#tellInterrupted('mic_not_found')
   }
 
   #take(pcm: Buffer): void {

@@ -4,8 +4,8 @@ import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { RuntimeProgram } from '../../test/support/runtime-program'
-import { waitUntil } from '../../test/support/wait-until'
+import { RuntimeProgram } from '../support/runtime-program'
+import { waitUntil } from '../support/wait-until'
 
 let userData: string
 let environment: NodeJS.ProcessEnv

@@ -2,10 +2,10 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { RuntimeProgram } from '../../test/support/runtime-program'
-import { VirtualDesktop } from '../../test/support/virtual-desktop'
-import { startTestBackend, TestUser } from '../backend/testing/test-user'
-import { speakInTones, TONE_SAMPLE_RATE } from '../speech/tones'
+import { startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
+import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
+import { RuntimeProgram } from '../support/runtime-program'
+import { VirtualDesktop } from '../support/virtual-desktop'
 
 let desktop: VirtualDesktop
 let backend: Awaited<ReturnType<typeof startTestBackend>>
@@ -19,7 +19,7 @@ beforeAll(async () => {
   backend = await startTestBackend()
   user = await TestUser.register(backend, 'speaker@example.com')
   program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
-}, 30_000)
+})
 
 afterAll(async () => {
   await program.stop()

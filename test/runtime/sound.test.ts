@@ -2,10 +2,10 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { RuntimeProgram } from '../../test/support/runtime-program'
-import { VirtualDesktop } from '../../test/support/virtual-desktop'
-import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from '../speech/tones'
-import { readWav } from './capture/wav'
+import { readWav } from '../../platform/runtime/capture/wav'
+import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from '../../platform/speech/tones'
+import { RuntimeProgram } from '../support/runtime-program'
+import { VirtualDesktop } from '../support/virtual-desktop'
 
 let desktop: VirtualDesktop
 let program: RuntimeProgram
@@ -17,7 +17,7 @@ beforeAll(async () => {
   recordings = path.join(userData, 'recordings')
   desktop = await VirtualDesktop.start()
   program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
-}, 30_000)
+})
 
 afterAll(async () => {
   await program.stop()

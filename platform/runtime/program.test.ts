@@ -1,0 +1,102 @@
+import { tmpdir } from 'node:os'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { DesktopAccess, DesktopEvents, InsertTarget } from './desktop-access'
+import type { RuntimeEvent } from './events'
+import { noDesktop } from './no-desktop'
+import { type RunningProgram, startProgram } from './program'
+
+const editor: InsertTarget = {
+  bundleId: 'editor',
+  processName: 'Editor',
+  isEditable: true,
+  isSecureField: false,
+  selectionSupported: true,
+  focusToken: 'window-1',
+}
+
+let program: RunningProgram
+let keys: DesktopEvents
+let events: RuntimeEvent[]
+let inFront: string
+const inserted: unknown[] = []
+
+const desktop: DesktopAccess = {
+  ...noDesktop('not part of this test'),
+  activeTarget: async () => editor,
+  isInFront: identifiers => identifiers.includes(inFront),
+  insert: async request => {
+    inserted.push(request)
+    return { ok: true, target: editor }
+  },
+}
+
+beforeAll(async () => {
+  events = []
+  program = await startProgram({
+    token: 'token',
+    version: '1',
+    userDataFolder: tmpdir(),
+    emit: event => events.push(event),
+    openDesktop: async told => {
+      keys = told
+      return desktop
+    },
+  })
+})
+afterAll(() => program.close())
+beforeEach(() => {
+  events.length = 0
+  inFront = 'editor'
+})
+
+async function ask(path: string, body?: object) {
+  const response = await fetch(`http://127.0.0.1:${program.port}${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { Authorization: 'Bearer token' },
+    body: body && JSON.stringify(body),
+  })
+  return response.json()
+}
+
+test('hands text to the desktop, with everything said that may be left out', async () => {
+  expect(await ask('/targets/active')).toEqual(editor)
+  const reply = await ask('/insert', {
+    text: 'R&D',
+    focusSnapshot: 'window-1',
+    sessionId: 's',
+    skipRestore: true,
+  })
+  expect(reply).toEqual({ ok: true, target: editor })
+  expect(inserted).toEqual([
+    {
+      text: 'R&D',
+      focusSnapshot: 'window-1',
+      sessionId: 's',
+      preferPaste: false,
+      replaceSelection: false,
+      restoreForegroundAfterInsert: false,
+      skipRestore: true,
+    },
+  ])
+  expect(await ask('/insert', { text: 5 })).toMatchObject({ code: 'invalid_request' })
+})
+
+test('tells of no hotkey while an application is in front that wants to be left alone', async () => {
+  await ask('/silent-mode/set', { enabled: true, identifiers: ['game'] })
+  keys.hotkeyPressed('dictation')
+  inFront = 'game'
+  keys.hotkeyReleased('dictation', 120, 1_000)
+  const hold = [
+    { event: 'hotkey-pressed', id: 'dictation' },
+    { event: 'hotkey-released', id: 'dictation', duration_ms: 120, released_at: 1_000 },
+  ]
+  expect(events).toEqual(hold)
+  keys.hotkeyPressed('dictation')
+  inFront = 'editor'
+  keys.hotkeyReleased('dictation', 120, 2_000)
+  expect(events).toEqual(hold)
+  inFront = 'game'
+  await ask('/silent-mode/set', { enabled: false, identifiers: ['game'] })
+  keys.hotkeyPressed('dictation')
+  expect(events).toHaveLength(3)
+})
