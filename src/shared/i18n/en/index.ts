@@ -5,7 +5,9 @@ import { dictionary } from './dictionary'
 import { errors } from './errors'
 import { history } from './history'
 import { hotkeys } from './hotkeys'
+import { hud } from './hud'
 import { languages } from './languages'
+import { menus } from './menus'
 import { notes } from './notes'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
@@ -21,7 +23,9 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   errors,
   history,
   hotkeys,
+  hud,
   languages,
+  menus,
   notes,
   phrases,
   recordings,

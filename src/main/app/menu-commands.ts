@@ -1,0 +1,60 @@
+// What the menus and their shortcuts do.
+import { getDesktop } from '../base/desktop'
+import { cancelSession, startSession, stopSession } from '../base/host'
+import { sendEvent } from '../base/requests'
+import { logUnlessSuperseded } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { showMainWindow } from './windows/reveal'
+
+const WEBSITE = 'https://nuvra.example/'
+
+/** The main window's page carries these out itself. */
+const PAGE_COMMANDS = [
+  'navigate:home',
+  'navigate:notes',
+  'navigate:phrases',
+  'navigate:dictionary',
+  'navigate:history',
+  'navigate:stats',
+  'navigate:settings',
+  'navigate:settings:about',
+  'notes:toggle-sidebar',
+] as const
+
+export type MenuCommand =
+  | (typeof PAGE_COMMANDS)[number]
+  | `session:${'start' | 'stop' | 'cancel'}`
+  | `dealer:${'cycle-next' | 'cycle-prev' | 'back' | 'forward' | 'reload' | 'copy-url' | 'toggle-expand' | 'reopen-closed'}`
+  | 'help:open-website'
+
+const actions: Partial<Record<MenuCommand, () => void>> = {
+  ...Object.fromEntries(PAGE_COMMANDS.map(command => [command, () => tellPage(command)])),
+  'session:start': () => startDictation('[nuv] menu startSession failed'),
+  'session:stop': () => stopDictation('[nuv] menu stopSession failed'),
+  'session:cancel': () =>
+    void cancelSession().catch(error => console.error('[nuv] menu cancelSession failed', error)),
+  'help:open-website': () =>
+    void getDesktop()
+      .outside.openUrl(WEBSITE)
+      .catch(error => console.error('[nuv] menu open website failed', error)),
+}
+
+function tellPage(command: MenuCommand): void {
+  showMainWindow()
+  sendEvent(mainState.mainWindow, 'menuCommand', command)
+}
+
+/** Commands of features that aren't there do nothing. */
+export function dispatchMenuCommand(command: MenuCommand): void {
+  actions[command]?.()
+}
+
+export function startDictation(failure: string): void {
+  mainState.pendingStartupTriggerAt = Date.now()
+  startSession().catch(error => logUnlessSuperseded(failure, error))
+}
+
+/** The text belongs where the user was before the menu. */
+export function stopDictation(failure: string): void {
+  stopSession('click', { returnFocusAfterCommit: true }).catch(error => console.error(failure, error))
+}

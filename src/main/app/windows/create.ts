@@ -1,0 +1,26 @@
+import type { SessionPlatform } from '#shared/records/session'
+import type { UserSettings } from '#shared/settings/schema'
+import { getDesktop } from '../../base/desktop'
+import { devLog } from '../../base/dev-log'
+import { mainLog } from '../../base/log'
+import { platformName } from '../../base/platform'
+import { resolveTheme } from './appearance'
+import { createHudWindow } from './hud'
+import { createMainWindow } from './main'
+import { errorCodeForLog } from './recovery'
+
+/** Fails only when the main window's page can't be loaded; the others are made again when they are wanted. */
+export async function createWindows(
+  settings: Pick<UserSettings, 'theme'>,
+  platform: SessionPlatform = platformName(),
+): Promise<void> {
+  devLog('createWindows called')
+  getDesktop().theme.setSource(settings.theme)
+  const theme = resolveTheme(settings.theme)
+  await Promise.all([
+    createMainWindow(theme, platform),
+    createHudWindow(theme, platform).catch(error =>
+      mainLog(`[nuv][hud] initial load failed error=${errorCodeForLog(error)}`, 'error'),
+    ),
+  ])
+}

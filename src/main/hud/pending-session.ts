@@ -1,0 +1,34 @@
+import type { DictationSession, SessionPurpose } from '#shared/records/session'
+import { broadcastSessionSnapshot } from '../base/host'
+import { platformName } from '../base/platform'
+import { mainState } from '../base/state'
+import { showHud } from './hud-window'
+import { clearHudNotice } from './notices'
+
+/** Shows the user that the key was heard, before anything that takes time has begun. */
+export function beginPendingHudSession(
+  purpose: SessionPurpose,
+  { audioSource }: Pick<DictationSession, 'audioSource'> = {},
+): void {
+  const now = new Date()
+  const target = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
+  mainState.hudDismissedSessionId = null
+  clearHudNotice()
+  mainState.pendingHudSession = {
+    captureBinding: 'pending',
+    sessionId: `pending-${now.getTime()}`,
+    startedAt: now.toISOString(),
+    platform: platformName(),
+    targetApp: target?.processName ?? 'Unknown App',
+    audioDeviceId: 'pending',
+    mode: 'both',
+    trigger: 'click',
+    state: 'starting',
+    purpose,
+    action: 'insert',
+    ...(audioSource && { audioSource }),
+  }
+  mainState.queuedPendingStopTrigger = null
+  broadcastSessionSnapshot()
+  showHud()
+}

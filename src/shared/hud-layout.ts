@@ -1,0 +1,19 @@
+// What the HUD's window and its page must agree on: how large it is, and which texts need the large form.
+
+export const HUD_SIZE = { width: 204, height: 70 }
+export const HUD_WIDE_SIZE = { width: 500, height: 70 }
+
+/** From here on come Chinese, Japanese and Korean characters, as wide as they are high. */
+const FIRST_WIDE_CHARACTER = 0x2e80
+
+/** About how wide a text is, in Chinese characters. */
+export function hudTextWeight(text: string): number {
+  let weight = 0
+  for (const character of text) weight += character.charCodeAt(0) >= FIRST_WIDE_CHARACTER ? 1 : 0.56
+  return weight
+}
+
+/** A compact pill has buttons beside its text. */
+export function hudTextNeedsWide(text: string, isCompact: boolean): boolean {
+  return hudTextWeight(text) > (isCompact ? 9 : 14.5)
+}

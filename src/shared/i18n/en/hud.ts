@@ -1,0 +1,19 @@
+/** What the HUD says of a dictation. */
+export const hud: Record<string, string> = {
+  正在听取: 'Listening',
+  正在转写: 'Transcribing',
+  正在整理: 'Organizing',
+  正在修正: 'Correcting',
+  正在输入: 'Typing',
+  未识别到内容: 'No content recognized',
+  会话异常中断: 'Session interrupted unexpectedly',
+  'AI 整理失败': 'AI cleanup failed',
+  '帮我写 · 改写选区': 'Help Me Write · Rewrite selection',
+  '帮我写 · 描述要写的内容': 'Help Me Write · Describe what to write',
+  正在识别指令: 'Recognizing the command',
+  'AI 写作中…': 'Writing…',
+  替换选区: 'Replacing selection',
+  未识别到指令: 'No command recognized',
+  'AI 写作失败': 'Writing failed',
+  '我们遇到了一些问题，请重试。': 'We ran into a problem. Try again.',
+}
