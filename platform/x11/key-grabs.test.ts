@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { parseHotkey } from '#shared/hotkeys/grammar'
+import { VirtualDesktop } from '../../test/support/virtual-desktop'
+import { X11Connection } from './connection'
+import { KeyGrabs } from './key-grabs'
+
+let desktop: VirtualDesktop
+let connections: X11Connection[]
+let mine: KeyGrabs
+let theirs: KeyGrabs
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  const open = () => X11Connection.open(desktop.environment.DISPLAY)
+  connections = await Promise.all([open(), open()])
+  mine = await KeyGrabs.open(connections[0]!)
+  theirs = await KeyGrabs.open(connections[1]!)
+})
+afterAll(async () => {
+  for (const connection of connections) connection.close()
+  await desktop.stop()
+})
+
+test('a grabbed key reaches us and not the editor, whatever the locks say', async () => {
+  const editor = await desktop.openEditor()
+  const pressed: string[] = []
+  for (const name of ['Ctrl+Alt+D', 'F9', '1'])
+    expect(await mine.grab(parseHotkey(name), () => pressed.push(name))).toBe(true)
+
+  await desktop.press('ctrl+alt+d', 'F9', '1', 'd', '2')
+  await desktop.press('Num_Lock', 'ctrl+alt+d', 'Caps_Lock', '1', 'Num_Lock', 'F9', 'Caps_Lock')
+  await expect.poll(() => pressed).toEqual(['Ctrl+Alt+D', 'F9', '1', 'Ctrl+Alt+D', '1', 'F9'])
+  await editor.waitForText('d2')
+
+  mine.releaseAll()
+  await desktop.press('1')
+  await editor.waitForText('d21')
+  expect(pressed).toHaveLength(6)
+})
+
+test('a key held down counts once', async () => {
+  let presses = 0
+  await mine.grab(parseHotkey('F8'), () => presses++)
+  await mine.grab(parseHotkey('F7'), () => presses++)
+  const repeated = new Promise<void>(resolve => {
+    let releases = 0
+    connections[0]!.onEvent(({ name }) => {
+      if (name === 'KeyRelease' && ++releases === 3) resolve()
+    })
+  })
+  await desktop.holdKey('F8')
+  await repeated
+  await desktop.releaseKey('F8')
+  await desktop.press('F7')
+  await expect.poll(() => presses).toBe(2)
+  mine.releaseAll()
+})
+
+test('a key that another program holds is refused until it is free', async () => {
+  const key = parseHotkey('Escape')
+  expect(await theirs.grab(key, () => {})).toBe(true)
+  expect(await mine.grab(key, () => {})).toBe(false)
+  theirs.release(key)
+  await expect.poll(() => mine.grab(key, () => {})).toBe(true)
+  mine.releaseAll()
+  expect(await mine.grab(parseHotkey('Fn+A'), () => {})).toBe(false)
+})
+
+test('a grab follows the letter to another keyboard layout', async () => {
+  let presses = 0
+  await mine.grab(parseHotkey('Ctrl+Q'), () => presses++)
+  await desktop.run('setxkbmap', 'fr')
+  await expect
+    .poll(async () => {
+      await desktop.press('ctrl+q')
+      return presses
+    })
+    .toBeGreaterThan(0)
+})
