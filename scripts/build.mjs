@@ -12,10 +12,14 @@ const isFile = file =>
     () => false,
   )
 
+/** Values for `src/shared/build-settings.ts`, as JSON. */
+const buildSettings = process.env.NUV_BUILD_SETTINGS || '{}'
+
 /** Vite is loaded only when there is something to build. */
 async function bundle(options) {
   const { build } = await import('vite')
-  return build({ root, configFile: false, logLevel: 'warn', ...options })
+  const define = { 'globalThis.NUV_BUILD_SETTINGS': buildSettings }
+  return build({ root, configFile: false, logLevel: 'warn', define, ...options })
 }
 
 /** Modules for Node; packages stay outside and are loaded from `node_modules`. */
@@ -118,7 +122,7 @@ const targets = [
 
 /** Says what the sources look like: names, sizes and times of change. */
 async function fingerprint(sources) {
-  const hash = createHash('sha256').update(process.version)
+  const hash = createHash('sha256').update(process.version + buildSettings)
   for (const source of sources) {
     const place = path.join(root, source)
     const names = (await isFile(place)) ? [''] : await readdir(place, { recursive: true }).catch(() => [])

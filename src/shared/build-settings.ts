@@ -1,0 +1,29 @@
+// What differs from one build of this application to another: a build takes other values from a JSON record in
+// the environment variable NUV_BUILD_SETTINGS.
+
+const defaults = {
+  /** Accounts, speech and polishing. */
+  apiOrigin: 'http://127.0.0.1:18080',
+  /** The product's web site: terms, privacy and changelog. */
+  webOrigin: 'http://127.0.0.1:18080',
+  updateOrigin: 'http://127.0.0.1:18080',
+  /** Where the page of the safety check lives. Its provider wants a secure address, which a local host has not. */
+  recaptchaOrigin: 'https://account.nuvra.example',
+  /** Who answers for the origin above when no host does; empty when it is reached like any other. */
+  recaptchaBackend: 'http://127.0.0.1:18080',
+
+  exampleEmail: 'name@example.com',
+  /** Named to users who wait for the mail with their reset link. */
+  resetLinkHost: 'nuvra.example',
+  supportEmail: 'support@nuvra.example',
+  makerHost: 'zorvik.example',
+}
+
+export type BuildSettings = typeof defaults
+
+declare global {
+  /** Replaced by the build. */
+  var NUV_BUILD_SETTINGS: Partial<BuildSettings> | undefined
+}
+
+export const buildSettings: BuildSettings = { ...defaults, ...globalThis.NUV_BUILD_SETTINGS }
