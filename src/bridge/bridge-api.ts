@@ -5,6 +5,7 @@ import {
   type SnapshotTransportApi,
 } from '#shared/desktop-api'
 import type { BridgeHost } from '#shared/ipc/bridge-host'
+import { DRAFTS_SAVED, type DraftSavingApi, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
 import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
 import type { Snapshot } from '#shared/snapshot/envelope'
@@ -29,7 +30,24 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
     onSnapshot: listener => api.onSnapshot(message => deliver(main, message, listener)),
     onCapsuleSnapshot: listener => api.onCapsuleSnapshot(message => deliver(capsule, message, listener)),
     ...transport,
+    ...buildDraftSavingApi(host),
     ...(isDevelopment(host.environment) && { __dev: buildDesktopDevApi(host) }),
+  }
+}
+
+/** A page that keeps no drafts has saved them all. */
+function buildDraftSavingApi(host: BridgeHost): DraftSavingApi {
+  let saveDrafts: (() => void) | null = null
+  const notifyDraftsSaved = () => host.send(DRAFTS_SAVED, [])
+  host.on(SAVE_DRAFTS, () => (saveDrafts ?? notifyDraftsSaved)())
+  return {
+    notifyDraftsSaved,
+    onSaveDrafts(listener) {
+      saveDrafts = listener
+      return () => {
+        if (saveDrafts === listener) saveDrafts = null
+      }
+    },
   }
 }
 

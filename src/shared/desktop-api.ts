@@ -4,6 +4,7 @@
 import type { PageTransport } from './ipc/bridge-host'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
 import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './ipc/contract'
+import type { DraftSavingApi } from './ipc/draft-saving'
 import type { AutomationRequests } from './ipc/requests/automation'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './records/snapshot'
 import type { OwnSearchProvider } from './settings/vocabulary'
@@ -112,7 +113,7 @@ export interface SnapshotTransportApi {
 }
 
 /** The record that pages find under `nuv`. */
-export interface BridgeApi extends DesktopApi, SnapshotTransportApi {
+export interface BridgeApi extends DesktopApi, SnapshotTransportApi, DraftSavingApi {
   /** Only while developing. */
   __dev?: DesktopDevApi
 }

@@ -3,48 +3,37 @@
 import type { Desktop } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
+import type { SettingsWriter } from '../settings/apply'
+import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
+import { systemImportRequests } from '../settings/system-imports'
+import type { QuitSequence } from './quit'
+import { shellRequests } from './shell-requests'
 
 /** What a feature may be given. */
 export interface Services {
   desktop: Desktop
   settings: SettingsStore
   stores: DatabaseStores | FallbackStores
+  settingsWriter: SettingsWriter
+  quit: QuitSequence
 }
 
-export function createFeatures(_services: Services): Feature[] {
-  return []
+export function createFeatures({ desktop, settingsWriter }: Services): Feature[] {
+  return [
+    { name: 'windows', requests: shellRequests },
+    { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
+    {
+      name: 'system imports',
+      requests: systemImportRequests(desktop.dialogs, settingsWriter, {
+        readContactNames: unsupported,
+        readDictionaryWords: unsupported,
+      }),
+    },
+  ]
 }
 
-type Hook = {
-  [Name in keyof Feature]-?: NonNullable<Feature[Name]> extends (...args: never[]) => void | Promise<void>
-    ? Name
-    : never
-}[keyof Feature]
-type HookArguments<Name extends Hook> = Parameters<NonNullable<Feature[Name]>>
-
-/** Starts a hook of every feature in their order and finishes when all of them have. */
-export async function tellTogether<Name extends Hook>(
-  features: Feature[],
-  hook: Name,
-  ...args: HookArguments<Name>
-): Promise<void> {
-  await Promise.all(features.map(feature => tell(feature, hook, args)))
-}
-
-/** As `tellTogether`, each feature after the one before it has finished. */
-export async function tellInTurn<Name extends Hook>(
-  features: Feature[],
-  hook: Name,
-  ...args: HookArguments<Name>
-): Promise<void> {
-  for (const feature of features) await tell(feature, hook, args)
-}
-
-async function tell<Name extends Hook>(feature: Feature, hook: Name, args: HookArguments<Name>) {
-  try {
-    await (feature[hook] as ((...args: unknown[]) => unknown) | undefined)?.(...args)
-  } catch (error) {
-    console.error(`[nuv] ${feature.name}: ${hook} failed`, error)
-  }
+/** Only macOS lets applications read its contacts and its dictionary. */
+async function unsupported(): Promise<never> {
+  throw new Error('unsupported-platform')
 }

@@ -1,7 +1,7 @@
 // What a feature adds to the main process. It fills in only the members that it needs, and the list in
 // `app/features.ts` installs it. Hooks are called in the order of that list; one that fails is logged by the
 // feature's name and disturbs no other.
-import type { AppWindow } from '#desktop/contract'
+import type { AppWindow, SchemeRequest } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import type { UserSettings } from '#shared/settings/schema'
@@ -10,6 +10,9 @@ import type { PageHandlers } from './requests'
 
 /** Members of every snapshot that their feature keeps in memory. */
 export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic'>
+
+/** What the runtime program sees around it. */
+export type Surroundings = Pick<AppSnapshot, 'devices' | 'target'>
 
 export interface SettingsChange {
   before: UserSettings
@@ -30,6 +33,10 @@ export interface Feature extends PageHandlers {
   /** The operations that other features reach through `base/host`. */
   host?: Partial<Host>
   live?: () => Partial<LiveMembers>
+  /** Asked for each time the stores are read. */
+  surroundings?: () => Promise<Surroundings>
+  /** Addresses that it serves to pages, by the name before "://". */
+  schemes?: Record<string, (request: SchemeRequest) => Response | Promise<Response>>
 
   // The start, in this order.
   /** The database is open and no page can ask yet. Nobody waits for it. */
@@ -52,6 +59,8 @@ export interface Feature extends PageHandlers {
   woke?: () => void | Promise<void>
   /** The network is back. */
   online?: () => void | Promise<void>
+  /** The user let the application control the computer, which running children don't notice. */
+  accessibilityGranted?: () => Promise<void>
   windowFocused?: (window: AppWindow) => void
   /** Each snapshot that goes to the pages, for those that take it in a form of their own. */
   snapshotSent?: (snapshot: AppSnapshot) => void

@@ -1,6 +1,7 @@
 /** Short texts that several features show. */
 export const common: Record<string, string> = {
   保存: 'Save',
+  取消: 'Cancel',
   复制: 'Copy',
   粘贴: 'Paste',
   剪切: 'Cut',
@@ -19,4 +20,8 @@ export const common: Record<string, string> = {
   '{{n}} 小时前': '{{n}} hours ago',
   '{{n}} 分钟前': '{{n}} minutes ago',
   '退出 Nuvra': 'Quit Nuvra',
+  无法打开本地数据: 'Your data cannot be opened',
+  'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}':
+    'Nuvra cannot open its data file and has to quit. The file was left as it is.\n\n{{file}}',
+  更新未能安装: 'The update could not be installed',
 }

@@ -35,4 +35,10 @@ export const hotkeys: Record<string, string> = {
   '右 Shift': 'Right Shift',
   '左 Ctrl': 'Left Ctrl',
   '右 Ctrl': 'Right Ctrl',
+  '覆盖系统快捷键？': 'Override the system shortcut?',
+  '确认要使用此快捷键吗？': 'Use this shortcut?',
+  确认覆盖: 'Override',
+  '该组合通常用于「{{reason}}」。覆盖后，Nuvra 运行时其他应用将收不到它。':
+    'This shortcut is normally used for “{{reason}}”. While Nuvra runs, other applications will not receive it.',
+  '覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。': 'While Nuvra runs, this shortcut belongs to Nuvra alone.',
 }

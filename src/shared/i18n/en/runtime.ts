@@ -1,4 +1,5 @@
 export const runtime: Record<string, string> = {
   '运行时请求失败 {{detail}}': 'The runtime refused a request: {{detail}}',
   'Native runtime not started yet.': 'Native runtime not started yet.',
+  运行时尚未就绪: 'The speech service is not ready yet.',
 }

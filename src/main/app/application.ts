@@ -1,0 +1,80 @@
+// The composition of the main process: what there is, and what it is given.
+import type { Desktop, Unsubscribe } from '#desktop/contract'
+import type { Feature } from '../base/feature'
+import { initHost } from '../base/host'
+import { currentUiLanguage, getSystemLocale } from '../base/language'
+import { mainState } from '../base/state'
+import { createStores } from '../database'
+import { hudShouldShow } from '../hud/hud-session-view'
+import { hideHud, showHud } from '../hud/hud-window'
+import { createSettingsWriter } from '../settings/apply'
+import { SettingsStore } from '../settings/settings-store'
+import { withoutFeatures } from './absent-features'
+import { createFeatures, type Services } from './features'
+import { tellInTurn } from './hooks'
+import { rebuildAppMenu } from './menu'
+import { QuitSequence } from './quit'
+import { saveDraftsOf } from './save-drafts'
+import { createSnapshotHost } from './snapshot/broadcast'
+import { snapshotRequests } from './snapshot/requests'
+import { updateTrayMenu } from './tray'
+import { revealMainWindow } from './windows/reveal'
+
+export interface Composition extends Services {
+  features: Feature[]
+  /** Ends what the start listens to; the quit calls them. */
+  undo: Unsubscribe[]
+}
+
+/** Opens no file and touches no window yet. */
+export function compose(desktop: Desktop): Composition {
+  const { app, messages, permissions } = desktop
+  const folder = app.folder('user-data')
+  const settings = new SettingsStore({ folder, platform: process.platform, locale: getSystemLocale })
+  const stores = createStores({
+    userDataFolder: folder,
+    interfaceLanguage: currentUiLanguage,
+    forceFiles: process.env.NUV_FORCE_JSON_STORE === '1',
+  })
+  const undo: Unsubscribe[] = []
+  const features: Feature[] = []
+
+  const quit = new QuitSequence({
+    ...desktop,
+    features,
+    stopListening() {
+      for (const end of undo.splice(0)) end()
+    },
+    saveDrafts: () => saveDraftsOf(mainState.mainWindow, messages),
+    async flushStores() {
+      const files = stores.kind === 'files' ? [stores.notes, stores.history, stores.folders] : []
+      await Promise.all([settings, ...files].map(store => store.flush()))
+      await tellInTurn(features, 'flush')
+    },
+    closeDatabase() {
+      if (stores.kind === 'database') stores.database.closeDatabase()
+    },
+  })
+  const settingsWriter = createSettingsWriter({
+    ...desktop,
+    settings,
+    settingsChanged: change => tellInTurn(features, 'settingsChanged', change),
+    languageChanged: language => tellInTurn(features, 'languageChanged', language),
+  })
+  const services = { desktop, settings, stores, settingsWriter, quit }
+  features.push(...createFeatures(services))
+
+  const sources = { settings, stores, permissions, features }
+  features.push({ name: 'snapshots', requests: snapshotRequests(sources) })
+  const snapshots = createSnapshotHost(sources, {
+    revealMainWindow,
+    follow(snapshot) {
+      if (hudShouldShow(snapshot)) showHud()
+      else hideHud()
+      updateTrayMenu()
+      rebuildAppMenu()
+    },
+  })
+  initHost(Object.assign({ ...withoutFeatures, ...snapshots }, ...features.map(feature => feature.host)))
+  return { ...services, features, undo }
+}

@@ -1,0 +1,103 @@
+// Brings the application up in a fixed order. Only what the next step needs is waited for.
+import type { Unsubscribe } from '#desktop/contract'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { devLog } from '../base/dev-log'
+import { broadcastSnapshot } from '../base/host'
+import { isAppQuitting } from '../base/quitting'
+import { answerPages } from '../base/requests'
+import { mainState } from '../base/state'
+import { setHudCrashHandler } from '../hud/hud-window'
+import type { SettingsStore } from '../settings/settings-store'
+import type { Composition } from './application'
+import { resolveDeviceId } from './device-id'
+import { tellTogether } from './hooks'
+import { initDatabase } from './init-database'
+import { rebuildAppMenu } from './menu'
+import { watchNetwork } from './network-poll'
+import { createTray } from './tray'
+import { applyTitleBarOverlay } from './windows/appearance'
+import { createWindows } from './windows/create'
+import { relayoutForDisplayChange } from './windows/displays'
+import { recoverHudWindow } from './windows/hud'
+import { appIconPath } from './windows/icons'
+import { showMainWindow } from './windows/reveal'
+
+const USER_MODEL_ID = 'example.nuvra.desktop'
+
+export async function bootstrap(composition: Composition): Promise<void> {
+  const { desktop, settings, stores, features, quit, undo } = composition
+  const { app, dialogs, messages, schemes } = desktop
+  const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
+  for (const [scheme] of served) schemes.register(scheme)
+
+  // Scripts may run several applications side by side.
+  if (!process.env.NUV_E2E_MODE) {
+    if (!app.requestSingleInstance()) return app.quit()
+    app.onSecondInstance(() => void showMainWindow())
+  }
+  app.setUserModelId(USER_MODEL_ID)
+  await app.whenReady()
+  devLog('app ready')
+  if (!app.isPackaged) app.dock?.setIcon(appIconPath())
+  rebuildAppMenu()
+  quit.install()
+
+  if (!(await initDatabase(stores, dialogs))) return app.quit()
+  for (const [scheme, handler] of served) schemes.handle(scheme, handler)
+  void tellTogether(features, 'start')
+  for (const feature of features) answerPages(messages, feature)
+  createTray()
+  devLog('ipc handlers registered')
+
+  const current = await settingsWithDeviceId(settings, app.folder('user-data'))
+  await tellTogether(features, 'beforeWindows', current)
+  setHudCrashHandler(reason => void recoverHudWindow(reason))
+  undo.push(() => setHudCrashHandler(null))
+  await createWindows(current)
+  if (isAppQuitting()) return devLog('bootstrap stopping because quit is already in progress')
+
+  void tellTogether(features, 'afterWindows')
+  mainState.bootstrapComplete = true
+  broadcastSnapshot().catch(error => console.error('[nuv] first snapshot failed', error))
+  app.dock?.show()
+  undo.push(...listenToTheSystem(composition))
+}
+
+async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: string): Promise<UserSettings> {
+  const current = await settings.read().catch(() => DEFAULT_SETTINGS)
+  const { deviceId, didWrite } = await resolveDeviceId(userDataFolder, current.installId)
+  if (!didWrite && current.installId === deviceId) return current
+  try {
+    return await settings.update(stored => ({ ...stored, installId: deviceId }))
+  } catch (error) {
+    console.warn('[nuv] failed to sync installId to settings', error)
+    return current
+  }
+}
+
+function listenToTheSystem({ desktop, settings, features }: Composition): Unsubscribe[] {
+  const { app, network, power, screen, theme, windows } = desktop
+  const broadcast = () =>
+    void broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+  const wake = () => {
+    void tellTogether(features, 'woke')
+    const { hudWindow } = mainState
+    if (!hudWindow || hudWindow.isDestroyed()) void recoverHudWindow('destroyed')
+    else if (hudWindow.page.isCrashed()) void recoverHudWindow('crashed')
+  }
+  return [
+    screen.onDisplaysChanged(relayoutForDisplayChange),
+    theme.onChanged(() => {
+      applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
+      broadcast()
+    }),
+    power.on('resume', wake),
+    power.on('unlock-screen', wake),
+    watchNetwork(network, () => void tellTogether(features, 'online')),
+    app.onWindowFocused(window => void tellTogether(features, 'windowFocused', window)),
+    app.onReactivated(async () => {
+      if (!showMainWindow() && windows.all().length === 0) await createWindows(await settings.read())
+      broadcast()
+    }),
+  ]
+}

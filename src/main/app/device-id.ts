@@ -1,0 +1,22 @@
+// One id for each installation. It stands in the settings and in a file of its own, so that losing either of them
+// doesn't make this computer a new device for the account.
+import { randomUUID } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+
+export async function resolveDeviceId(
+  userDataFolder: string,
+  installId = '',
+): Promise<{ deviceId: string; didWrite: boolean }> {
+  const file = path.join(userDataFolder, 'device-id.txt')
+  const stored = (await readFile(file, 'utf8').catch(() => '')).trim()
+  const deviceId = installId || stored || randomUUID()
+  if (deviceId === stored) return { deviceId, didWrite: false }
+  try {
+    await mkdir(userDataFolder, { recursive: true })
+    await writeFile(file, deviceId)
+  } catch (error) {
+    console.warn('[nuv] failed to write device-id file', error)
+  }
+  return { deviceId, didWrite: true }
+}

@@ -1,0 +1,25 @@
+import type { Desktop } from '#desktop/contract'
+import { installDesktop } from '../base/desktop'
+import { devLog } from '../base/dev-log'
+import { mainLog } from '../base/log'
+import { isAppQuitting, markAppQuitting } from '../base/quitting'
+import { installSafeConsole } from '../base/safe-console'
+import { compose } from './application'
+import { bootstrap } from './bootstrap'
+
+/** The application's own process, from its first line to its windows. */
+export async function startApplication(desktop: Desktop): Promise<void> {
+  const { app } = desktop
+  installDesktop(desktop)
+  installSafeConsole({ silence: app.isPackaged })
+  app.onQuitRequested(() => markAppQuitting('early-before-quit'))
+  try {
+    await bootstrap(compose(desktop))
+  } catch (error) {
+    // A quit takes the windows from under a start that is still loading them.
+    if (isAppQuitting()) return
+    mainLog(`[nuv] bootstrap failed: ${error instanceof Error ? error.stack : error}`, 'error')
+    devLog('bootstrap failed', error)
+    app.quit()
+  }
+}

@@ -1,0 +1,169 @@
+// The first request to quit is held back until everything is saved and put away; then the quit goes on. Whatever
+// hangs meanwhile, no child outlives the main process.
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Application, CancellableEvent, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
+import { devLog } from '../base/dev-log'
+import type { Feature } from '../base/feature'
+import { mt } from '../base/language'
+import { flushPackagedLog } from '../base/log'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { markAppQuitting } from '../base/quitting'
+import { mainState } from '../base/state'
+import { tellInTurn, tellTogether } from './hooks'
+
+const DEADLINE_MS = 3_000
+const DEADLINE_FOR_UPDATE_MS = 1_000
+export const QUIT_DIAGNOSTIC_TIMEOUT_MS = 5_000
+
+const TIMERS = [
+  'authWatchdogTimer',
+  'hudNoticeTimer',
+  'capsulePeekTimer',
+  'capsuleBlurTimer',
+  'capsuleHideTimer',
+] as const
+
+interface QuitServices {
+  app: Application
+  windows: Pick<Windows, 'all'>
+  dialogs: Pick<Dialogs, 'error'>
+  shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>
+  features: Feature[]
+  /** Ends what the start has begun to listen to. */
+  stopListening(): void
+  /** Lets the pages store what the user typed last. */
+  saveDrafts(): Promise<void>
+  /** Writes what the stores still hold back. */
+  flushStores(): Promise<void>
+  closeDatabase(): void
+}
+
+export class QuitSequence {
+  readonly #services: QuitServices
+  #cleanup: Promise<void> | null = null
+  /** The clean-up has begun with a quit, or has finished for an update: the next request passes. */
+  #quitCleanupStarted = false
+  #quittingForUpdate = false
+  #willQuitSeen = false
+
+  constructor(services: QuitServices) {
+    this.#services = services
+  }
+
+  install(): void {
+    const { app, features } = this.#services
+    let diagnosticTimer: NodeJS.Timeout | undefined
+    app.onQuitRequested(event => {
+      markAppQuitting('managed-before-quit')
+      if (this.#quitCleanupStarted) return
+      diagnosticTimer = setTimeout(() => this.#reportPendingQuit(), QUIT_DIAGNOSTIC_TIMEOUT_MS).unref()
+      this.#holdBack(event)
+    })
+    app.onQuitting(() => {
+      this.#willQuitSeen = true
+      void tellTogether(features, 'kill')
+    })
+    app.onQuit(() => clearTimeout(diagnosticTimer))
+    // With a listener here the application stays in the tray.
+    app.onLastWindowClosed(() => {})
+  }
+
+  /** To be awaited before an update takes the application's place. */
+  async prepareUpdateInstall(): Promise<void> {
+    this.#quittingForUpdate = true
+    markAppQuitting('install-update')
+    await this.quitCleanup('install-update')
+    this.#quitCleanupStarted = true
+  }
+
+  /** After the clean-up nothing works any more but a new start. */
+  async recoverFromFailedInstall(reason: string): Promise<void> {
+    if (!this.#quitCleanupStarted) return
+    const { app, dialogs } = this.#services
+    await dialogs.error(mt('更新未能安装'), reason)
+    app.relaunch()
+    app.quit()
+  }
+
+  /** Shared by everybody who asks for it. */
+  quitCleanup(reason: 'before-quit' | 'install-update'): Promise<void> {
+    this.#cleanup ??= this.#cleanUp(reason)
+    return this.#cleanup
+  }
+
+  #holdBack(event: CancellableEvent): void {
+    event.preventDefault()
+    this.#quitCleanupStarted = true
+    this.quitCleanup('before-quit')
+      .catch(error => {
+        console.error('[nuv] quit cleanup failed', error)
+        devLog('[nuv] quit cleanup failed', error)
+      })
+      .finally(() => this.#services.app.quit())
+  }
+
+  async #cleanUp(reason: string): Promise<void> {
+    const { features, shortcuts, stopListening, saveDrafts, flushStores, closeDatabase } = this.#services
+    devLog(`${reason} quit cleanup entered`)
+    stopListening()
+    await attempt('saving drafts', saveDrafts)
+    await attempt('flush pending persistence', flushStores)
+
+    await tellInTurn(features, 'stop')
+    await attempt('unregister shortcuts', () => shortcuts.unregisterAll())
+    for (const timer of TIMERS) {
+      clearTimeout(mainState[timer] ?? undefined)
+      mainState[timer] = null
+    }
+    stopPowerSaveBlocker()
+    mainState.capsuleWindow?.destroy()
+    mainState.capsuleWindow = null
+
+    await this.#shutDownChildren()
+    await attempt('final persistence flush', flushStores)
+    await attempt('closeDatabase', closeDatabase)
+    await flushPackagedLog()
+  }
+
+  /** The system gets its sound back through the runtime program, which therefore has to wait for it. */
+  async #shutDownChildren(): Promise<void> {
+    const { features } = this.#services
+    const forUpdate = this.#quittingForUpdate
+    const mute = mainState.activeSystemAudioMute
+    mainState.activeSystemAudioMute = null
+    const soundRestored = attempt('system audio restoration', async () => mute?.release())
+
+    const deadline = new AbortController()
+    const timeout = forUpdate ? DEADLINE_FOR_UPDATE_MS : DEADLINE_MS
+    await Promise.race([
+      Promise.all([soundRestored, tellTogether(features, 'shutDown', { forUpdate, soundRestored })]),
+      delay(timeout, undefined, { signal: deadline.signal }).then(
+        () => console.warn('[nuv] quit cleanup deadline reached; terminating remaining children'),
+        () => {},
+      ),
+    ])
+    deadline.abort()
+    await tellTogether(features, 'kill')
+  }
+
+  #reportPendingQuit(): void {
+    const open = this.#services.windows
+      .all()
+      .map(
+        window =>
+          `#${window.id} visible=${window.isVisible()} destroyed=${window.isDestroyed()} url=${window.page.url() || 'empty'}`,
+      )
+    console.error(
+      `[quit-trace] quit still pending after diagnostic timeout; willQuitSeen=${this.#willQuitSeen} openWindows=${open.join('; ') || 'none'}`,
+    )
+  }
+}
+
+/** A step that fails must not keep the others from their work. */
+async function attempt(step: string, run: () => unknown): Promise<void> {
+  try {
+    await run()
+  } catch (error) {
+    console.error(`[nuv] ${step} failed during quit cleanup`, error)
+  }
+}

@@ -1,0 +1,34 @@
+// One program serves two processes: the application, and the helper that it starts for outside web sites.
+import path from 'node:path'
+
+export const DEALER_HELPER_ENV = {
+  SOCKET: 'NUV_DEALER_HELPER_SOCKET',
+  PARENT_PID: 'NUV_DEALER_HELPER_PARENT_PID',
+} as const
+
+type Environment = Record<string, string | undefined>
+
+export function isDealerHelperEnv(env: Environment): boolean {
+  return Object.values(DEALER_HELPER_ENV).some(name => env[name] !== undefined)
+}
+
+/** Null leaves the desktop's own choice in force: a folder named after the application. */
+export function resolveUserDataDir({
+  isPackaged,
+  env,
+  appDataDir,
+  isDealerHelper = isDealerHelperEnv(env),
+}: {
+  isPackaged: boolean
+  env: Environment
+  appDataDir: string
+  isDealerHelper?: boolean
+}): string | null {
+  const { NUV_E2E_USER_DATA_DIR: given, NUV_E2E_MODE: mode } = env
+  if (isDealerHelper) {
+    const isShared = !given && !isPackaged
+    return path.join(given || appDataDir, isShared ? 'Nuv Dev Dealer' : 'nuv-dealer-helper')
+  }
+  if (given) return given
+  return isPackaged || mode ? null : path.join(appDataDir, 'Nuv Dev')
+}

@@ -1,0 +1,23 @@
+import type { AppWindow, Messages } from '#desktop/contract'
+import { DRAFTS_SAVED, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
+import { sendToWindow } from '../base/send-to-page'
+import { isWindowAlive } from '../hud/hud-window'
+
+const LONGEST_WAIT_MS = 1_000
+
+/** Lets a page store what the user typed last. A page that doesn't answer is not waited for. */
+export async function saveDraftsOf(window: AppWindow | null, messages: Messages): Promise<void> {
+  if (!isWindowAlive(window) || window.page.isLoading()) return
+  await new Promise<void>(resolve => {
+    const stopListening = messages.on(DRAFTS_SAVED, page => {
+      if (page === window.page) finish()
+    })
+    const timer = setTimeout(() => finish(), LONGEST_WAIT_MS)
+    const finish = () => {
+      clearTimeout(timer)
+      stopListening()
+      resolve()
+    }
+    if (!sendToWindow(window, SAVE_DRAFTS)) finish()
+  })
+}

@@ -1,0 +1,55 @@
+// The members of a snapshot that live in memory and are taken anew for every one of them.
+
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { phoneMicStateSchema } from '#shared/records/phone-mic'
+import type { RetryablePolish } from '#shared/records/session'
+import { type AppSnapshot, EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
+import { updateInfoSchema } from '#shared/records/updates'
+import type { RetryablePolishRecord } from '../../base/dictation-records'
+import type { Feature, LiveMembers } from '../../base/feature'
+import { localizeRuntimeStatus } from '../../base/language'
+import { mainState } from '../../base/state'
+import { withPendingHudSession } from '../../hud/hud-session-view'
+
+const WITHOUT_FEATURES: LiveMembers = {
+  runtime: EMPTY_RUNTIME_STATUS,
+  update: updateInfoSchema.parse({}),
+  phoneMic: phoneMicStateSchema.parse({}),
+}
+
+export function withLiveMembers(
+  snapshot: Omit<AppSnapshot, keyof ReturnType<typeof liveMembers>>,
+  features: Feature[],
+): AppSnapshot {
+  const live = liveMembers(features, snapshot.uiLocale.resolved, snapshot.demoMode.active)
+  return withPendingHudSession({ ...snapshot, ...live }, mainState.pendingHudSession)
+}
+
+function liveMembers(features: Feature[], language: ResolvedUiLanguage, isDemo: boolean) {
+  const ofFeatures: LiveMembers = Object.assign({}, WITHOUT_FEATURES, ...features.map(one => one.live?.()))
+  return {
+    ...ofFeatures,
+    runtime: localizeRuntimeStatus(ofFeatures.runtime, language),
+    activeSession: mainState.activeSession,
+    target: mainState.activeTarget,
+    // What was dictated outside the demonstration has no place in it.
+    lastResult: isDemo ? null : mainState.lastResult,
+    retryablePolish: isDemo ? null : retryablePolishSummary(mainState.retryablePolish),
+    partialText: mainState.activePartialText,
+    partialRawText: mainState.activePartialRawText,
+    hudNotice: mainState.hudNotice,
+    sessionRejected: mainState.sessionRejected,
+    capsule: mainState.capsuleSnapshot,
+    dealer: mainState.dealerState,
+    warmSession: {
+      warmState: mainState.warmState,
+      warmPhase: mainState.warmPhase,
+      warmExpiresAt: mainState.warmExpiresAt,
+      lastWarmError: mainState.lastWarmError,
+    },
+  }
+}
+
+export function retryablePolishSummary(record: RetryablePolishRecord | null): RetryablePolish | null {
+  return record && { sessionId: record.sessionId, expiresAt: record.expiresAt }
+}

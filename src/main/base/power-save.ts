@@ -1,0 +1,24 @@
+// Keeps the machine from suspending the application while the user dictates.
+import { getDesktop } from './desktop'
+import { mainState } from './state'
+
+export function startPowerSaveBlocker(): void {
+  if (mainState.powerSaveBlockerId !== null) return
+  try {
+    mainState.powerSaveBlockerId = getDesktop().power.startBlocker()
+  } catch (error) {
+    console.warn('[nuv] powerSaveBlocker.start failed', error)
+  }
+}
+
+export function stopPowerSaveBlocker(): void {
+  const id = mainState.powerSaveBlockerId
+  if (id === null) return
+  mainState.powerSaveBlockerId = null
+  const { power } = getDesktop()
+  try {
+    if (power.isBlockerStarted(id)) power.stopBlocker(id)
+  } catch (error) {
+    console.warn('[nuv] powerSaveBlocker.stop failed', error)
+  }
+}

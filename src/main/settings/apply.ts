@@ -1,0 +1,79 @@
+// Every change of the settings goes through here, one after another: it is stored, then the running application
+// is brought in line with it, then the pages learn of it.
+import { Mutex } from 'async-mutex'
+import type { Application, Theme } from '#desktop/contract'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { mergeSettings } from '#shared/settings/merge'
+import type { UserSettings } from '#shared/settings/schema'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import type { SettingsChange } from '../base/feature'
+import { broadcastSnapshot } from '../base/host'
+import { resolveAppUiLocale } from '../base/language'
+import type { SettingsStore } from './settings-store'
+
+export type SettingsUpdate = UserSettings | ((stored: UserSettings) => UserSettings)
+
+export interface ApplyOptions {
+  /** The demo revision that the change was made under: nothing is written when it is over. */
+  demoRevision?: number
+  skipDictionarySync?: boolean
+}
+
+export interface SettingsWriter {
+  applySettings(update: SettingsUpdate, options?: ApplyOptions): Promise<AppSnapshot>
+  /** For changes of another kind that must not run beside one of the settings. */
+  withSettingsWriteLock<Result>(task: () => Promise<Result>): Promise<Result>
+}
+
+interface SettingsEffects {
+  settings: SettingsStore
+  app: Pick<Application, 'setLoginItem'>
+  theme: Pick<Theme, 'setSource'>
+  /** What the features do about a change; it never fails. */
+  settingsChanged(change: SettingsChange): Promise<void>
+  languageChanged(language: ResolvedUiLanguage): Promise<void>
+}
+
+export function createSettingsWriter(effects: SettingsEffects): SettingsWriter {
+  const lock = new Mutex()
+  return {
+    // The demo revision is that of the request, not that of the moment when its turn comes.
+    applySettings: (update, { demoRevision = currentDemoRevision(), skipDictionarySync = false } = {}) =>
+      lock.runExclusive(() => runApplySettings(effects, update, { demoRevision, skipDictionarySync })),
+    withSettingsWriteLock: task => lock.runExclusive(task),
+  }
+}
+
+async function runApplySettings(
+  { settings, app, theme, settingsChanged, languageChanged }: SettingsEffects,
+  update: SettingsUpdate,
+  { demoRevision, skipDictionarySync }: Required<ApplyOptions>,
+): Promise<AppSnapshot> {
+  let before: UserSettings | undefined
+  let isDemo = false
+  const after = await settings.update(stored => {
+    if (demoRevision !== currentDemoRevision()) return null
+    isDemo = isDemoModeActive()
+    before = stored
+    return typeof update === 'function' ? update(structuredClone(stored)) : update
+  })
+  if (!before) return broadcastSnapshot()
+
+  if (!isDemo) {
+    await settingsChanged({ before, after, skipDictionarySync })
+    if (after.launchAtLogin !== before.launchAtLogin) app.setLoginItem(after.launchAtLogin)
+  }
+  if (after.theme !== before.theme) theme.setSource(after.theme)
+  if (after.uiLanguage !== before.uiLanguage) await languageChanged(resolveAppUiLocale(after).resolved)
+  return broadcastSnapshot()
+}
+
+/** What a page's draft makes of the stored settings; `base` is what the draft started from. */
+export function reconcileDraftSave(
+  draft: UserSettings,
+  base: UserSettings | null | undefined,
+  stored: UserSettings,
+): UserSettings {
+  return base ? mergeSettings(draft, base, stored) : draft
+}

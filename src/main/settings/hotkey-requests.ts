@@ -1,0 +1,72 @@
+// While a page records a new hotkey, or shows the settings of hotkeys, none of the registered ones may act.
+import type { GlobalShortcuts, Page, Unsubscribe } from '#desktop/contract'
+import type { UserSettings } from '#shared/settings/schema'
+import type { RequestHandlers } from '../base/requests'
+import { mainState } from '../base/state'
+import type { SettingsStore } from './settings-store'
+
+interface HotkeyServices {
+  shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>
+  settings: Pick<SettingsStore, 'read'>
+  runtime: {
+    clearHotkeys(): Promise<unknown>
+    startHotkeyRecording(): Promise<unknown>
+    stopHotkeyRecording(): Promise<unknown>
+  }
+  registerPrimaryHotkeys(settings: UserSettings): Promise<void>
+}
+
+export function hotkeyRequests({
+  shortcuts,
+  settings,
+  runtime,
+  registerPrimaryHotkeys,
+}: HotkeyServices): RequestHandlers {
+  let stopWatchingPage: Unsubscribe = () => {}
+
+  async function suspend(page: Page): Promise<void> {
+    mainState.hotkeySuspended = true
+    stopWatchingPage()
+    stopWatchingPage = whenPageIsLost(page, () => {
+      resume().catch(error => console.error('[nuv] hotkeys could not be resumed', error))
+    })
+    shortcuts.unregisterAll()
+    mainState.escCancelRegistered = false
+    await runtime.clearHotkeys().catch(() => {})
+  }
+
+  async function resume(): Promise<void> {
+    stopWatchingPage()
+    if (!mainState.hotkeySuspended) return
+    mainState.hotkeySuspended = false
+    await registerPrimaryHotkeys(await settings.read())
+  }
+
+  return {
+    suspendHotkey: suspend,
+    resumeHotkey: resume,
+
+    async startHotkeyRecording(page) {
+      await suspend(page)
+      try {
+        await runtime.startHotkeyRecording()
+        return { started: true, error: null }
+      } catch (error) {
+        await resume()
+        return { started: false, error: error instanceof Error ? error.message : String(error) }
+      }
+    },
+
+    async stopHotkeyRecording() {
+      await runtime.stopHotkeyRecording().catch(() => {})
+    },
+  }
+}
+
+/** A page that crashed or was loaded again no longer knows that it has to resume the hotkeys. */
+function whenPageIsLost(page: Page, listener: () => void): Unsubscribe {
+  const undo = [page.onLoadStarted(listener), page.onGone(listener)]
+  return () => {
+    for (const remove of undo) remove()
+  }
+}

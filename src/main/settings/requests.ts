@@ -1,0 +1,79 @@
+import type { Desktop } from '#desktop/contract'
+import type { ThemePreference } from '#shared/settings/vocabulary'
+import { mt } from '../base/language'
+import { platformName } from '../base/platform'
+import { type RequestHandlers, sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import { reconcileDraftSave, type SettingsWriter } from './apply'
+
+const WINDOWS_MICROPHONE_SETTINGS = 'ms-settings:privacy-microphone'
+const MAC_PRIVACY_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_'
+
+export function settingsRequests(
+  { app, theme, dialogs, permissions, outside }: Desktop,
+  { applySettings }: SettingsWriter,
+  platform = platformName(),
+): RequestHandlers {
+  return {
+    saveSettings: (_page, draft, base, demoRevision) =>
+      applySettings(stored => reconcileDraftSave(draft, base, stored), { demoRevision }),
+
+    // Ahead of the saved settings, so that all windows change their colours together.
+    setNativeTheme(_page, preference) {
+      theme.setSource(themeSource(preference))
+      for (const window of [mainState.hudWindow, mainState.capsuleWindow, mainState.agentWindow]) {
+        sendEvent(window, 'eagerTheme', preference)
+      }
+    },
+
+    async confirmDangerousHotkey(_page, { accelerator, reason }) {
+      const detail =
+        typeof reason === 'string'
+          ? mt('该组合通常用于「{{reason}}」。覆盖后，Nuvra 运行时其他应用将收不到它。', {
+              reason: mt(reason),
+            })
+          : mt('覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。')
+      const button = await dialogs.message(
+        {
+          type: 'warning',
+          buttons: [mt('取消'), mt('确认覆盖')],
+          defaultId: 0,
+          cancelId: 0,
+          title: mt('覆盖系统快捷键？'),
+          message: accelerator || mt('确认要使用此快捷键吗？'),
+          detail,
+        },
+        mainState.mainWindow,
+      )
+      return { confirmed: button === 1 }
+    },
+
+    requestAccessibility: () => ({
+      granted: platform !== 'macos' || permissions.isTrustedForAccessibility(true),
+    }),
+
+    async requestMicrophone() {
+      if (platform === 'macos') return { granted: await permissions.requestMicrophone() }
+      if (platform !== 'windows' || permissions.microphone() === 'granted') return { granted: true }
+      await outside
+        .openUrl(WINDOWS_MICROPHONE_SETTINGS)
+        .catch(error => console.warn('[nuv] failed to open Windows microphone privacy settings', error))
+      return { granted: false }
+    },
+
+    async openPrivacySettings(_page, kind) {
+      const pane = { microphone: 'Microphone', accessibility: 'Accessibility' }[kind]
+      if (platform === 'macos' && pane) await outside.openUrl(MAC_PRIVACY_SETTINGS + pane)
+      if (platform === 'windows' && kind === 'microphone') await outside.openUrl(WINDOWS_MICROPHONE_SETTINGS)
+    },
+
+    relaunch() {
+      app.relaunch()
+      app.quit()
+    },
+  }
+}
+
+function themeSource(preference: ThemePreference = 'system'): ThemePreference {
+  return preference === 'system' || preference === 'dark' ? preference : 'light'
+}
