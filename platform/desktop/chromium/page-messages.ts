@@ -13,11 +13,14 @@ export interface PageMessageHandler {
   /** Answers whether the application keeps the key from the page. */
   decideKey(input: KeyInput): boolean
   onPressed(): void
+  onWindowWanted(url: string): void
+  onNavigationWanted(url: string): void
   onUnresponsive(): void
 }
 
 type PageMessage =
   | [kind: 'pressed']
+  | [kind: 'window-wanted' | 'navigation-wanted', url: string]
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
   | [kind: 'key', id: number, input: KeyInput]
@@ -72,6 +75,12 @@ export class PageMessages {
     switch (message[0]) {
       case 'pressed':
         this.#handler.onPressed()
+        break
+      case 'window-wanted':
+        this.#handler.onWindowWanted(message[1])
+        break
+      case 'navigation-wanted':
+        this.#handler.onNavigationWanted(message[1])
         break
       case 'send': {
         const [, channel, args] = message

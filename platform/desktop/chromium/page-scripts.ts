@@ -29,7 +29,7 @@ export function bridgeWorldScript(options: BridgeHostOptions, bridge: string): s
 
 export function pageWorldScript(schemes: string[]): string {
   return onlyInMainFrame(
-    `{\n${asPlainScript(pageWorld)}\ninstallPublishedFunctions()\n` +
+    `{\n${asPlainScript(pageWorld)}\ninstallPublishedFunctions()\ninstallWindowWishes()\n` +
       `installMediaAddresses(${JSON.stringify({ schemes, mediaAddress: MEDIA_ADDRESS })})\n}`,
   )
 }

@@ -125,7 +125,7 @@ export class ChromiumPage implements Page {
   async printToPdf(): Promise<Uint8Array> {
     const session = await this.#ready
     const { data } = await session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true })
-    return Uint8Array.from(Buffer.from(data, 'base64'))
+    return new Uint8Array(Buffer.from(data, 'base64'))
   }
 
   toggleDeveloperTools(): void {
@@ -143,10 +143,6 @@ export class ChromiumPage implements Page {
     this.#state = 'crashed'
     this.#stopWaiting(new Error(`The page's process is gone (${reason})`))
     this.#gone.emit({ reason, exitCode })
-  }
-
-  reportWindowWanted(url: string): void {
-    this.#windowWanted.emit(url)
   }
 
   markDestroyed(): void {
@@ -237,6 +233,8 @@ export class ChromiumPage implements Page {
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.#key, input),
       onPressed: this.#setup.onPressed,
+      onWindowWanted: url => this.#windowWanted.emit(url),
+      onNavigationWanted: url => isPrevented(this.#navigation, url),
       onUnresponsive: () => this.#unresponsive.emit(),
     })
     this.#messages = messages

@@ -85,8 +85,12 @@ export class WindowOpener {
   }
 
   #receive({ targetId, openerId }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
-    // Pages open no windows: what they want was told already.
-    if (openerId === this.#originId) this.#expected?.({ targetId, session })
-    else this.close(targetId)
+    if (openerId === this.#originId) {
+      this.#expected?.({ targetId, session })
+      return
+    }
+    // A frame of a foreign page has found a way to open a window. It holds its opener until it may go on.
+    session.post('Runtime.runIfWaitingForDebugger')
+    this.close(targetId)
   }
 }

@@ -61,6 +61,7 @@ export function installBridgeHost({ environment, answerAddress, watchesKeys, tit
   }
 
   addEventListener('pointerdown', () => tell('pressed'), true)
+  handOverWishes(tell)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null)
   addEventListener('DOMContentLoaded', () => {
     if (!document.title && title) document.title = title
@@ -97,8 +98,10 @@ function publish(name, api) {
   }
 
   addEventListener(`shell:call:${name}`, event => {
-    const { path, ended, args } = /** @type {CustomEvent} */ (event).detail
+    const { detail } = /** @type {CustomEvent} */ (event)
     try {
+      if (!detail) throw new TypeError('What a page sends must be plain data')
+      const { path, ended, args } = detail
       if (ended) {
         functions.get(ended)?.()
         functions.delete(ended)
@@ -121,6 +124,31 @@ const messageOf = error => String(error?.message ?? error)
 
 const EDITING_KEYS = 'acvxyz'
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
+
+/** Where the page wants to lead the user, beside its own address, is for the application to decide. */
+function handOverWishes(tell) {
+  const wantWindow = url => tell('window-wanted', url)
+  addEventListener('shell:window-wanted', event => wantWindow(/** @type {CustomEvent} */ (event).detail))
+
+  const followLink = event => {
+    const link = event.composedPath().find(node => node instanceof HTMLAnchorElement && node.href)
+    if (!link || event.defaultPrevented || event.button === 2) return
+    const isHere = ['', '_self', '_top', '_parent'].includes(link.target)
+    if (isHere && event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey) return
+    event.preventDefault()
+    wantWindow(link.href)
+  }
+  addEventListener('click', followLink)
+  addEventListener('auxclick', followLink)
+
+  // What the browser would hand to another program makes no request that could be held.
+  navigation.addEventListener('navigate', event => {
+    const { url } = /** @type {any} */ (event).destination
+    if (/^(https?|about|blob|data):/.test(url)) return
+    event.preventDefault()
+    tell('navigation-wanted', url)
+  })
+}
 
 /** An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. */
 function keepBrowserOut(decideKey) {

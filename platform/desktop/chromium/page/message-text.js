@@ -108,5 +108,5 @@ function toBase64(bytes) {
 
 function fromBase64(text) {
   const { Buffer } = globalThis
-  return Buffer ? Uint8Array.from(Buffer.from(text, 'base64')) : Uint8Array.fromBase64(text)
+  return Buffer ? new Uint8Array(Buffer.from(text, 'base64')) : Uint8Array.fromBase64(text)
 }

@@ -61,6 +61,15 @@ export function installPublishedFunctions() {
   dispatchEvent(new CustomEvent('shell:page-ready'))
 }
 
+/** An application's page opens no windows: the wish goes to the application. */
+export function installWindowWishes() {
+  globalThis.open = (address = '') => {
+    const detail = new URL(address, document.baseURI).href
+    dispatchEvent(new CustomEvent('shell:window-wanted', { detail }))
+    return null
+  }
+}
+
 /**
  * Sound from the application's own schemes counts as foreign and would be silent in an audio graph. So players
  * fetch it from the page's own host; the page keeps reading the address that it wrote.

@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestShell } from '../../../test/support/test-shell'
+import type { AppWindow } from '../contract'
+
+let shell: TestShell
+beforeAll(async () => {
+  shell = await TestShell.start()
+}, 30_000)
+afterAll(() => shell.stop())
+
+const url = 'http://nuv.localhost/index.html'
+
+test('a page that reloads itself is told before its first request, and goes on', async () => {
+  const window = await shell.open()
+  const events: string[] = []
+  window.page.onLoadStarted(() => events.push('started'))
+  window.page.onLoadFinished(() => events.push('finished'))
+  shell.desktop.messages.on('hello', () => events.push('request'))
+  await shell.run(window.page, `setTimeout(() => location.reload())`)
+  await expect.poll(() => events).toContain('finished')
+  expect(await shell.run(window.page, `shell.send('hello'); 'alive'`)).toBe('alive')
+  expect(events).toEqual(['started', 'finished', 'request'])
+  expect(window.page.url()).toBe(url)
+  window.destroy()
+})
+
+test('a crashed page is reported, and its window can be loaded again', async () => {
+  const window = await shell.open()
+  const other = await shell.open()
+  const gone = new Promise(resolve => window.page.onGone(resolve))
+  // A process that ends itself the hard way.
+  await expect(window.loadUrl('chrome://crash')).rejects.toThrow()
+  expect(await gone).toMatchObject({ reason: 'crashed' })
+  expect(window.page.isCrashed()).toBe(true)
+  expect(await shell.run(other.page, `'unharmed'`)).toBe('unharmed')
+  await window.loadUrl(url)
+  expect(window.page.isCrashed()).toBe(false)
+  expect(await shell.run(window.page, '6 * 7')).toBe(42)
+  window.destroy()
+  other.destroy()
+})
+
+test('a busy page leaves the others as quick as before', async () => {
+  const [busy, quick] = await Promise.all([shell.open(), shell.open()])
+  const until = shell.run(busy.page, 'for (const end = Date.now() + 1500; Date.now() < end;); Date.now()')
+  let answered = 0
+  for (; answered < 20; answered++) await shell.run(quick.page, '1')
+  const done = Date.now()
+  expect(await until).toBeGreaterThan(done)
+  busy.destroy()
+  quick.destroy()
+})
+
+test('a load that fails rejects and is reported', async () => {
+  const window = await shell.open()
+  const failures: unknown[] = []
+  window.page.onLoadFailed(failure => failures.push(failure))
+  await expect(window.loadUrl('http://nuv.localhost/missing.html')).rejects.toThrow('missing.html')
+  await expect(window.loadUrl('http://127.0.0.1:9/')).rejects.toThrow()
+  expect(failures).toHaveLength(2)
+  const loading = window.loadUrl(url)
+  window.destroy()
+  await expect(loading).rejects.toThrow()
+  await expect(window.loadUrl(url)).rejects.toThrow()
+})
+
+/** What the application hears when a page wants to go somewhere. */
+function watchWishes(window: AppWindow): string[] {
+  const wishes: string[] = []
+  window.page.onNavigation((event, wanted) => {
+    wishes.push(`go ${wanted}`)
+    event.preventDefault()
+  })
+  window.page.onWindowWanted(wanted => wishes.push(`open ${wanted}`))
+  return wishes
+}
+
+test.each([
+  [`location.href = 'https://example.com/away'`, 'go https://example.com/away'],
+  [`location.href = 'mailto:someone@example.com'`, 'go mailto:someone@example.com'],
+  [`window.open('https://example.com/new')`, 'open https://example.com/new'],
+  [
+    `link.target = '_blank'; link.href = 'https://example.com/terms'; link.click()`,
+    'open https://example.com/terms',
+  ],
+])('%s stays a wish', async (script, wish) => {
+  const window = await shell.open()
+  const wishes = watchWishes(window)
+  await shell.run(
+    window.page,
+    `const link = document.body.appendChild(document.createElement('a')); ${script}; 0`,
+  )
+  await expect.poll(() => wishes).toEqual([wish])
+  expect(await shell.run(window.page, `location.hash = '#/history'; location.href`)).toBe(`${url}#/history`)
+  expect(wishes).toHaveLength(1)
+  expect(shell.desktop.windows.all()).toEqual([window])
+  window.destroy()
+})
+
+test('every page follows the theme at once', async () => {
+  const window = await shell.open()
+  const scheme = `matchMedia('(prefers-color-scheme: dark)').matches`
+  const changes: boolean[] = []
+  shell.desktop.theme.onChanged(() => changes.push(shell.desktop.theme.isDark()))
+  for (const source of ['dark', 'light', 'dark'] as const) {
+    shell.desktop.theme.setSource(source)
+    expect(await shell.run(window.page, scheme)).toBe(source === 'dark')
+  }
+  const next = await shell.open()
+  expect(await shell.run(next.page, scheme)).toBe(true)
+  expect(changes).toEqual([true, false, true])
+  window.destroy()
+  next.destroy()
+})
+
+test('pages print with their backgrounds, take style sheets and tell what they log', async () => {
+  const window = await shell.open()
+  const logged: unknown[] = []
+  window.page.onConsoleMessage(({ level, text }) => logged.push([level, text]))
+  await window.page.insertStyleSheet('body { color: rgb(1, 2, 3) }')
+  expect(await shell.run(window.page, 'getComputedStyle(document.body).color')).toBe('rgb(1, 2, 3)')
+  await shell.run(window.page, `console.warn('low', 5); setTimeout(() => { throw new Error('broken') }); 0`)
+  await expect
+    .poll(() => logged)
+    .toEqual([
+      ['warning', 'low 5'],
+      ['error', expect.stringContaining('broken')],
+    ])
+  const pdf = await window.page.printToPdf()
+  expect(Buffer.from(pdf.subarray(0, 5)).toString()).toBe('%PDF-')
+  window.destroy()
+})

@@ -1,0 +1,121 @@
+import { writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestShell } from '../../../test/support/test-shell'
+import type { AppWindow } from '../contract'
+
+let shell: TestShell
+let window: AppWindow
+const asked: string[] = []
+
+beforeAll(async () => {
+  shell = await TestShell.start({ beforeReady: ({ schemes }) => schemes.register('nuv-recording') })
+  const { schemes } = shell.desktop
+  schemes.handle('nuv-recording', request => {
+    asked.push(`${request.url} ${request.headers.get('range') ?? ''}`.trim())
+    const name = request.url.slice('nuv-recording://'.length)
+    return name.includes('..')
+      ? new Response('Forbidden', { status: 403 })
+      : schemes.fileResponse(request, path.join(shell.folder, name))
+  })
+  await writeFile(path.join(shell.folder, 'Tone.wav'), tone(10))
+  const dot =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  await writeFile(path.join(shell.folder, 'Dot.png'), Buffer.from(dot, 'base64'))
+  window = await shell.open()
+}, 30_000)
+afterAll(() => shell.stop())
+
+/** Seconds of a loud 440 Hz, as 16-bit mono. */
+function tone(seconds: number): Buffer {
+  const rate = 16_000
+  const wav = Buffer.alloc(44 + seconds * rate * 2)
+  wav.write('RIFF')
+  wav.writeUInt32LE(wav.length - 8, 4)
+  wav.write('WAVEfmt ', 8)
+  wav.writeUInt32LE(16, 16)
+  wav.writeUInt16LE(1, 20)
+  wav.writeUInt16LE(1, 22)
+  wav.writeUInt32LE(rate, 24)
+  wav.writeUInt32LE(rate * 2, 28)
+  wav.writeUInt16LE(2, 32)
+  wav.writeUInt16LE(16, 34)
+  wav.write('data', 36)
+  wav.writeUInt32LE(wav.length - 44, 40)
+  for (let index = 0; index < seconds * rate; index++) {
+    wav.writeInt16LE(Math.round(20_000 * Math.sin((index * 2 * Math.PI * 440) / rate)), 44 + index * 2)
+  }
+  return wav
+}
+
+test('a page plays and seeks a recording of the application, and hears it through an audio graph', async () => {
+  const heard = await shell.run(
+    window.page,
+    `(async () => {
+      const context = new AudioContext()
+      const player = document.createElement('audio')
+      player.src = 'nuv-recording://Tone.wav'
+      const analyser = context.createAnalyser()
+      context.createMediaElementSource(player).connect(analyser).connect(context.destination)
+      await new Promise((resolve, reject) => { player.onloadedmetadata = resolve; player.onerror = () => reject(new Error(player.error.message)) })
+      player.currentTime = 8
+      await player.play()
+      const samples = new Float32Array(analyser.fftSize)
+      let loudest = 0
+      while (loudest < 0.3 && !player.ended) {
+        await new Promise(resolve => setTimeout(resolve, 20))
+        analyser.getFloatTimeDomainData(samples)
+        loudest = Math.max(...samples)
+      }
+      player.pause()
+      return { duration: player.duration, isLoud: loudest > 0.3, address: player.src, isLate: player.currentTime >= 8 }
+    })()`,
+  )
+  expect(heard).toEqual({ duration: 10, isLoud: true, address: 'nuv-recording://Tone.wav', isLate: true })
+  // The letter case is kept, and the player asks for parts.
+  expect(asked[0]).toMatch(/^nuv-recording:\/\/Tone.wav bytes=0-/)
+})
+
+test('pictures show, and a refusal is a failed load', async () => {
+  const load = (address: string) =>
+    shell.run(
+      window.page,
+      `new Promise(resolve => {
+        const image = new Image()
+        image.onload = () => resolve(image.naturalWidth)
+        image.onerror = () => resolve('failed')
+        image.src = '${address}'
+      })`,
+    )
+  expect(await load('nuv-recording://Dot.png')).toBe(1)
+  expect(await load('nuv-recording://..')).toBe('failed')
+  expect(await load('nuv-recording://missing.png')).toBe('failed')
+})
+
+test.each([
+  ['bytes=2-4', 206, 'bytes 2-4/10', '234'],
+  ['bytes=7-', 206, 'bytes 7-9/10', '789'],
+  ['bytes=-3', 206, 'bytes 7-9/10', '789'],
+  ['bytes=5-99', 206, 'bytes 5-9/10', '56789'],
+  ['bytes=10-', 416, 'bytes */10', ''],
+  ['', 200, null, '0123456789'],
+])('the range "%s" of a file', async (range, status, contentRange, text) => {
+  const file = path.join(shell.folder, 'digits.txt')
+  await writeFile(file, '0123456789')
+  const request = { url: '', method: 'GET', headers: new Headers(range ? { range } : {}) }
+  const response = await shell.desktop.schemes.fileResponse(request, file)
+  expect([response.status, response.headers.get('content-range'), await response.text()]).toEqual([
+    status,
+    contentRange,
+    text,
+  ])
+})
+
+test('a page gets nothing from outside its folder', async () => {
+  await writeFile(path.join(shell.folder, 'secret.txt'), 'secret')
+  const statuses = await shell.run(
+    window.page,
+    `Promise.all(['../secret.txt', '%2e%2e/secret.txt', '..%2fsecret.txt'].map(async name => (await fetch('/' + name)).status))`,
+  )
+  expect(statuses).toEqual([404, 404, 404])
+})

@@ -1,0 +1,121 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { createDesktop } from '../../platform/desktop/chromium'
+import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
+import type { SystemServices } from '../../platform/desktop/system'
+
+const BRIDGE = `{
+  const { invoke, send, sendSync, on, publish } = __desktopBridge
+  publish('shell', {
+    invoke: (channel, ...args) => invoke(channel, args),
+    send: (channel, ...args) => send(channel, args),
+    ask: (channel, ...args) => sendSync(channel, args),
+    on,
+  })
+}`
+
+const PAGE = `<!doctype html>
+<title>Test page</title>
+<body style="margin: 0; background: green">
+<script>
+  shell.on('run', async ({ id, script }) => {
+    try {
+      shell.send('ran', { id, value: await (0, eval)(script) })
+    } catch (error) {
+      shell.send('ran', { id, error: error.message })
+    }
+  })
+</script>`
+
+const SCREEN = { x: 0, y: 0, width: 1280, height: 800 }
+
+/** A desktop shell with a real browser and small pages of the test's own; without a display unless one is given. */
+export class TestShell {
+  readonly desktop: Desktop
+  readonly folder: string
+  /** What the application would have ended with. */
+  readonly exited: Promise<number>
+  readonly #runs = new Map<number, (ran: { value?: unknown; error?: string }) => void>()
+  #lastRun = 0
+
+  private constructor(folder: string, display: string | null) {
+    this.folder = folder
+    let exit = (_code: number) => {}
+    this.exited = new Promise(resolve => {
+      exit = resolve
+    })
+    this.desktop = createDesktop(
+      { name: 'TestShell', version: '1.2.3', isPackaged: true, buildFolder: folder, display, exit },
+      () => systemWithin(path.join(folder, 'user-data')),
+    )
+    // Closing the last window ends no test.
+    this.desktop.app.onLastWindowClosed(() => {})
+    this.desktop.messages.on('ran', (_page, ran) => {
+      const { id, ...result } = ran as { id: number; value?: unknown; error?: string }
+      this.#runs.get(id)?.(result)
+    })
+  }
+
+  static async start({
+    display = null,
+    beforeReady = (_desktop: Desktop) => {},
+  }: {
+    display?: string | null
+    beforeReady?: (desktop: Desktop) => void
+  } = {}): Promise<TestShell> {
+    const folder = await mkdtemp(path.join(tmpdir(), 'test-shell-'))
+    await mkdir(path.join(folder, 'renderer'))
+    await mkdir(path.join(folder, 'bridge'))
+    await writeFile(path.join(folder, 'renderer/index.html'), PAGE)
+    await writeFile(path.join(folder, 'bridge/test.js'), BRIDGE)
+    const shell = new TestShell(folder, display)
+    beforeReady(shell.desktop)
+    await shell.desktop.app.whenReady()
+    return shell
+  }
+
+  async open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
+    const window = this.desktop.windows.create({
+      width: 400,
+      height: 300,
+      show: false,
+      page: { bridge: 'test' },
+      ...options,
+    })
+    await window.loadUrl('http://nuv.localhost/index.html')
+    return window
+  }
+
+  /** Runs a script in the page's own world and gives its value. */
+  async run(page: Page, script: string): Promise<unknown> {
+    const id = ++this.#lastRun
+    const ran = new Promise<{ value?: unknown; error?: string }>(resolve => this.#runs.set(id, resolve))
+    page.send('run', { id, script })
+    const { value, error } = await ran
+    if (error !== undefined) throw new Error(error)
+    return value
+  }
+
+  async stop(): Promise<void> {
+    this.desktop.app.quit()
+    await this.exited
+    await rm(this.folder, { recursive: true, force: true })
+  }
+}
+
+/** The parts of the system that windows touch. */
+function systemWithin(userData: string): SystemServices {
+  const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
+  return {
+    app: {
+      folder: () => userData,
+      setUserDataFolder() {},
+      requestSingleInstance: () => true,
+      onSecondInstance: () => () => {},
+    },
+    screen: { cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
+    start: async () => {},
+    close: async () => {},
+  } as unknown as SystemServices
+}
