@@ -18,6 +18,8 @@ function fail(error: unknown): never {
 }
 process.on('uncaughtException', fail)
 process.on('unhandledRejection', fail)
+process.removeAllListeners('warning')
+process.on('warning', warning => log(String(warning)))
 // Nobody reads any more: the main process is gone.
 process.stdout.on('error', () => process.exit(0))
 

@@ -128,6 +128,14 @@ describe('a recording', () => {
   })
 })
 
+test('a recording is whole when the main process leaves in the middle of it', async () => {
+  const other = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
+  const { body: session } = await other.ask('POST /sessions/start', microphone)
+  await desktop.sound.speak({ samples: speakInTones('good bye'), sampleRate: TONE_SAMPLE_RATE })
+  await other.stop()
+  expect(await heardIn(session.sessionId)).toBe('good bye')
+})
+
 describe('the speaker', () => {
   const isMuted = async () => (await desktop.run('pactl', 'get-sink-mute', 'speaker')) === 'Mute: yes'
 

@@ -37,10 +37,10 @@ export class RuntimeProgram {
     this.process = spawn(process.execPath, [entry], {
       stdio: 'pipe',
       env: {
-        ...environment,
-        NUV_RUNTIME_TOKEN: this.#token,
         NUV_PARENT_WATCH: '1',
         NUV_HOST_PID: String(process.pid),
+        ...environment,
+        NUV_RUNTIME_TOKEN: this.#token,
       },
     })
     this.#exited = once(this.process, 'exit')

@@ -21,6 +21,7 @@ export interface DictationParts {
 }
 
 export interface Transcript {
+  rawText: string
   segments: string[]
   finalText: string
   latencyMs: number
@@ -141,6 +142,7 @@ export class Dictation {
     if (failure) throw failure
     const rawText = result.segments.join('')
     return {
+      rawText,
       segments: result.segments,
       finalText: result.polished ?? rawText,
       latencyMs: Date.now() - askedAt,

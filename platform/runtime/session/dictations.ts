@@ -95,13 +95,7 @@ export class Dictations {
     const { dictation, focusToken } = this.#get(id)
     try {
       const transcript = await dictation.stop(frame)
-      return {
-        sessionId: id,
-        rawText: transcript.segments.join(''),
-        language: frame.language,
-        focusSnapshot: focusToken,
-        ...transcript,
-      }
+      return { sessionId: id, language: frame.language, focusSnapshot: focusToken, ...transcript }
     } finally {
       this.#running.delete(id)
     }

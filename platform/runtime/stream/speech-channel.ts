@@ -90,7 +90,9 @@ export class SpeechChannel {
     this.#socket = new BackEndSocket<OnChannel<DownFrame>>(config.wsUrl, config.sessionToken, {
       opened: () => {
         this.#attempt = 0
-        this.#pings = setInterval(() => this.#socket?.checkAlive(PATIENCE_MS), config.pingIntervalSec * 1_000)
+        // A ping may wait behind much sound: its answer has time until the next one.
+        const pause = config.pingIntervalSec * 1_000
+        this.#pings = setInterval(() => this.#socket?.checkAlive(pause), pause)
         this.#emit({ event: 'channel-ready' })
       },
       frame: frame => this.#deliver(frame),

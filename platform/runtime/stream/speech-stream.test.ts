@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { UpFrame } from '../../speech/protocol'
+import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
 import type { RuntimeEvent } from '../events'
 import { failureOfStream } from '../session/stream-failure'
 import { SoundQueue } from './sound-queue'
@@ -85,6 +86,13 @@ describe('sound', () => {
     expect(pipe.sent).toEqual([start, FRAME_BYTES, 10, stop])
     expect(told()).toEqual(['asr-session-started', 'first-frame-sent', 'stop-sent', 'asr-ready'])
   })
+})
+
+test('sound that nobody asks for is forgotten after a minute', () => {
+  const second = SAMPLE_RATE * BYTES_PER_SAMPLE
+  for (let count = 0; count < 61; count++) sound.push(Buffer.alloc(second, count))
+  expect(sound.droppedSamples).toBe(SAMPLE_RATE)
+  expect(sound.takeRest()).toHaveLength(60 * second)
 })
 
 test('visible text is what is committed and the newest partial after it', () => {

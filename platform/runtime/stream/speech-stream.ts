@@ -93,6 +93,7 @@ export class SpeechStream {
 
   /** Asks for the text once all sound is sent. Nothing may be added to the queue after it. */
   stop(frame: StopFrame): void {
+    if (this.#isOver) return
     this.#stop = frame
     this.#expectAnswer()
     this.sendSound()
