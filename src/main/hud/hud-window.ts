@@ -50,10 +50,11 @@ export function hudWindowOptions(platform: SessionPlatform, bridge: string): Win
 }
 
 export function isWindowAlive(window: AppWindow | null): window is AppWindow {
-  return lossOf(window) === null
+  return windowLoss(window) === null
 }
 
-function lossOf(window: AppWindow | null): HudCrash | null {
+/** Why nothing can be shown in a window; null while it lives. */
+export function windowLoss(window: AppWindow | null): HudCrash | null {
   if (!window || window.isDestroyed()) return 'destroyed'
   return window.page.isCrashed() ? 'crashed' : null
 }
@@ -111,7 +112,7 @@ export function applyHudSize({ forcePosition = false } = {}): { display: Display
 export function showHud(): void {
   cancelHudHide()
   const { hudWindow, hudVisible } = mainState
-  const loss = lossOf(hudWindow)
+  const loss = windowLoss(hudWindow)
   if (loss) {
     mainLog(`[nuv][hud] cannot show reason=${loss}`, 'warn')
     crashHandler?.(loss)

@@ -45,7 +45,7 @@ export class RendererRecoveryPolicy {
   readonly #now: () => number
   #attempts: number[] = []
 
-  constructor(now: () => number = Date.now) {
+  constructor(now = () => Date.now()) {
     this.#now = now
   }
 
@@ -57,15 +57,11 @@ export class RendererRecoveryPolicy {
     if (decision === 'recreate') this.#attempts.push(now)
     return decision
   }
-
-  reset(): void {
-    this.#attempts = []
-  }
 }
 
 /** Makes a window of the given name anew when its page is lost, one recovery at a time. */
 export class WindowRecovery {
-  readonly policy = new RendererRecoveryPolicy()
+  readonly #policy = new RendererRecoveryPolicy()
   readonly #tag: string
   readonly #current: () => AppWindow | null
   readonly #create: () => Promise<void>
@@ -80,7 +76,7 @@ export class WindowRecovery {
   /** Null when there is nothing to recover, or too much. */
   recover(reason: RecoveryReason, details?: RecoveryDetails): Promise<void> | null {
     if (this.#underWay) return this.#underWay
-    const decision = this.policy.requestRecovery(reason, isAppQuitting(), details)
+    const decision = this.#policy.requestRecovery(reason, isAppQuitting(), details)
     if (decision === 'give-up') mainLog(`${this.#tag} recovery cap reached reason=${reason}`, 'error')
     if (decision !== 'recreate') return null
     this.#underWay = this.#recreate(reason).finally(() => {

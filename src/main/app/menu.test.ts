@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MenuItem } from '#desktop/contract'
+import { type Host, initHost } from '../base/host'
+import { mainState } from '../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
+import { rebuildAppMenu } from './menu'
+import { createTray, updateTrayMenu } from './tray'
+
+let desktop: FakeDesktop
+const startSession = vi.fn(async () => sampleSession())
+const stopSession = vi.fn(async () => null)
+
+beforeEach(() => {
+  desktop = installFakeDesktop()
+  initHost({ startSession, stopSession } as Partial<Host> as Host)
+})
+
+const labels = (items: MenuItem[] | null) => items?.map(({ label }) => label)
+const item = (items: MenuItem[] | null | undefined, label: string) =>
+  items?.find(each => each.label === label)
+
+test('the menu bar of macOS is built anew only when it would look different', () => {
+  const install = vi.spyOn(desktop.menus, 'setApplicationMenu')
+  rebuildAppMenu('macos')
+  rebuildAppMenu('macos')
+  expect(install).toHaveBeenCalledTimes(1)
+  const start = () => item(item(desktop.menus.items, 'Dictation')?.submenu, 'Start Dictation')
+  expect(start()?.enabled).toBe(false)
+
+  mainState.lastBroadcastedSnapshot = sampleSnapshot()
+  rebuildAppMenu('macos')
+  expect(start()?.enabled).toBe(true)
+  start()?.click?.(null)
+  expect(startSession).toHaveBeenCalled()
+
+  mainState.dealerState = { ...mainState.dealerState, active: true }
+  rebuildAppMenu('macos')
+  expect(labels(desktop.menus.items)).toContain('Parallel Search')
+
+  mainState.lastBroadcastedSnapshot = sampleSnapshot({ uiLocale: { systemLocale: 'zh-CN', resolved: 'zh' } })
+  rebuildAppMenu('macos')
+  expect(labels(desktop.menus.items)).toContain('并行搜索')
+})
+
+test('elsewhere the menu bar is taken away once', () => {
+  const install = vi.spyOn(desktop.menus, 'setApplicationMenu')
+  for (let count = 0; count < 3; count++) rebuildAppMenu('unknown')
+  expect(install.mock.calls).toEqual([[null]])
+})
+
+test('the tray starts and stops a dictation by what is true at the click', () => {
+  createTray()
+  const { tray } = desktop.menus
+  expect(item(tray.items, 'Start Dictation')?.enabled).toBe(false)
+  mainState.lastBroadcastedSnapshot = sampleSnapshot()
+  updateTrayMenu()
+  const start = item(tray.items, 'Start Dictation')
+  expect(start?.enabled).toBe(true)
+
+  mainState.activeSession = sampleSession()
+  start?.click?.(null)
+  expect(stopSession).toHaveBeenCalledWith('click', { returnFocusAfterCommit: true })
+  updateTrayMenu()
+  expect(labels(tray.items)).toEqual(['Show Main Window', 'Stop Dictation', undefined, 'Quit Nuvra'])
+})

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Host, initHost } from '../../base/host'
+import { mainState } from '../../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
+import type { FakeWindow } from '../../base/testing/fake-windows'
+import { sampleSnapshot } from '../../base/testing/sample-snapshot'
+import { createWindows } from './create'
+import { applyMainWindowSizing, revealMainWindow, showMainWindow } from './reveal'
+
+const signedIn = sampleSnapshot()
+const signedOut = { ...signedIn, auth: { ...signedIn.auth, status: 'unauthenticated' as const } }
+
+let desktop: FakeDesktop
+let window: FakeWindow
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  desktop = installFakeDesktop()
+  desktop.theme.systemIsDark = true
+  initHost({ broadcastSnapshot: async () => broadcast(signedOut) } as Partial<Host> as Host)
+  await createWindows({ theme: 'system' })
+  window = mainState.mainWindow as FakeWindow
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+function broadcast(snapshot: typeof signedIn) {
+  mainState.lastBroadcastedSnapshot = snapshot
+  revealMainWindow()
+  return snapshot
+}
+
+const appearance = () => ({
+  ...window.contentSize(),
+  visible: window.isVisible(),
+  resizable: window.isResizable,
+})
+
+test('the main window appears small for signing in, returns large, and stays hidden once the user hid it', () => {
+  expect(window.page.address).toBe('http://nuv.localhost/index.html?theme=dark')
+  expect(window.isVisible()).toBe(false)
+  window.emit('readyToShow')
+  expect(appearance()).toEqual({ width: 1000, height: 672, visible: true, resizable: false })
+
+  broadcast(signedIn)
+  applyMainWindowSizing(window, false)
+  expect(window.isVisible()).toBe(false)
+  vi.advanceTimersByTime(150)
+  expect(appearance()).toEqual({ width: 1280, height: 860, visible: true, resizable: true })
+
+  window.close()
+  broadcast({ ...signedIn })
+  expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
+})
+
+test('a main window made anew waits for its own page', async () => {
+  window.emit('readyToShow')
+  window.destroy()
+  await createWindows({ theme: 'light' })
+  window = mainState.mainWindow as FakeWindow
+  broadcast(signedIn)
+  expect(window.isVisible()).toBe(false)
+  window.emit('readyToShow')
+  expect(window.isVisible()).toBe(true)
+})
+
+test('someone who closes the sign-in quits', () => {
+  broadcast(signedOut)
+  window.close()
+  expect([window.isDestroyed(), desktop.app.quits]).toEqual([true, 1])
+})
+
+test('a lost page comes back at once where it is seen, else when it is shown, and not without end', () => {
+  const reload = vi.spyOn(window.page, 'reload')
+  window.page.crash()
+  expect(reload).toHaveBeenCalledTimes(0)
+  showMainWindow()
+  expect(reload).toHaveBeenCalledTimes(1)
+  for (let count = 0; count < 3; count++) window.page.crash()
+  expect(reload).toHaveBeenCalledTimes(3)
+  vi.advanceTimersByTime(60_000)
+  showMainWindow()
+  expect(window.page.isCrashed()).toBe(false)
+})
+
+test.each([
+  ['http://nuv.localhost/index.html?theme=light#/notes', 'goes on', []],
+  ['http://nuv.localhost/other.html', 'is stopped', ['http://nuv.localhost/other.html']],
+  ['https://example.com/a', 'is stopped', ['https://example.com/a']],
+  ['mailto:someone@example.com', 'is stopped', ['mailto:someone@example.com']],
+  ['file:///etc/passwd', 'is stopped', []],
+  ['nonsense', 'is stopped', []],
+])('a page on its way to %s %s', (url, outcome, opened) => {
+  expect(window.page.isPrevented('navigation', url)).toBe(outcome === 'is stopped')
+  expect(desktop.opened).toEqual(opened)
+  window.page.emit('windowWanted', url)
+  expect(desktop.opened.length).toBe(/^(http|mailto)/.test(url) ? opened.length + 1 : 0)
+})
+
+test('the keys of a browser do nothing, and one opens the settings', () => {
+  const press = (key: string, members = {}) =>
+    window.page.isPrevented('key', {
+      type: 'keyDown',
+      key,
+      code: '',
+      control: true,
+      alt: false,
+      shift: false,
+      meta: false,
+      ...members,
+    })
+  expect(['r', '=', '+', '-', 'c'].map(key => press(key))).toEqual([true, true, true, true, false])
+  expect(press('r', { control: false })).toBe(false)
+  press(',')
+  expect(window.page.received('nuv:menu-command')).toEqual(['navigate:settings'])
+})

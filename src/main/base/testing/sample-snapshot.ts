@@ -1,0 +1,36 @@
+import type { DictationSession } from '#shared/records/session'
+import { type AppSnapshot, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+
+/** What the pages of a signed-in user with an empty workspace get. */
+export function sampleSnapshot(members: Partial<AppSnapshot> = {}): AppSnapshot {
+  const snapshot = appSnapshotSchema.parse({
+    settings: { ...DEFAULT_SETTINGS, setupCompleted: true, onboardingVersion: 2 },
+    history: [],
+    runtime: EMPTY_RUNTIME_STATUS,
+    permissions: {},
+    devices: [],
+    activeSession: null,
+    target: null,
+    lastResult: null,
+    auth: { status: 'authenticated' },
+  })
+  return { ...snapshot, ...members }
+}
+
+export function sampleSession(members: Partial<DictationSession> = {}): DictationSession {
+  return {
+    captureBinding: 'bound',
+    sessionId: 'session-1',
+    startedAt: '2026-01-01T09:00:00.000Z',
+    platform: 'unknown',
+    targetApp: 'Editor',
+    audioDeviceId: 'default',
+    mode: 'both',
+    trigger: 'click',
+    state: 'recording',
+    purpose: 'dictation',
+    action: 'insert',
+    ...members,
+  }
+}
