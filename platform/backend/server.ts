@@ -5,6 +5,8 @@ import { Accounts } from './accounts/accounts'
 import { authRoutes } from './accounts/auth-routes'
 import { meRoutes } from './accounts/me-routes'
 import { Tokens } from './accounts/tokens'
+import { chatRoutes } from './agent/chat-routes'
+import { conversationRoutes } from './agent/conversation-routes'
 import { Store } from './data/store'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
@@ -65,6 +67,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ...phraseRoutes(accounts, store, settings),
     ...sessionRoutes(accounts, tokens, settings, address),
     ...polishRoutes(accounts, transcripts, polisher),
+    ...conversationRoutes(accounts, store),
+    ...chatRoutes(accounts, settings),
     ...versionRoutes(settings),
     ...webRoutes(tokens),
     ...switches?.routes(accounts, () => speech),

@@ -17,6 +17,15 @@ export type BackendSettings = {
   polishFailure: { status: number; code: string; message: string } | null
   /** Tears the speech connection down when the text is due. */
   tearAfterStop: boolean
+  /** The next answers of the agent's model. Without any it says that there is none. */
+  agentReplies: AgentReply[]
+}
+
+/** One answer of the agent's model, which may think, write and call tools. */
+export type AgentReply = {
+  reasoning?: string
+  text?: string
+  toolCalls?: { name: string; arguments: object }[]
 }
 
 export type Release = {
@@ -41,4 +50,5 @@ export const defaultSettings: BackendSettings = {
   polishDelayMs: 0,
   polishFailure: null,
   tearAfterStop: false,
+  agentReplies: [],
 }

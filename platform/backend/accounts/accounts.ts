@@ -184,5 +184,7 @@ function newAccount(email: string, passwordHash: string, verified: boolean): Acc
     scenes: { favorite_scene_ids: [], active_scene_id: 'general' },
     phrases: [],
     phraseGroups: [],
+    conversations: [],
+    memory: { memory: '', is_enabled: true, updated_at: null },
   }
 }

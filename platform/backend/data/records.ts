@@ -37,6 +37,22 @@ const phraseGroupSchema = z.object({ ...syncedFields, name: z.string() })
 export type StoredPhrase = z.infer<typeof phraseSchema>
 export type StoredPhraseGroup = z.infer<typeof phraseGroupSchema>
 
+const agentMessageSchema = z.object({
+  seq: z.number(),
+  role: z.enum(['user', 'assistant', 'tool']),
+  content: z.string(),
+  tool_calls: z.array(z.unknown()).optional(),
+  tool_call_id: z.string().optional(),
+})
+const conversationSchema = z.object({
+  id: z.string(),
+  title: z.string(),
+  created_at: z.string(),
+  updated_at: z.string(),
+  messages: z.array(agentMessageSchema),
+})
+export type Conversation = z.infer<typeof conversationSchema>
+
 const accountSchema = z.object({
   id: z.string(),
   email: z.string(),
@@ -56,6 +72,8 @@ const accountSchema = z.object({
   scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
   phrases: z.array(phraseSchema),
   phraseGroups: z.array(phraseGroupSchema),
+  conversations: z.array(conversationSchema),
+  memory: z.object({ memory: z.string(), is_enabled: z.boolean(), updated_at: z.string().nullable() }),
 })
 export type Account = z.infer<typeof accountSchema>
 

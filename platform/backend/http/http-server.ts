@@ -59,7 +59,9 @@ function errorReply(error: unknown): Reply {
 async function send(reply: Reply, response: ServerResponse): Promise<void> {
   if ('events' in reply) {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-cache' })
-    for await (const event of reply.events) response.write(`data: ${JSON.stringify(event)}\n\n`)
+    for await (const event of reply.events) {
+      response.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+    }
     response.end()
     return
   }

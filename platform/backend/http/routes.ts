@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { Refusal } from './refusal'
 
 export type Call = {
   path: string
@@ -15,7 +16,8 @@ export type Call = {
 export type Reply =
   | { status?: number; headers?: Record<string, string>; json: unknown }
   | { status?: number; headers?: Record<string, string>; html: string }
-  | { events: AsyncIterable<unknown> }
+  /** Server-sent events: records as JSON, texts as they stand. */
+  | { events: AsyncIterable<object | string> }
 
 export type Handler = (call: Call) => Reply | Promise<Reply>
 
@@ -42,8 +44,16 @@ function matchPath(pattern: string, path: string): Record<string, string> | null
   const params: Record<string, string> = {}
   for (const [index, part] of wanted.entries()) {
     const value = given[index] ?? ''
-    if (part.startsWith(':')) params[part.slice(1)] = decodeURIComponent(value)
+    if (part.startsWith(':')) params[part.slice(1)] = decode(value)
     else if (part !== value) return null
   }
   return params
+}
+
+function decode(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    throw new Refusal(400, 'invalid_path', 'The address is not well formed.')
+  }
 }

@@ -90,7 +90,7 @@ async function* polishEvents(polisher: Polisher, request: PolishRequest, signal:
 const searchWords = (text: string) =>
   withoutFillers(text)
     .replace(
-      /^(?:please |can you |could you |search for |look up |find )+|^(?:请|帮我|搜索|搜一下|查一下|查)+/iu,
+      /^(?:please |can you |could you |search for |look up |find )+|^(?:请|帮我|搜索|搜|查|一下)+/iu,
       '',
     )
     .replace(/[。.?？!！]+$/u, '')

@@ -27,7 +27,7 @@ async function recognise(...sounds: Int16Array[]) {
     final: text => heard.push(`final ${text}`),
   })
   const sound = Int16Array.from(sounds.flatMap(part => [...part]))
-  for (let start = 0; start < sound.length; start += 3200) recognition.hear(sound.slice(start, start + 3200))
+  recognition.hear(sound)
   await recognition.finish()
   return { text: recognition.text, heard }
 }

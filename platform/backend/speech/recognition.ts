@@ -11,6 +11,8 @@ export type RecognitionEvents = {
 
 /** Sound this long after the last tone ends the sentence: half a second at 16 kHz. */
 const PAUSE = 8000
+/** Sound may come in long stretches; tones must be heard before the gate has let them through. */
+const PIECE = 1600
 
 /** Turns the sound of one dictation into text: tones exactly, English speech as well as it is understood. */
 export class Recognition {
@@ -28,16 +30,7 @@ export class Recognition {
   }
 
   hear(pcm: Int16Array): void {
-    const speech = this.gate.pass(pcm)
-    const text = this.tones.hear(pcm)
-    this.sinceTones += pcm.length
-    if (text) {
-      this.gate.silence()
-      this.sinceTones = 0
-      this.toneText += text
-      this.events.partial(this.toneText)
-    } else if (this.sinceTones >= PAUSE) this.commitTones()
-    this.recogniseEnglish(speech)
+    for (let start = 0; start < pcm.length; start += PIECE) this.hearPiece(pcm.subarray(start, start + PIECE))
   }
 
   /** Settles when all that was heard is committed. */
@@ -49,6 +42,19 @@ export class Recognition {
 
   stop(): void {
     this.english?.stop()
+  }
+
+  private hearPiece(pcm: Int16Array): void {
+    const speech = this.gate.pass(pcm)
+    const text = this.tones.hear(pcm)
+    this.sinceTones += pcm.length
+    if (text) {
+      this.gate.silence()
+      this.sinceTones = 0
+      this.toneText += text
+      this.events.partial(this.toneText)
+    } else if (this.sinceTones >= PAUSE) this.commitTones()
+    this.recogniseEnglish(speech)
   }
 
   private recogniseEnglish(speech: Int16Array[]): void {
