@@ -11,12 +11,13 @@
  * hands them on as they are.
  *
  * Warm: a `start` with `warm` opens the stream ahead of its dictation and is answered by `started` and `ready`.
- * A second `start`, without it, claims the stream: it is answered by `started` and `ready` again, or, when it
- * comes too late, by the close code `warmExpired`. Sound may follow the claim at once.
+ * A second `start`, without it, claims the stream and is answered the same way; sound may follow at once. A stream
+ * that nobody claims in time is closed with `warmExpired`.
  *
  * Channel: the persistent channel carries many dictations over one socket, one after the other or overlapping.
  * Every JSON frame then has a `stream` number that the runtime program chooses, sound is prefixed by it
- * (`packChannelAudio`), and `closed` ends that stream alone. When the socket itself closes, all streams end.
+ * (`packChannelAudio`), and `closed` ends that stream alone. A `closed` without `stream` says why the whole channel
+ * closes, which ends all its streams.
  */
 
 export type StartFrame = {

@@ -1,7 +1,11 @@
 import { z } from 'zod'
 import type { TokenFrame, UpFrame } from '../../speech/protocol'
 
-const text = z.string().optional()
+/** What a dictation has nothing to say about may be missing or null. */
+const text = z
+  .string()
+  .nullish()
+  .transform(value => value ?? undefined)
 
 const startSchema = z.object({
   type: z.literal('start'),
@@ -10,8 +14,6 @@ const startSchema = z.object({
   sampleRate: z.literal(16_000),
   channels: z.literal(1),
   frameMs: z.number(),
-  sceneId: text,
-  voiceUi: z.literal('help_me_write').optional(),
   warm: z.boolean().optional(),
 })
 
@@ -19,15 +21,10 @@ const stopSchema = z.object({
   type: z.literal('stop'),
   outputMode: z.string(),
   skipPolish: z.boolean().optional(),
-  language: text,
-  profession: text,
   targetLanguage: text,
   punctuationMode: text,
-  app_context: z.object({ identifier: z.string(), name: z.string(), platform: z.string() }).optional(),
   selectedText: text,
   referenceText: text,
-  clientLocalDate: text,
-  clientTimezone: text,
 })
 
 const cancelSchema = z.object({ type: z.literal('cancel') })

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { speakInTones } from '../../speech/tones'
 import { Recognition } from './recognition'
@@ -33,11 +33,20 @@ async function recognise(...sounds: Int16Array[]) {
 }
 
 describe('recognition', () => {
-  test('English speech is understood, with a result at every pause', async () => {
-    const { text, heard } = await recognise(recording('goforward'), silence, recording('something'), silence)
-    expect(text).toBe('go forward ten meters go somewhere and do something')
-    expect(heard).toContain('final go forward ten meters')
-  })
+  // The recordings come with the Debian package pocketsphinx-testdata.
+  test.skipIf(!existsSync(recordings))(
+    'English speech is understood, with a result at every pause',
+    async () => {
+      const { text, heard } = await recognise(
+        recording('goforward'),
+        silence,
+        recording('something'),
+        silence,
+      )
+      expect(text).toBe('go forward ten meters go somewhere and do something')
+      expect(heard).toContain('final go forward ten meters')
+    },
+  )
 
   test('tones give exact text while they sound, and are not mistaken for speech', async () => {
     const sentence = '这一句话会分成几段到达，因为它比一段能装下的要长得多。'

@@ -9,7 +9,7 @@ type Frame = { type: string; stream?: number; text?: string; code?: number; [fie
 
 const sentence = '嗯，明天下午三点开会'
 const start = { type: 'start', language: 'auto', sampleRate: 16_000, channels: 1, frameMs: 200 }
-const stop = { type: 'stop', outputMode: 'structure' }
+const stop = { type: 'stop', outputMode: 'structure', selectedText: null, app_context: null }
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
 let user: TestUser
