@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { createInterface } from 'node:readline'
 import { z } from 'zod'
@@ -46,6 +47,8 @@ export function controlledCommands(socketPath: string) {
         connection.write('ok\n')
       })
     })
+    // A crash leaves the file behind.
+    rmSync(socketPath, { force: true })
     server.listen(socketPath)
     server.unref()
 

@@ -16,7 +16,11 @@ beforeAll(async () => {
   userData = await mkdtemp(path.join(tmpdir(), 'runtime-sound-'))
   recordings = path.join(userData, 'recordings')
   desktop = await VirtualDesktop.start()
-  program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
+  program = await RuntimeProgram.start({
+    ...desktop.environment,
+    NUV_USER_DATA_DIR: userData,
+    NUV_RUNTIME_CONTROL_SOCKET: path.join(userData, 'control'),
+  })
 })
 
 afterAll(async () => {
@@ -109,6 +113,15 @@ describe('a recording', () => {
       'master=mouth.monitor',
     )
     await program.told('audio-devices-changed')
+  })
+
+  test('ends the same way when a test says that its microphone is gone', async () => {
+    const { body: session } = await program.ask('POST /sessions/start', microphone)
+    await program.order('unplug', { device: 'microphone' })
+    await program.told('session-streaming-ended', { sessionId: session.sessionId, reason: 'mic_not_found' })
+    await program.ask(`POST /sessions/${session.sessionId}/cancel`)
+    await program.order('plug', { device: 'microphone' })
+    expect((await program.ask('GET /devices')).body).toHaveLength(1)
   })
 
   test.each([

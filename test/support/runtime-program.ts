@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { connect } from 'node:net'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
@@ -30,6 +31,7 @@ export class RuntimeProgram {
   /** What it wrote to its standard error. */
   diagnostics = ''
   readonly #token: string = randomUUID()
+  readonly #controlSocket: string
   readonly #exited: Promise<unknown>
   #port: unknown
 
@@ -43,6 +45,7 @@ export class RuntimeProgram {
         NUV_RUNTIME_TOKEN: this.#token,
       },
     })
+    this.#controlSocket = environment.NUV_RUNTIME_CONTROL_SOCKET ?? ''
     this.#exited = once(this.process, 'exit')
     createInterface(this.process.stdout as Readable).on('line', line => this.events.push(JSON.parse(line)))
     this.process.stderr?.on('data', chunk => {
@@ -90,6 +93,14 @@ export class RuntimeProgram {
     const isMeant = (told: ToldEvent) =>
       told.event === event && Object.entries(fields).every(([name, value]) => told[name] === value)
     return waitUntil(`${event} ${JSON.stringify(fields)}`, () => this.events.find(isMeant))
+  }
+
+  /** Brings about what can't be had from outside, through the socket that `NUV_RUNTIME_CONTROL_SOCKET` names. */
+  async order(order: string, fields: object = {}): Promise<void> {
+    const connection = connect(this.#controlSocket)
+    connection.write(`${JSON.stringify({ order, ...fields })}\n`)
+    await Promise.race([once(connection, 'data'), once(connection, 'close')])
+    connection.destroy()
   }
 
   /** Closes the standard input, the main process's sign to leave. */
