@@ -1,6 +1,5 @@
 // The first request to quit is held back until everything is saved and put away; then the quit goes on. Whatever
 // hangs meanwhile, no child outlives the main process.
-import { setTimeout as delay } from 'node:timers/promises'
 import type { Application, CancellableEvent, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
 import type { Feature } from '../base/feature'
@@ -68,8 +67,13 @@ export class QuitSequence {
     app.onLastWindowClosed(() => {})
   }
 
-  /** To be awaited before an update takes the application's place. */
+  /**
+   * To be awaited before an update takes the application's place. It fails when the user's work can't be saved:
+   * nothing has been closed then, and the application goes on as before.
+   */
   async prepareUpdateInstall(): Promise<void> {
+    await this.#services.saveDrafts()
+    await this.#services.flushStores()
     this.#quittingForUpdate = true
     markAppQuitting('install-update')
     await this.quitCleanup('install-update')
@@ -133,16 +137,14 @@ export class QuitSequence {
     mainState.activeSystemAudioMute = null
     const soundRestored = attempt('system audio restoration', async () => mute?.release())
 
-    const deadline = new AbortController()
     const timeout = forUpdate ? DEADLINE_FOR_UPDATE_MS : DEADLINE_MS
-    await Promise.race([
-      Promise.all([soundRestored, tellTogether(features, 'shutDown', { forUpdate, soundRestored })]),
-      delay(timeout, undefined, { signal: deadline.signal }).then(
-        () => console.warn('[nuv] quit cleanup deadline reached; terminating remaining children'),
-        () => {},
-      ),
+    const work = Promise.all([
+      soundRestored,
+      tellTogether(features, 'shutDown', { forUpdate, soundRestored }),
     ])
-    deadline.abort()
+    if (!(await endsWithin(timeout, work))) {
+      console.warn('[nuv] quit cleanup deadline reached; terminating remaining children')
+    }
     await tellTogether(features, 'kill')
   }
 
@@ -157,6 +159,16 @@ export class QuitSequence {
       `[quit-trace] quit still pending after diagnostic timeout; willQuitSeen=${this.#willQuitSeen} openWindows=${open.join('; ') || 'none'}`,
     )
   }
+}
+
+async function endsWithin(milliseconds: number, work: Promise<unknown>): Promise<boolean> {
+  let timer: NodeJS.Timeout | undefined
+  const deadline = new Promise<false>(resolve => {
+    timer = setTimeout(resolve, milliseconds, false)
+  })
+  const isInTime = await Promise.race([work.then(() => true), deadline])
+  clearTimeout(timer)
+  return isInTime
 }
 
 /** A step that fails must not keep the others from their work. */

@@ -8,11 +8,6 @@ export function markAppQuitting(reason: string): void {
   isQuitting = true
 }
 
-/** The quit did not come about. */
-export function clearAppQuitting(): void {
-  isQuitting = false
-}
-
 export function isAppQuitting(): boolean {
   return isQuitting
 }

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Feature } from '../base/feature'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
+import { QuitSequence } from './quit'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+function prepare(feature: Partial<Feature> = {}) {
+  const desktop = installFakeDesktop()
+  const steps: string[] = []
+  const step = (name: string) => async () => void steps.push(name)
+  const services = {
+    ...desktop,
+    features: [
+      {
+        name: 'runtime',
+        stop: step('stop'),
+        shutDown: step('shut down'),
+        kill: () => void steps.push('kill'),
+        ...feature,
+      },
+    ],
+    stopListening: () => void steps.push('stop listening'),
+    saveDrafts: step('save drafts'),
+    flushStores: step('flush'),
+    closeDatabase: () => void steps.push('close database'),
+  }
+  const quit = new QuitSequence(services)
+  quit.install()
+  return { desktop, steps, services, quit }
+}
+
+test('the first request is held back until everything is saved and put away, then the quit goes on', async () => {
+  const { desktop, steps } = prepare()
+  expect(desktop.app.isPrevented('quitRequested')).toBe(true)
+  await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
+  expect(steps).toEqual([
+    'stop listening',
+    'save drafts',
+    'flush',
+    'stop',
+    'shut down',
+    'kill',
+    'flush',
+    'close database',
+  ])
+  expect(desktop.app.isPrevented('quitRequested')).toBe(false)
+})
+
+test.each([
+  ['a quit', 3_000, (quit: QuitSequence) => quit.quitCleanup('before-quit')],
+  ['an update', 1_000, (quit: QuitSequence) => quit.prepareUpdateInstall()],
+])('for %s a child that hangs is killed after %d ms, and the data is safe', async (_, deadline, begin) => {
+  const { steps, quit } = prepare({ shutDown: () => new Promise(() => {}) })
+  const done = begin(quit)
+  await vi.advanceTimersByTimeAsync(deadline - 1)
+  expect(steps).not.toContain('kill')
+  await vi.advanceTimersByTimeAsync(1)
+  await done
+  expect(steps.slice(-3)).toEqual(['kill', 'flush', 'close database'])
+})
+
+test('steps that fail keep nothing from being saved', async () => {
+  const { steps, services, quit } = prepare({ shutDown: () => Promise.reject(new Error('gone')) })
+  services.saveDrafts = () => Promise.reject(new Error('no page'))
+  await quit.quitCleanup('before-quit')
+  expect(steps.slice(-2)).toEqual(['flush', 'close database'])
+})
+
+test('an update that can’t save the user’s work leaves the application as it was', async () => {
+  const { desktop, steps, services, quit } = prepare()
+  services.flushStores = () => Promise.reject(new Error('disk full'))
+  await expect(quit.prepareUpdateInstall()).rejects.toThrow('disk full')
+  await quit.recoverFromFailedInstall('disk full')
+  expect(steps).toEqual(['save drafts'])
+  expect(desktop.app.relaunches).toBe(0)
+  expect(desktop.app.isPrevented('quitRequested')).toBe(true)
+  await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
+})
+
+test('an update that fails after the clean-up is told, then the application starts anew', async () => {
+  const { desktop, quit } = prepare()
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await quit.prepareUpdateInstall()
+  await quit.recoverFromFailedInstall('no permission')
+  expect(told).toHaveBeenCalledWith('The update could not be installed', 'no permission')
+  expect([desktop.app.relaunches, desktop.app.quits]).toEqual([1, 1])
+  expect(desktop.app.isPrevented('quitRequested')).toBe(false)
+})

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { answerPages } from '../base/requests'
+import { mainState } from '../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import type { FakeWindow } from '../base/testing/fake-windows'
+import { hotkeyRequests } from './hotkey-requests'
+
+let desktop: FakeDesktop
+let window: FakeWindow
+const registerPrimaryHotkeys = vi.fn(async () => {})
+const runtime = {
+  clearHotkeys: async () => {},
+  startHotkeyRecording: vi.fn(async () => {}),
+  stopHotkeyRecording: async () => {},
+}
+beforeEach(() => {
+  vi.clearAllMocks()
+  desktop = installFakeDesktop()
+  window = desktop.windows.create({ width: 1, height: 1, page: {} })
+  const settings = { read: async () => DEFAULT_SETTINGS }
+  const requests = hotkeyRequests({ ...desktop, settings, runtime, registerPrimaryHotkeys })
+  answerPages(desktop.messages, { requests })
+})
+const ask = (name: string) => desktop.messages.ask(`nuv:${name}`, window.page)
+
+test('the hotkeys rest while one is recorded, until the page says so', async () => {
+  expect(await ask('start-hotkey-recording')).toEqual({ started: true, error: null })
+  await ask('stop-hotkey-recording')
+  expect(mainState.hotkeySuspended).toBe(true)
+  await ask('resume-hotkey')
+  await ask('resume-hotkey')
+  expect(registerPrimaryHotkeys).toHaveBeenCalledOnce()
+})
+
+test('a recording that can’t start puts the hotkeys back', async () => {
+  runtime.startHotkeyRecording.mockRejectedValueOnce(new Error('not ready'))
+  expect(await ask('start-hotkey-recording')).toEqual({ started: false, error: 'not ready' })
+  expect(registerPrimaryHotkeys).toHaveBeenCalledOnce()
+})
+
+test('a page that is lost leaves no hotkey suspended', async () => {
+  await ask('suspend-hotkey')
+  window.page.crash()
+  window.page.reload()
+  await vi.waitFor(() => expect(registerPrimaryHotkeys).toHaveBeenCalledOnce())
+  expect(mainState.hotkeySuspended).toBe(false)
+})
