@@ -137,7 +137,7 @@ export class Accounts {
     if (!reading) throw new Refusal(401, 'invalid_token', 'Please sign in.')
     const caller = this.callerOf(reading.claims)
     if (reading.expired) throw new Refusal(401, 'unauthorized', 'The access token has expired.')
-    if (headers['x-device-id'] !== caller.signIn.deviceId) {
+    if (!isSameDevice(headers['x-device-id'], caller.signIn.deviceId)) {
       throw new Refusal(403, 'device_mismatch', 'The sign-in belongs to another device.')
     }
     caller.signIn.lastSeenAt = new Date().toISOString()
@@ -168,6 +168,10 @@ export class Accounts {
 export function requireVerified(account: Account): void {
   if (!account.verified) throw new Refusal(403, 'email_not_verified', 'Email not verified.')
 }
+
+/** Applications that don't know their device yet call it "unknown". */
+const isSameDevice = (given: unknown, known: string) =>
+  given === known || given === 'unknown' || (known === 'unknown' && given !== undefined)
 
 function newAccount(email: string, passwordHash: string, verified: boolean): Account {
   return {

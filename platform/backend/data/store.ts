@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, open, readFile, rename } from 'node:fs/promises'
 import path from 'node:path'
 import { type BackendData, backendDataSchema } from './records'
 
@@ -56,6 +56,12 @@ async function readData(file: string): Promise<BackendData | null> {
 async function writeData(file: string, data: BackendData): Promise<void> {
   const unfinished = `${file}.tmp`
   await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
-  await writeFile(unfinished, JSON.stringify(data), { mode: 0o600 })
+  const handle = await open(unfinished, 'w', 0o600)
+  try {
+    await handle.writeFile(JSON.stringify(data))
+    await handle.sync()
+  } finally {
+    await handle.close()
+  }
   await rename(unfinished, file)
 }

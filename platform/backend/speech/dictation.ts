@@ -162,16 +162,18 @@ export class Dictation {
 
   /** The whole text, once everything heard is recognised. */
   private async recognise(): Promise<string> {
-    const { store, transcripts } = this.services
     await this.recognition.finish()
     const text = this.recognition.text.trim()
-    transcripts.finish(this.id, text)
-    if (text) {
-      const audioMs = Math.round(this.heardBytes / BYTES_PER_MS)
-      this.caller.account.dictations.push({ at: Date.now(), words: countWords(text), audioMs })
-      await store.save()
-    }
+    this.services.transcripts.finish(this.id, text)
+    if (text) this.countDictation(text)
     return text
+  }
+
+  private countDictation(text: string): void {
+    const audioMs = Math.round(this.heardBytes / BYTES_PER_MS)
+    this.caller.account.dictations.push({ at: Date.now(), words: countWords(text), audioMs })
+    // Nobody should wait for their text, or lose it, because of a figure.
+    this.services.store.save().catch(error => console.error('[nuv-backend]', error))
   }
 
   private cancel(): void {
