@@ -2,6 +2,11 @@ import { z } from 'zod'
 import type { StartFrame, StopFrame } from '../speech/protocol'
 import { DEFAULT_DEVICE } from './capture/input-devices'
 
+/** What the caller has nothing to say about may be missing or null. */
+function maybe<Value extends z.ZodType>(value: Value) {
+  return value.nullish().transform(given => given ?? undefined)
+}
+
 /** The program records 16 kHz sound with one channel, and no other. */
 const audioFormat = { sampleRate: z.literal(16_000), channels: z.literal(1), frameMs: z.int().positive() }
 
@@ -11,8 +16,8 @@ const speechSchema = z.object({
   wsUrl: z.url({ protocol: /^wss?$/ }),
   language: z.string(),
   serverReadyEvent: z.boolean().default(false),
-  sceneId: z.string().optional(),
-  voiceUi: z.literal('help_me_write').optional(),
+  sceneId: maybe(z.string()),
+  voiceUi: maybe(z.literal('help_me_write')),
 })
 
 function startFrameOf(speech: z.infer<typeof speechSchema>): StartFrame {
@@ -23,13 +28,13 @@ function startFrameOf(speech: z.infer<typeof speechSchema>): StartFrame {
 export const startRequest = z.object({
   mode: z.string().default('both'),
   audioDeviceId: z.string().default(DEFAULT_DEVICE),
-  language: z.string().optional(),
-  phoneCaptureId: z.string().optional(),
-  recordingsDir: z.string().optional(),
+  language: maybe(z.string()),
+  phoneCaptureId: maybe(z.string()),
+  recordingsDir: maybe(z.string()),
 })
 
 export const attachRequest = speechSchema
-  .extend({ channel: z.boolean().default(false), warmHandleId: z.int().positive().optional() })
+  .extend({ channel: z.boolean().default(false), warmHandleId: maybe(z.int().positive()) })
   .transform(request => ({ ...request, start: startFrameOf(request) }))
 
 export const warmRequest = speechSchema.transform(request => ({ ...request, start: startFrameOf(request) }))
@@ -38,17 +43,17 @@ export const warmDropRequest = z.object({ warmHandleId: z.int() })
 
 export const stopRequest = z
   .object({
-    language: z.string().optional(),
+    language: maybe(z.string()),
     outputMode: z.string().default('structure'),
-    skipPolish: z.boolean().optional(),
-    profession: z.string().optional(),
-    targetLanguage: z.string().optional(),
-    punctuationMode: z.string().optional(),
-    app_context: z.object({ identifier: z.string(), name: z.string(), platform: z.string() }).optional(),
-    selectedText: z.string().optional(),
-    referenceText: z.string().optional(),
-    clientLocalDate: z.string().optional(),
-    clientTimezone: z.string().optional(),
+    skipPolish: maybe(z.boolean()),
+    profession: maybe(z.string()),
+    targetLanguage: maybe(z.string()),
+    punctuationMode: maybe(z.string()),
+    app_context: maybe(z.object({ identifier: z.string(), name: z.string(), platform: z.string() })),
+    selectedText: maybe(z.string()),
+    referenceText: maybe(z.string()),
+    clientLocalDate: maybe(z.string()),
+    clientTimezone: maybe(z.string()),
   })
   .transform((request): StopFrame => ({ type: 'stop', ...request }))
 
@@ -115,7 +120,7 @@ export const replayRequest = z
     readyDelayMs: z.number().nonnegative().default(0),
     tailSilenceMs: z.number().nonnegative().default(0),
     serverReadyEvent: z.boolean().default(false),
-    warmHandleId: z.int().positive().optional(),
+    warmHandleId: maybe(z.int().positive()),
   })
   .transform(({ targetSampleRate: sampleRate, targetChannels: channels, frameMs, ...request }) => ({
     ...request,

@@ -32,7 +32,7 @@ beforeEach(() => program.forgetEvents())
 afterEach(() => backend.reset())
 
 const format = { language: 'zh', sampleRate: 16_000, channels: 1, frameMs: 200, serverReadyEvent: true }
-const stop = { language: 'zh', outputMode: 'structure', profession: 'general' }
+const stop = { language: 'zh', outputMode: 'structure', profession: 'general', selectedText: null }
 
 async function startCapture(): Promise<string> {
   const { body } = await program.ask('POST /sessions/start', { mode: 'both', audioDeviceId: 'default' })
