@@ -1,8 +1,21 @@
 // Whether the application shows its sample workspace. Every store and every caller of the back end asks here, so
 // this module imports none of them.
+import type { AuthState, DeviceInfo } from '#shared/records/account'
 import type { DemoModeState } from '#shared/records/snapshot'
+import type { DictationStats, DictationStatsQuery } from '#shared/records/statistics'
+
+/** The sample workspace, as far as other features show it. */
+export interface DemoWorkspace {
+  locale: NonNullable<DemoModeState['locale']>
+  account: AuthState
+  devices: DeviceInfo[]
+  statistics(query: DictationStatsQuery): DictationStats
+  /** Gives the user's own workspace back. */
+  leave(): Promise<void>
+}
 
 const state: DemoModeState = { active: false, locale: null, revision: 0 }
+let workspace: DemoWorkspace | null = null
 
 export function isDemoModeActive(): boolean {
   return state.active
@@ -15,4 +28,16 @@ export function currentDemoRevision(): number {
 
 export function getDemoModeStatus(): DemoModeState {
   return state
+}
+
+/** Null while the user's own workspace is shown. */
+export function getDemoWorkspace(): DemoWorkspace | null {
+  return workspace
+}
+
+export function setDemoWorkspace(next: DemoWorkspace | null): void {
+  workspace = next
+  state.active = next !== null
+  state.locale = next?.locale ?? null
+  state.revision += 1
 }

@@ -53,8 +53,13 @@ export interface Feature extends PageHandlers {
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
   signedIn?: () => void | Promise<void>
-  /** The user signed out, or the back end ended the signed-in state. */
-  signedOut?: () => void | Promise<void>
+  /**
+   * The user signed out, or the back end ended the signed-in state. One who only has to verify the e-mail address
+   * comes back: nothing stored is to be dropped then.
+   */
+  signedOut?: (end: { awaitsVerification: boolean }) => void | Promise<void>
+  /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */
+  accountRefreshed?: () => void | Promise<void>
   /** The machine resumed or its screen was unlocked. */
   woke?: () => void | Promise<void>
   /** The network is back. */

@@ -1,5 +1,6 @@
 // The operations through which features reach the snapshots, the dictation and the account without importing
 // them. The composition installs them once, before anything runs.
+import type { BackendError } from '#shared/errors/envelope'
 import type { AuthState } from '#shared/records/account'
 import type {
   DictationSession,
@@ -9,6 +10,12 @@ import type {
 } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import type { NoteEditStart, SessionStartOptions, SessionStopOptions } from './dictation-records'
+
+/** What a request to the back end was made with. */
+export interface RequestTokens {
+  accessToken?: string | null
+  refreshToken?: string | null
+}
 
 export interface Host {
   /** Sends what lives in memory again, over the lists of the last snapshot. */
@@ -26,8 +33,11 @@ export interface Host {
   stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
   cancelSession(): Promise<void>
   buildAuthState(): Promise<AuthState>
-  /** True when the error ended the signed-in state. */
-  handleAuthRevocation(error: unknown): Promise<boolean>
+  /**
+   * True when the error says that the sign-in of these tokens has ended. A refusal of an earlier sign-in leaves
+   * the present one alone.
+   */
+  handleAuthRevocation(error: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean>
   registerEscapeCancel(): void
   unregisterEscapeCancel(): void
   unregisterActionHotkeys(): Promise<void>
@@ -59,8 +69,8 @@ export const startSession: Host['startSession'] = (purpose, options) =>
 export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
 export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
-export const handleAuthRevocation: Host['handleAuthRevocation'] = error =>
-  getHost().handleAuthRevocation(error)
+export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>
+  getHost().handleAuthRevocation(error, tokens)
 export const registerEscapeCancel: Host['registerEscapeCancel'] = () => getHost().registerEscapeCancel()
 export const unregisterEscapeCancel: Host['unregisterEscapeCancel'] = () => getHost().unregisterEscapeCancel()
 export const unregisterActionHotkeys: Host['unregisterActionHotkeys'] = () =>

@@ -2,7 +2,6 @@
 // to and read by anyone; there are no locks, since there is one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
 import { BoundedMap } from '#shared/bounded-map'
-import type { UserProfile } from '#shared/records/account'
 import { type CapsuleMode, type CapsuleState, capsuleStateSchema } from '#shared/records/capsule'
 import { type DealerState, dealerStateSchema } from '#shared/records/dealer'
 import type {
@@ -152,7 +151,6 @@ interface CapsuleFields {
 }
 
 interface AccountFields {
-  cachedProfile: UserProfile | null
   /** The revocation code that the main window is still to be told. */
   pendingForcedLogoutReason: string | null
   authWatchdogTimer: Timer | null
@@ -256,7 +254,6 @@ export function createMainProcessState(): MainProcessState {
     capsuleOpenHydrateGeneration: 0,
     capsuleHostState: 'cold',
 
-    cachedProfile: null,
     pendingForcedLogoutReason: null,
     authWatchdogTimer: null,
 

@@ -1,3 +1,4 @@
+import { account } from './account'
 import { common } from './common'
 import { dealer } from './dealer'
 import { dev } from './dev'
@@ -16,6 +17,7 @@ import { statistics } from './statistics'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
+  account,
   common,
   dealer,
   dev,

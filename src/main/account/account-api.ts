@@ -1,0 +1,61 @@
+import { z } from 'zod'
+import { deviceInfoSchema, userProfileSchema } from '#shared/records/account'
+import { type StyleProfileUpdate, styleProfileSchema } from '#shared/records/agent'
+import { type DictationStatsQuery, dictationStatsSchema } from '#shared/records/statistics'
+import type { AuthorizedClient } from './authorized-client'
+import { readReply } from './backend-reply'
+
+const devicesReplySchema = z.object({ devices: z.array(deviceInfoSchema) })
+const statsReplySchema = dictationStatsSchema.extend({ daily: dictationStatsSchema.shape.daily.default([]) })
+
+/** What the back end keeps of the signed-in user. */
+export class AccountApi {
+  readonly #client: AuthorizedClient
+  readonly #onRefreshed: () => void
+
+  constructor(client: AuthorizedClient, onRefreshed: () => void) {
+    this.#client = client
+    this.#onRefreshed = onRefreshed
+  }
+
+  async getProfile() {
+    return readReply(await this.#client.request('/v1/me/profile', { retries: false }), userProfileSchema)
+  }
+
+  async patchProfile(displayName: string | null) {
+    const request = { method: 'PATCH', body: { display_name: displayName }, retries: false }
+    return readReply(await this.#client.request('/v1/me/profile', request), userProfileSchema)
+  }
+
+  async listAccountDevices() {
+    return readReply(await this.#client.request('/v1/me/devices', { retries: false }), devicesReplySchema)
+  }
+
+  async logoutAccountDevice(deviceId: string) {
+    const request = { method: 'POST', body: { device_id: deviceId }, retries: false }
+    return readReply(await this.#client.request('/v1/me/devices/logout', request), z.object({}))
+  }
+
+  async fetchDictationStats({ tz, days }: DictationStatsQuery) {
+    const query = new URLSearchParams()
+    if (tz) query.set('tz', tz)
+    if (days !== undefined) query.set('days', String(days))
+    const path = query.size > 0 ? `/v1/me/stats?${query}` : '/v1/me/stats'
+    return readReply(await this.#client.request(path, { onRefreshed: this.#onRefreshed }), statsReplySchema)
+  }
+
+  async fetchStyleProfile() {
+    const request = { onRefreshed: this.#onRefreshed }
+    return readReply(await this.#client.request('/v1/me/style-profile', request), styleProfileSchema)
+  }
+
+  async saveStyleProfile({ styleInfluences, additionalContext, isEnabled }: StyleProfileUpdate) {
+    const body = {
+      style_influences: styleInfluences,
+      additional_context: additionalContext,
+      is_enabled: isEnabled,
+    }
+    const request = { method: 'PUT', body, onRefreshed: this.#onRefreshed }
+    return readReply(await this.#client.request('/v1/me/style-profile', request), styleProfileSchema)
+  }
+}

@@ -1,0 +1,66 @@
+import { z } from 'zod'
+import { type UserProfile, userProfileSchema } from '#shared/records/account'
+import { isDemoModeActive } from '../base/demo-state'
+import type { JsonFileStore } from '../base/json-file-store'
+
+const LIFE_MS = 30 * 24 * 3_600_000
+
+export const accountCacheSchema = z.object({
+  version: z.literal(1).default(1),
+  /** The account that the profile belongs to, as its user typed it. */
+  email: z.string().nullable().default(null),
+  profile: userProfileSchema.nullable().default(null),
+  profileFetchedAt: z.string().nullable().default(null),
+})
+export type StoredAccountCache = z.infer<typeof accountCacheSchema>
+
+export const EMPTY_ACCOUNT_CACHE: StoredAccountCache = accountCacheSchema.parse({})
+
+/** The last profile that the back end told, so that the account screen is filled also without a network. */
+export class AccountCache {
+  readonly #file: JsonFileStore<StoredAccountCache>
+  #email: string | null = null
+  #profile: UserProfile | null = null
+
+  constructor(file: JsonFileStore<StoredAccountCache>) {
+    this.#file = file
+  }
+
+  profileOf(email: string | null): UserProfile | null {
+    return email === this.#email ? this.#profile : null
+  }
+
+  /** What another account or another month has left there is dropped. */
+  async load(email: string | null): Promise<void> {
+    try {
+      const stored = await this.#file.read()
+      const age = Date.now() - Date.parse(stored.profileFetchedAt ?? '')
+      if (email && stored.email === email && age <= LIFE_MS) {
+        this.#email = email
+        this.#profile = stored.profile
+      } else if (stored.email || stored.profile) {
+        await this.#file.write(EMPTY_ACCOUNT_CACHE)
+      }
+    } catch (error) {
+      console.error('[nuv] the cached account could not be read', error)
+    }
+  }
+
+  async remember(email: string | null, profile: UserProfile): Promise<void> {
+    if (isDemoModeActive()) return
+    this.#email = email
+    this.#profile = profile
+    await this.#file
+      .write({ version: 1, email, profile, profileFetchedAt: new Date().toISOString() })
+      .catch(error => console.error('[nuv] account cache write failed', error))
+  }
+
+  async clear(reason: string): Promise<void> {
+    if (isDemoModeActive()) return
+    this.#email = null
+    this.#profile = null
+    await this.#file
+      .write(EMPTY_ACCOUNT_CACHE)
+      .catch(error => console.error(`[nuv] account cache clear failed (${reason})`, error))
+  }
+}

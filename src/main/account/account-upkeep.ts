@@ -1,0 +1,127 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { isAppQuitting } from '../base/quitting'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import type { AccountApi } from './account-api'
+import type { AccountCache } from './account-cache'
+import type { AuthStore } from './auth-store'
+import { isBackendError } from './backend-error'
+import { type AccountEvents, type SignInState, startBroadcast } from './sign-in-state'
+import { AuthRefreshError, type TokenRefresher } from './token-refresh'
+
+const WATCHDOG_PERIOD_MS = 60_000
+const TOKEN_MIN_VALIDITY_MS = 120_000
+/** A page that has just loaded does not listen yet. */
+const PAGE_SETTLING_MS = 500
+
+interface UpkeepServices {
+  store: AuthStore
+  cache: AccountCache
+  refresher: TokenRefresher
+  api: Pick<AccountApi, 'getProfile'>
+  signInState: SignInState
+  events: AccountEvents
+}
+
+/** Keeps the tokens usable and the profile fresh, from the start of the application on. */
+export class AccountUpkeep {
+  readonly #services: UpkeepServices
+  #startupRefresh: Promise<void> = Promise.resolve()
+
+  constructor(services: UpkeepServices) {
+    this.#services = services
+  }
+
+  /** Finishes when the cached profile is there; the back end is asked in the background. */
+  async start(): Promise<void> {
+    const { store, cache } = this.#services
+    const { email } = await store.read()
+    await cache.load(email)
+    this.#startupRefresh = this.#refreshAuthOnStartup()
+  }
+
+  startAuthWatchdog(): void {
+    mainState.authWatchdogTimer ??= setInterval(
+      () => void this.refreshTokenIfNeeded('watchdog'),
+      WATCHDOG_PERIOD_MS,
+    )
+  }
+
+  /** Tells the main window what the first refresh has brought, also when it came before the window. */
+  async reportStartupRefresh(): Promise<void> {
+    await this.#startupRefresh
+    if (isAppQuitting()) return
+    startBroadcast()
+    const { mainWindow, pendingForcedLogoutReason: code } = mainState
+    if (!code || !mainWindow) return
+    mainState.pendingForcedLogoutReason = null
+    if (mainWindow.page.isLoading()) {
+      await new Promise<void>(resolve => {
+        const stopListening = mainWindow.page.onLoadFinished(() => {
+          stopListening()
+          resolve()
+        })
+      })
+    }
+    await sleep(PAGE_SETTLING_MS)
+    sendEvent(mainWindow, 'forcedLogout', code)
+  }
+
+  async refreshTokenIfNeeded(reason: string): Promise<void> {
+    const { store, refresher, signInState } = this.#services
+    try {
+      await store.saveUnsaved()
+      const { accessToken, refreshToken } = await store.read()
+      if (accessToken && !refreshToken) {
+        await signInState.dropUnrefreshable(accessToken, `${reason} missing refresh token`)
+      } else {
+        await refresher.getValidAccessToken(TOKEN_MIN_VALIDITY_MS)
+      }
+    } catch (error) {
+      if (error instanceof AuthRefreshError) {
+        console.warn(`[nuv] ${reason} token refresh failed:`, error.kind, error.code)
+      } else {
+        console.error(`[nuv] ${reason} token refresh error:`, error)
+      }
+    }
+  }
+
+  async refreshAccountProfile(): Promise<void> {
+    if (isDemoModeActive()) return
+    const { store, cache, api, events } = this.#services
+    const revision = currentDemoRevision()
+    const { accessToken, email } = await store.read()
+    if (revision !== currentDemoRevision()) return
+    if (!accessToken) return cache.clear('missing access token')
+    void events.accountRefreshed()
+    try {
+      const reply = await api.getProfile()
+      if (isBackendError(reply)) {
+        return console.error('[nuv] getProfile returned error', reply.code, reply.message)
+      }
+      // The answer may have come after the user has left, or somebody else has signed in.
+      const stored = await store.read()
+      const isCurrent = revision === currentDemoRevision() && stored.accessToken && stored.email === email
+      if (isCurrent) await cache.remember(email, reply)
+    } catch (error) {
+      console.error('[nuv] getProfile failed', error)
+    }
+  }
+
+  /** Every start takes a new pair of tokens. */
+  async #refreshAuthOnStartup(): Promise<void> {
+    const { store, refresher } = this.#services
+    try {
+      if (!(await store.read()).refreshToken) return
+      await refresher.refreshAccessToken()
+      await this.refreshAccountProfile()
+    } catch (error) {
+      if (!(error instanceof AuthRefreshError)) {
+        console.error('[nuv] auth refresh on startup failed', error)
+      } else if (error.kind === 'transient') {
+        console.warn('[nuv] startup refresh temporarily unavailable:', error.code, error.httpStatus)
+      }
+    }
+  }
+}

@@ -1,0 +1,291 @@
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import {
+  call,
+  PASSWORD,
+  passSafetyCheck,
+  startTestBackend,
+  TestUser,
+} from '../../../platform/backend/testing/test-user'
+import { mainState } from '../base/state'
+import { TestInstallation } from './testing/test-installation'
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+let here: TestInstallation
+let email: string
+let users = 0
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  email = `user${++users}@example.com`
+  here = await TestInstallation.create(backend)
+})
+afterEach(async () => {
+  await backend.reset()
+  await here.remove()
+})
+
+async function register(address = email) {
+  const recaptchaToken = await passSafetyCheck(backend, 'auth_register')
+  return here.ask('authRegister', { email: address, password: PASSWORD, recaptchaToken })
+}
+
+const expired = { accessTokenSeconds: 0 }
+
+describe('signing in', () => {
+  test('opens the account, fills the profile and tells the other features', async () => {
+    expect(await register(` ${email} `)).toEqual({ ok: true, status: 'authenticated', email })
+    expect(await here.authState()).toMatchObject({
+      status: 'authenticated',
+      email,
+      profile: { email, emailVerified: true },
+      profileHydrated: true,
+    })
+    expect(here.events.signedIn).toHaveBeenCalledTimes(1)
+    expect(here.events.accountRefreshed).toHaveBeenCalledTimes(1)
+    expect(here.host.broadcastSnapshot).toHaveBeenCalled()
+  })
+
+  test('waits for the verification of a new address, and for the sign-in after it', async () => {
+    await backend.set({ verification: 'by-mail' })
+    expect(await register()).toEqual({ ok: true, status: 'pending_email_verification', email })
+    expect(await here.authState()).toMatchObject({ status: 'pending_email_verification', email })
+
+    await here.ask('authClearPending')
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated', email: null })
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({
+      code: 'email_not_verified',
+    })
+    expect(await here.authState()).toMatchObject({ status: 'pending_email_verification', email })
+
+    await call(backend, 'POST', '/__test/verify', { email })
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
+  })
+
+  test.each([
+    ['an address without a full stop', { email: 'a@b', password: PASSWORD }, 'validation_error:email'],
+    ['two at signs', { email: 'a@b@c.de', password: PASSWORD }, 'validation_error:email'],
+    ['a short password', { email: 'a@b.de', password: '1234567' }, 'validation_error:password'],
+    ['a wrong password', { email: 'a@b.de', password: '12345678' }, 'invalid_credentials'],
+  ])('refuses %s', async (_, credentials, code) => {
+    expect(await here.ask('authLogin', credentials)).toMatchObject({ ok: false, code })
+  })
+
+  test('says so when the network is dead', async () => {
+    await backend.fail({ path: '/v1/auth/login', cut: true })
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toEqual({
+      ok: false,
+      code: 'network_error',
+      message: 'The network request failed. Try again later.',
+    })
+  })
+})
+
+describe('an expired access token', () => {
+  test('is refreshed once for all that need it, and all get their data', async () => {
+    await register()
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.set({ accessTokenSeconds: 3600 })
+    const { refreshToken } = await here.account.store.read()
+    const fetched = vi.spyOn(globalThis, 'fetch')
+
+    const answers = await Promise.all([
+      here.ask('getStyleProfile'),
+      here.ask('getDictationStats', { tz: 'Europe/Paris', days: 7 }),
+      here.ask('putStyleProfile', { styleInfluences: 'brief', additionalContext: '', isEnabled: true }),
+    ])
+    expect(answers).toMatchObject([
+      { ok: true, profile: { isEnabled: true } },
+      { ok: true, stats: { timezone: 'Europe/Paris', totalWords: 0 } },
+      { ok: true, profile: { styleInfluences: 'brief' } },
+    ])
+    const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
+    fetched.mockRestore()
+    expect(refreshes).toHaveLength(1)
+    expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
+  })
+
+  test('of a sign-in that the back end refuses to renew ends it', async () => {
+    await register()
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.fail({ path: '/v1/auth/refresh', status: 401, code: 'invalid_token' })
+    expect(await here.ask('getStyleProfile')).toMatchObject({ ok: false, code: 'unauthorized' })
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated', email: null })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: false })
+  })
+
+  test('of a user who has to verify the address leads to that step and keeps what is stored', async () => {
+    await register()
+    await backend.fail({ path: '/v1/auth/refresh', status: 403, code: 'email_not_verified' })
+    await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
+    expect(await here.authState()).toMatchObject({ status: 'pending_email_verification', email })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: true })
+  })
+
+  test('outlasts a back end that is out of order, and the user hears the reason', async () => {
+    await register()
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.fail({ path: '/v1/auth/refresh', status: 503, code: 'server_error' })
+    expect(await here.ask('getStyleProfile')).toMatchObject({ ok: false, code: 'server_error' })
+    await backend.set({ accessTokenSeconds: 3600 })
+    expect(await here.ask('getStyleProfile')).toMatchObject({ ok: true })
+  })
+})
+
+describe('a device that is signed out from another one', () => {
+  beforeEach(async () => {
+    await register()
+    const elsewhere = new TestUser(backend, email, 'desktop')
+    await elsewhere.enter('login')
+    await elsewhere.call('POST', '/v1/me/devices/logout', { device_id: 'laptop' })
+  })
+
+  test('stops dictating, tells its user why, and can sign in again at once', async () => {
+    const window = here.desktop.windows.create({ width: 1, height: 1, page: {} })
+    Object.assign(mainState, { mainWindow: window, bootstrapComplete: true, activeSession: {} })
+    const fetched = vi.spyOn(globalThis, 'fetch')
+    const answers = await Promise.all([here.ask('getStyleProfile'), here.ask('getDevices')])
+    const paths = fetched.mock.calls.map(([url]) => new URL(String(url)).pathname)
+    fetched.mockRestore()
+
+    expect(answers).toMatchObject([{ code: 'device_revoked' }, { code: 'device_revoked' }])
+    expect(paths).not.toContain('/v1/auth/refresh')
+    expect(here.host.cancelSession).toHaveBeenCalled()
+    expect(here.events.signedOut).toHaveBeenCalledTimes(1)
+    expect(window.page.received('nuv:forced-logout')).toEqual(['device_revoked'])
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
+  })
+
+  test('keeps a new sign-in when the refusal of an old request comes late', async () => {
+    const old = await here.account.store.read()
+    await backend.fail({ path: '/v1/me/style-profile', delayMs: 300 })
+    const late = here.ask('getStyleProfile')
+    await here.ask('authLogin', { email, password: PASSWORD })
+    expect(await late).toMatchObject({ ok: false })
+    const { handleAuthRevocation } = here.account.feature.host!
+    expect(await handleAuthRevocation!({ code: 'device_revoked' }, old)).toBe(true)
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
+    expect(here.events.signedOut).not.toHaveBeenCalled()
+  })
+
+  test('is told at the next start, once the window listens', async () => {
+    here.restart()
+    const { beforeWindows, afterWindows } = here.account.feature
+    await beforeWindows!({} as never)
+    const window = here.desktop.windows.create({ width: 1, height: 1, page: {} })
+    mainState.mainWindow = window
+    await afterWindows!()
+    clearInterval(mainState.authWatchdogTimer!)
+    expect(window.page.received('nuv:forced-logout')).toEqual(['device_revoked'])
+  })
+})
+
+describe('signing out', () => {
+  test('cancels the dictation and leaves nothing behind, whatever fails', async () => {
+    await register()
+    const { refreshToken } = await here.account.store.read()
+    mainState.activeSession = {} as never
+    here.host.cancelSession.mockRejectedValueOnce(new Error('no runtime'))
+    await here.ask('authLogout')
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated', email: null })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: false })
+    const again = await call(backend, 'POST', '/v1/auth/refresh', { refresh_token: refreshToken })
+    expect(again.body.error.code).toBe('session_expired')
+  })
+
+  test('does not wait for a dead network', async () => {
+    await register()
+    await backend.fail({ path: '/v1/auth/logout', delayMs: 60_000 })
+    const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort())
+    const leaving = here.ask('authLogout')
+    await vi.waitFor(async () => expect((await here.authState()).status).toBe('unauthenticated'))
+    await leaving
+    expect(timeout).toHaveBeenCalledWith(5_000)
+    timeout.mockRestore()
+  })
+
+  test('of a workspace that is gone does nothing', async () => {
+    await register()
+    await here.ask('authLogout', -1)
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
+  })
+})
+
+describe('after a restart', () => {
+  const authFile = () => path.join(here.folder, 'user-data/auth.json')
+
+  test('without a network the user is still signed in, and the file holds no readable token', async () => {
+    await register()
+    const { accessToken, refreshToken } = await here.account.store.read()
+    const written = await readFile(authFile(), 'utf8')
+    for (const token of [accessToken, refreshToken]) expect(written).not.toContain(token)
+
+    here.restart()
+    await backend.fail({ path: '/v1/auth/refresh', cut: true })
+    await here.account.feature.beforeWindows!({} as never)
+    expect(await here.authState()).toMatchObject({ status: 'authenticated', email, profile: { email } })
+    await here.account.feature.shutDown!({} as never)
+    expect((await here.account.store.read()).refreshToken).toBe(refreshToken)
+  })
+
+  test('the answer to a refresh that a quit overtook is there', async () => {
+    await register()
+    const before = await here.account.store.read()
+    here.restart()
+    await backend.fail({ path: '/v1/auth/refresh', delayMs: 200 })
+    const fetched = vi.spyOn(globalThis, 'fetch')
+    await here.account.feature.beforeWindows!({} as never)
+    await vi.waitFor(() => expect(fetched).toHaveBeenCalled())
+    fetched.mockRestore()
+    await here.account.feature.shutDown!({} as never)
+    here.restart()
+    expect((await here.account.store.read()).refreshToken).not.toBe(before.refreshToken)
+    expect(await here.account.refresher.refreshAccessToken()).toBeTruthy()
+  })
+
+  test('development builds sign in again', async () => {
+    here.restart({ isPackaged: false })
+    await register()
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
+    here.restart({ isPackaged: false })
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+  })
+
+  test('a refreshed pair that the disk refused was kept and written later', async () => {
+    await register()
+    await rm(path.dirname(authFile()), { recursive: true })
+    await writeFile(path.dirname(authFile()), 'in the way')
+    const token = await here.account.refresher.refreshAccessToken()
+    expect(await here.ask('getDevices')).toMatchObject({ ok: true })
+
+    await rm(path.dirname(authFile()))
+    await here.account.feature.woke!()
+    here.restart()
+    expect((await here.account.store.read()).accessToken).toBe(token)
+  })
+})
+
+test('devices are listed and removed, and the nickname is changed', async () => {
+  await register()
+  await new TestUser(backend, email, 'desktop').enter('login')
+  expect(await here.ask('updateProfile', { displayName: 'Ada' })).toEqual({ ok: true })
+  expect((await here.authState()).profile?.displayName).toBe('Ada')
+  expect(await here.ask('getDevices')).toMatchObject({
+    devices: [
+      { deviceId: 'laptop', isCurrent: true, platform: process.platform, appVersion: '1.0.0' },
+      { deviceId: 'desktop', isCurrent: false },
+    ],
+  })
+  expect(await here.ask('logoutDevice', { deviceId: 'desktop' })).toEqual({ ok: true, deviceId: 'desktop' })
+  expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'laptop' }] })
+})

@@ -1,0 +1,75 @@
+import { z } from 'zod'
+import type { BackendError } from '#shared/errors/envelope'
+import { storedAuthSchema, type TokenPair } from './auth-store'
+import type { BackendClient } from './backend-client'
+import { readReply } from './backend-reply'
+
+const LOGOUT_TIMEOUT_MS = 5_000
+
+const tokenPairSchema = storedAuthSchema
+  .pick({ accessExpiresAt: true, refreshExpiresAt: true })
+  .extend({ accessToken: z.string().min(1), refreshToken: z.string().min(1) })
+
+const registrationSchema = z.union([
+  z.object({ status: z.literal('pending_email_verification') }).transform(() => null),
+  tokenPairSchema,
+  z.object({ accessToken: z.undefined() }).transform(() => null),
+])
+
+const statusReplySchema = z.object({ status: z.string() })
+
+export interface Credentials {
+  email: string
+  password: string
+}
+
+/** The calls that need no signed-in user. */
+export class AuthApi {
+  readonly #client: BackendClient
+  readonly #appVersion: string
+
+  constructor(client: BackendClient, appVersion: string) {
+    this.#client = client
+    this.#appVersion = appVersion
+  }
+
+  /** Null when the address has to be verified before the first sign-in. */
+  async registerAccount(
+    credentials: Credentials,
+    recaptchaToken: string,
+  ): Promise<TokenPair | BackendError | null> {
+    const response = await this.#enter('/register', credentials, { recaptcha_token: recaptchaToken })
+    return readReply(response, registrationSchema)
+  }
+
+  async loginAccount(credentials: Credentials): Promise<TokenPair | BackendError> {
+    return readReply(await this.#enter('/login', credentials), tokenPairSchema)
+  }
+
+  async requestTokenRefresh(refreshToken: string): Promise<TokenPair | BackendError> {
+    return readReply(
+      await this.#client.postAuth('/refresh', { refresh_token: refreshToken }),
+      tokenPairSchema,
+    )
+  }
+
+  /** The user has left in any case: whether the back end hears of it changes nothing here. */
+  async revokeRefreshToken(refreshToken: string): Promise<void> {
+    const signal = AbortSignal.timeout(LOGOUT_TIMEOUT_MS)
+    await this.#client.postAuth('/logout', { refresh_token: refreshToken }, { signal }).catch(() => {})
+  }
+
+  async resendVerificationEmail(email: string, recaptchaToken: string) {
+    const body = { email, recaptcha_token: recaptchaToken }
+    return readReply(await this.#client.postAuth('/resend-verification', body), statusReplySchema)
+  }
+
+  async requestPasswordReset(email: string) {
+    return readReply(await this.#client.postAuth('/forgot-password', { email }), statusReplySchema)
+  }
+
+  async #enter(path: string, credentials: Credentials, more: object = {}): Promise<Response> {
+    const body = { ...credentials, platform: process.platform, app_version: this.#appVersion, ...more }
+    return this.#client.postAuth(path, body, { headers: { 'X-Device-Id': await this.#client.deviceId() } })
+  }
+}

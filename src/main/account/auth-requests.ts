@@ -1,0 +1,106 @@
+import { currentDemoRevision, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
+import { mt } from '../base/language'
+import type { RequestHandlers } from '../base/requests'
+import type { AccountUpkeep } from './account-upkeep'
+import type { AuthApi } from './auth-api'
+import type { AuthStore, TokenPair } from './auth-store'
+import { normalizeAuthEmail, validateAuthPassword } from './credentials'
+import { answerWith, demoModeFailure, failure } from './results'
+import { type AccountEvents, type SignInState, startBroadcast } from './sign-in-state'
+
+interface AuthServices {
+  api: AuthApi
+  store: AuthStore
+  signInState: SignInState
+  upkeep: AccountUpkeep
+  events: AccountEvents
+}
+
+/** Signing up, in and out, and the mails that go with it. */
+export function authRequests({ api, store, signInState, upkeep, events }: AuthServices): RequestHandlers {
+  async function signIn(email: string, tokens: TokenPair) {
+    await store.write({ ...tokens, email, pendingVerificationEmail: null })
+    await upkeep.refreshAccountProfile()
+    void events.signedIn()
+    startBroadcast()
+    return { status: 'authenticated', email }
+  }
+
+  return {
+    async authRegister(_page, request) {
+      const credentials = checkCredentials(request)
+      if ('ok' in credentials) return credentials
+      const { email } = credentials
+      return answerWith(
+        'auth register',
+        () => api.registerAccount(credentials, request.recaptchaToken ?? ''),
+        async tokens => {
+          if (tokens) return signIn(email, tokens)
+          await signInState.awaitVerification(email)
+          return { status: 'pending_email_verification', email }
+        },
+      )
+    },
+
+    async authLogin(_page, request) {
+      const credentials = checkCredentials(request)
+      if ('ok' in credentials) return credentials
+      const { email } = credentials
+      const result = await answerWith(
+        'auth login',
+        () => api.loginAccount(credentials),
+        tokens => signIn(email, tokens),
+      )
+      if (!result.ok && result.code === 'email_not_verified') await signInState.awaitVerification(email)
+      return result
+    },
+
+    async authLogout(_page, demoRevision) {
+      // The request was made in a workspace that is gone.
+      if ((demoRevision ?? currentDemoRevision()) !== currentDemoRevision()) return
+      await (getDemoWorkspace()?.leave() ?? signInState.signOut())
+    },
+
+    async authResendVerification(_page, request) {
+      const email = checkEmail(request.email)
+      if (typeof email !== 'string') return email
+      return answerWith(
+        'auth resend-verification',
+        () => api.resendVerificationEmail(email, request.recaptchaToken ?? ''),
+        ({ status }) => ({ status }),
+      )
+    },
+
+    async authForgotPassword(_page, request) {
+      const email = checkEmail(request.email)
+      if (typeof email !== 'string') return email
+      return answerWith(
+        'auth forgot-password',
+        () => api.requestPasswordReset(email),
+        ({ status }) => ({ status }),
+      )
+    },
+
+    async authClearPending() {
+      if (isDemoModeActive()) return
+      await store
+        .write({ pendingVerificationEmail: null })
+        .catch(error => console.error('[nuv] auth clear-pending failed', error))
+      startBroadcast()
+    },
+  }
+}
+
+function checkEmail(input: unknown) {
+  if (isDemoModeActive()) return demoModeFailure()
+  return normalizeAuthEmail(input) ?? failure('validation_error:email', mt('邮箱格式不正确'))
+}
+
+function checkCredentials({ email: input, password }: { email: string; password: string }) {
+  const email = checkEmail(input)
+  if (typeof email !== 'string') return email
+  if (!validateAuthPassword(password)) {
+    return failure('validation_error:password', mt('密码需要 8–128 个字符'))
+  }
+  return { email, password }
+}

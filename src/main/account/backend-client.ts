@@ -1,0 +1,66 @@
+import { buildSettings } from '#shared/build-settings'
+import { isDemoModeActive } from '../base/demo-state'
+
+const DEVELOPMENT_BACK_END = 'http://127.0.0.1:18080'
+const TIMEOUT_MS = 30_000
+
+export function apiBaseUrl(isPackaged: boolean): string {
+  const usesProduction = isPackaged || process.env.NUV_FORCE_PROD_API === '1'
+  return usesProduction ? buildSettings.apiOrigin : DEVELOPMENT_BACK_END
+}
+
+export interface BackendRequest {
+  method?: string
+  headers?: Record<string, string>
+  /** Sent as JSON. */
+  body?: unknown
+  /** Takes the place of the usual time-out of 30 s, which ends reading the answer too. */
+  signal?: AbortSignal
+}
+
+/** Sends single requests to the back end and hands back whatever it answers; only a failing network throws. */
+export class BackendClient {
+  readonly #origin: string
+  readonly #readDeviceId: () => Promise<string>
+
+  constructor(origin: string, readDeviceId: () => Promise<string>) {
+    this.#origin = origin
+    this.#readDeviceId = readDeviceId
+  }
+
+  /** "unknown" until this installation has an id. */
+  async deviceId(): Promise<string> {
+    return (await this.#readDeviceId().catch(() => '')) || 'unknown'
+  }
+
+  postAuth(path: string, body: object, request: BackendRequest = {}): Promise<Response> {
+    return this.#send(`/v1/auth${path}`, { ...request, method: 'POST', body })
+  }
+
+  async authorizedRequest(
+    path: string,
+    accessToken: string,
+    request: BackendRequest = {},
+  ): Promise<Response> {
+    const headers = {
+      Authorization: `Bearer ${accessToken}`,
+      'X-Device-Id': await this.deviceId(),
+      ...request.headers,
+    }
+    return this.#send(path, { ...request, headers })
+  }
+
+  async #send(path: string, { method, headers, body, signal }: BackendRequest): Promise<Response> {
+    if (isDemoModeActive()) return demoModeResponse()
+    return fetch(this.#origin + path, {
+      method,
+      headers: body === undefined ? headers : { ...headers, 'Content-Type': 'application/json' },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal: signal ?? AbortSignal.timeout(TIMEOUT_MS),
+    })
+  }
+}
+
+function demoModeResponse(): Response {
+  return Response.json({ error: { code: 'demo_mode', message: 'Demo mode' } }, { status: 409 })
+}

@@ -1,0 +1,51 @@
+// How the account's part of the back end tells its refusals. The message is kept as it came: the sign-in screen
+// knows the codes and shows it only for those that it doesn't know.
+import type { BackendError } from '#shared/errors/envelope'
+
+export function isBackendError(value: unknown): value is BackendError {
+  return isRecord(value) && 'httpStatus' in value
+}
+
+export async function parseBackendError(response: Response): Promise<BackendError> {
+  const body: unknown = await response.json().catch(() => null)
+  const told = body === null ? { code: 'unknown', message: response.statusText } : readBody(body)
+  return { ...told, httpStatus: response.status }
+}
+
+type ToldError = Omit<BackendError, 'httpStatus'>
+
+function readBody(body: unknown): ToldError {
+  const { error, detail } = isRecord(body) ? body : {}
+  if (isRecord(error)) return readError(error)
+  if (Array.isArray(detail) && detail.length > 0) {
+    const { field, message } = readInvalidField(detail)
+    return { code: `validation_error:${field}`, message }
+  }
+  if (isRecord(detail)) return { code: asText(detail.code) || 'unknown', message: asText(detail.message) }
+  if (typeof detail === 'string' && detail) return { code: detail, message: detail }
+  return { code: 'unknown', message: JSON.stringify(body) }
+}
+
+function readError({ code, message, details }: Record<string, unknown>): ToldError {
+  const told = { code: asText(code) || 'unknown', message: asText(message) }
+  if (typeof details !== 'object' || details === null) return told
+  if (told.code !== 'validation_error' || !Array.isArray(details)) return { ...told, details }
+  const invalid = readInvalidField(details)
+  return {
+    code: invalid.field ? `validation_error:${invalid.field}` : told.code,
+    message: invalid.message || told.message,
+    details,
+  }
+}
+
+/** The first of the fields that the back end found fault with. */
+function readInvalidField([first]: unknown[]): { field: string; message: string } {
+  const { loc, msg } = isRecord(first) ? first : {}
+  return { field: Array.isArray(loc) ? asText(loc.at(-1)) : '', message: asText(msg) }
+}
+
+const asText = (value: unknown) => (value == null ? '' : String(value))
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,95 @@
+import path from 'node:path'
+import type { Desktop } from '#desktop/contract'
+import { isE2EMode } from '../base/automation'
+import { isDemoModeActive } from '../base/demo-state'
+import type { Feature } from '../base/feature'
+import { JsonFileStore } from '../base/json-file-store'
+import { AccountApi } from './account-api'
+import { AccountCache, accountCacheSchema, EMPTY_ACCOUNT_CACHE } from './account-cache'
+import { AccountUpkeep } from './account-upkeep'
+import { AuthApi } from './auth-api'
+import { authRequests } from './auth-requests'
+import { AuthStore, SIGNED_OUT, storedAuthSchema } from './auth-store'
+import { AuthorizedClient } from './authorized-client'
+import { apiBaseUrl, BackendClient } from './backend-client'
+import { profileRequests } from './profile-requests'
+import { openRecaptchaWindow } from './recaptcha-window'
+import { demoModeFailure } from './results'
+import { type AccountEvents, SignInState } from './sign-in-state'
+import { TokenRefresher } from './token-refresh'
+import { TokenSealing } from './token-sealing'
+
+interface AccountOptions {
+  desktop: Pick<Desktop, 'app' | 'vault' | 'windows' | 'messages'>
+  readDeviceId: () => Promise<string>
+  events: AccountEvents
+  apiOrigin?: string
+}
+
+export interface Account {
+  feature: Feature
+  /** Through this every feature speaks to the back end in the name of the user. */
+  client: AuthorizedClient
+  store: AuthStore
+  refresher: TokenRefresher
+}
+
+export function createAccount({
+  desktop,
+  readDeviceId,
+  events,
+  apiOrigin = apiBaseUrl(desktop.app.isPackaged),
+}: AccountOptions): Account {
+  const file = (name: string) => path.join(desktop.app.folder('user-data'), name)
+  const store = new AuthStore(
+    new JsonFileStore(file('auth.json'), storedAuthSchema, SIGNED_OUT),
+    new TokenSealing(desktop),
+  )
+  const cache = new AccountCache(
+    new JsonFileStore(file('account-cache.json'), accountCacheSchema, EMPTY_ACCOUNT_CACHE),
+  )
+  const backend = new BackendClient(apiOrigin, readDeviceId)
+  const authApi = new AuthApi(backend, desktop.app.version)
+  const signInState = new SignInState({ store, cache, api: authApi, events })
+  const refresher = new TokenRefresher({
+    store,
+    requestTokenRefresh: refreshToken => authApi.requestTokenRefresh(refreshToken),
+    onRejected: (error, refreshToken) => signInState.handleTerminalRefreshFailure(error, refreshToken),
+  })
+  const client = new AuthorizedClient(backend, store, refresher)
+  const api = new AccountApi(client, () => void upkeep.refreshAccountProfile())
+  const upkeep = new AccountUpkeep({ store, cache, refresher, api, signInState, events })
+
+  return {
+    client,
+    store,
+    refresher,
+    feature: {
+      name: 'account',
+      host: {
+        buildAuthState: () => signInState.buildAuthState(),
+        handleAuthRevocation: (error, tokens) => signInState.handleAuthRevocation(error, tokens),
+      },
+      requests: {
+        ...authRequests({ api: authApi, store, signInState, upkeep, events }),
+        ...profileRequests({ api, store, cache }),
+        requestRecaptchaToken: (_page, { action }) =>
+          isDemoModeActive() ? demoModeFailure() : openRecaptchaWindow(desktop, action),
+      },
+      // Scripts that drive the application say themselves who is signed in.
+      ...(!isE2EMode && {
+        beforeWindows: () => upkeep.start(),
+        async afterWindows() {
+          upkeep.startAuthWatchdog()
+          await upkeep.reportStartupRefresh()
+        },
+        woke: () => upkeep.refreshTokenIfNeeded('wake'),
+      }),
+      // A refresh under way has used up the stored token already: its answer must reach the file.
+      async shutDown() {
+        await refresher.stop()
+        await store.saveUnsaved()
+      },
+    },
+  }
+}

@@ -1,0 +1,27 @@
+import type { BackendError } from '#shared/errors/envelope'
+import type { AccountResult, RequestFailure } from '#shared/ipc/requests/account'
+import { mt } from '../base/language'
+import { NotSignedInError } from './authorized-client'
+import { isBackendError } from './backend-error'
+
+export function failure(code: string, message: string): RequestFailure {
+  return { ok: false, code, message }
+}
+
+export const demoModeFailure = () => failure('demo_mode', mt('演示模式下不可用'))
+
+/** Runs one call to the back end. Whatever becomes of it is an answer for the page. */
+export async function answerWith<Reply, Data extends object>(
+  operation: string,
+  call: () => Promise<Reply | BackendError>,
+  toData: (reply: Reply) => Data | Promise<Data>,
+): Promise<AccountResult<Data>> {
+  try {
+    const reply = await call()
+    return isBackendError(reply) ? failure(reply.code, reply.message) : { ok: true, ...(await toData(reply)) }
+  } catch (error) {
+    if (error instanceof NotSignedInError) return failure('unauthenticated', mt('请先登录'))
+    console.error(`[nuv] ${operation} failed`, error)
+    return failure('network_error', mt('网络请求失败，请稍后重试'))
+  }
+}

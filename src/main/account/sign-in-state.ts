@@ -1,0 +1,136 @@
+import type { BackendError } from '#shared/errors/envelope'
+import { isRevocationCode } from '#shared/errors/revocation'
+import type { AuthState } from '#shared/records/account'
+import { isE2EMode } from '../base/automation'
+import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
+import type { Feature } from '../base/feature'
+import { broadcastSnapshot, cancelSession, type RequestTokens } from '../base/host'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import type { AccountCache } from './account-cache'
+import type { AuthApi } from './auth-api'
+import { type AuthStore, SIGNED_OUT, type StoredAuth, type TokenPair } from './auth-store'
+
+/** Tells all features; one that fails disturbs no other. */
+export interface AccountEvents {
+  signedIn(): Promise<void>
+  signedOut(...end: Parameters<NonNullable<Feature['signedOut']>>): Promise<void>
+  accountRefreshed(): Promise<void>
+}
+
+interface SignInServices {
+  store: AuthStore
+  cache: AccountCache
+  api: Pick<AuthApi, 'revokeRefreshToken'>
+  events: AccountEvents
+}
+
+/** What the application believes about its user, and every way in which that ends. */
+export class SignInState {
+  readonly #services: SignInServices
+
+  constructor(services: SignInServices) {
+    this.#services = services
+  }
+
+  async buildAuthState(): Promise<AuthState> {
+    const demo = getDemoWorkspace()
+    if (demo) return structuredClone(demo.account)
+    const { accessToken, email, pendingVerificationEmail } = await this.#services.store.read()
+    if (accessToken) {
+      const profile = this.#services.cache.profileOf(email)
+      return { status: 'authenticated', email, profile, profileHydrated: profile !== null }
+    }
+    const status = pendingVerificationEmail ? 'pending_email_verification' : 'unauthenticated'
+    return { status, email: pendingVerificationEmail, profile: null, profileHydrated: false }
+  }
+
+  async awaitVerification(email: string): Promise<void> {
+    await this.#services.store.write({ email, pendingVerificationEmail: email })
+    startBroadcast()
+  }
+
+  /** The user leaves. Nothing that fails on the way keeps the tokens. */
+  async signOut(): Promise<void> {
+    const { store, api } = this.#services
+    await this.#cancelDictation('sign-out')
+    const { refreshToken } = await store.read().catch(() => SIGNED_OUT)
+    await store.clear()
+    await this.#followEnd('logout')
+    if (refreshToken) await api.revokeRefreshToken(refreshToken)
+  }
+
+  /** See `Host.handleAuthRevocation`. */
+  async handleAuthRevocation({ code }: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean> {
+    if (isDemoModeActive() || !isRevocationCode(code)) return false
+    const { store } = this.#services
+    if (!isSignInOf(tokens, await store.read().catch(() => SIGNED_OUT))) return true
+    console.error(`[nuv] auth revocation detected: ${code}`)
+    await this.#cancelDictation('revocation')
+    // The user may have signed in anew meanwhile.
+    if (!(await this.#end(tokens, () => SIGNED_OUT))) return true
+    const followed = this.#followEnd('revocation')
+    if (!mainState.bootstrapComplete || !sendEvent(mainState.mainWindow, 'forcedLogout', code)) {
+      mainState.pendingForcedLogoutReason = code
+    }
+    await followed
+    return true
+  }
+
+  /** The back end gives no more tokens for this one. */
+  async handleTerminalRefreshFailure(error: BackendError, refreshToken: string): Promise<void> {
+    if (isE2EMode || (await this.handleAuthRevocation(error, { refreshToken }))) return
+    if (error.code !== 'email_not_verified') {
+      if (await this.#end({ refreshToken }, () => SIGNED_OUT))
+        await this.#followEnd('terminal refresh failure')
+      return
+    }
+    const hasEnded = await this.#end({ refreshToken }, ({ email }) => ({
+      accessToken: null,
+      refreshToken: null,
+      pendingVerificationEmail: email,
+    }))
+    if (hasEnded) await this.#followEnd('refresh email_not_verified', { awaitsVerification: true })
+  }
+
+  /** An access token that nothing can replace is as good as none. */
+  async dropUnrefreshable(accessToken: string, reason: string): Promise<void> {
+    if (await this.#end({ accessToken }, () => SIGNED_OUT)) await this.#followEnd(reason)
+  }
+
+  async #end(
+    tokens: RequestTokens,
+    change: (current: Readonly<StoredAuth>) => Partial<StoredAuth>,
+  ): Promise<boolean> {
+    let hasEnded = false
+    await this.#services.store.update(current => {
+      hasEnded = isSignInOf(tokens, current)
+      return hasEnded ? change(current) : null
+    })
+    return hasEnded
+  }
+
+  async #followEnd(reason: string, { awaitsVerification } = { awaitsVerification: false }): Promise<void> {
+    const { cache, events } = this.#services
+    startBroadcast()
+    await Promise.all([cache.clear(reason), events.signedOut({ awaitsVerification })])
+    // Once more, for what the features have dropped.
+    startBroadcast()
+  }
+
+  async #cancelDictation(reason: string): Promise<void> {
+    if (!mainState.activeSession && !mainState.startSessionPromise) return
+    await cancelSession().catch(error => console.error(`[nuv] cancelSession during ${reason} failed`, error))
+  }
+}
+
+function isSignInOf({ accessToken, refreshToken }: RequestTokens, stored: TokenPair): boolean {
+  return (
+    (!!accessToken && accessToken === stored.accessToken) ||
+    (!!refreshToken && refreshToken === stored.refreshToken)
+  )
+}
+
+export function startBroadcast(): void {
+  broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+}

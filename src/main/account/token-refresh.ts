@@ -1,0 +1,135 @@
+import type { BackendError } from '#shared/errors/envelope'
+import { isDemoModeActive } from '../base/demo-state'
+import type { AuthStore, TokenPair } from './auth-store'
+import { isBackendError } from './backend-error'
+
+const MAX_REFRESH_RETRIES = 2
+
+type Refusal = Pick<BackendError, 'code' | 'message' | 'httpStatus'>
+
+const NO_SESSION: Refusal = { code: 'unauthorized', message: '请先登录', httpStatus: 401 }
+const DEMO_MODE: Refusal = { code: 'demo_mode', message: 'Demo mode', httpStatus: 0 }
+const CONFLICT: Refusal = {
+  code: 'refresh_conflict',
+  message: 'token refresh raced repeatedly',
+  httpStatus: 0,
+}
+
+export class AuthRefreshError extends Error {
+  override readonly name = 'AuthRefreshError'
+  /** "transient" decided nothing: a later refresh can still succeed. */
+  readonly kind: 'transient' | 'no_session' | 'rejected'
+  readonly code: string
+  readonly httpStatus: number
+
+  constructor(kind: AuthRefreshError['kind'], { code, message, httpStatus }: Refusal, cause?: unknown) {
+    super(message, { cause })
+    this.kind = kind
+    this.code = code
+    this.httpStatus = httpStatus
+  }
+}
+
+interface RefreshServices {
+  store: AuthStore
+  requestTokenRefresh(refreshToken: string): Promise<TokenPair | BackendError>
+  /** The back end refuses a refresh token for good. */
+  onRejected(error: BackendError, refreshToken: string): Promise<void>
+}
+
+/** Each refresh uses its token up, so every token is sent once, whoever asks, and all who ask get the answer. */
+export class TokenRefresher {
+  readonly #services: RefreshServices
+  readonly #inFlight = new Map<string, Promise<string | null>>()
+  #pauses = 0
+
+  constructor(services: RefreshServices) {
+    this.#services = services
+  }
+
+  /** With the token that just failed nothing is sent when another caller has replaced it meanwhile. */
+  async refreshAccessToken({ staleAccessToken }: { staleAccessToken?: string | null } = {}): Promise<string> {
+    let stale = staleAccessToken
+    for (let retries = 0; retries <= MAX_REFRESH_RETRIES; retries += 1) {
+      const { accessToken, refreshToken } = await this.#services.store.read()
+      if (isDemoModeActive() || this.#pauses > 0) throw new AuthRefreshError('transient', DEMO_MODE)
+      if (!refreshToken) throw new AuthRefreshError('no_session', NO_SESSION)
+      if (stale !== undefined && accessToken && accessToken !== stale) return accessToken
+      const refreshed = await this.#refreshOnce(refreshToken)
+      if (refreshed) return refreshed
+      stale = accessToken
+    }
+    throw new AuthRefreshError('transient', CONFLICT)
+  }
+
+  /** Null when nobody is signed in. */
+  async getValidAccessToken(minValidityMs: number): Promise<string | null> {
+    const { accessToken, refreshToken, accessExpiresAt } = await this.#services.store.read()
+    if (isDemoModeActive() || !refreshToken) return null
+    const remainingMs = Date.parse(accessExpiresAt ?? '') - Date.now()
+    if (accessToken && remainingMs > minValidityMs) return accessToken
+    return this.refreshAccessToken({ staleAccessToken: accessToken })
+  }
+
+  /** Lets no refresh begin any more, and finishes when the answers to the last ones are stored. */
+  async stop(): Promise<void> {
+    this.#pauses += 1
+    await Promise.allSettled(this.#inFlight.values())
+  }
+
+  async withRefreshesPaused<Result>(task: () => Promise<Result>): Promise<Result> {
+    try {
+      await this.stop()
+      return await task()
+    } finally {
+      this.#pauses -= 1
+    }
+  }
+
+  /** Null when the pair was replaced meanwhile: the stored one is to be looked at again. */
+  #refreshOnce(refreshToken: string): Promise<string | null> {
+    const running = this.#inFlight.get(refreshToken)
+    if (running) return running
+    const refresh = this.#refresh(refreshToken).finally(() => this.#inFlight.delete(refreshToken))
+    this.#inFlight.set(refreshToken, refresh)
+    return refresh
+  }
+
+  async #refresh(refreshToken: string): Promise<string | null> {
+    const { store, requestTokenRefresh } = this.#services
+    const reply = await requestTokenRefresh(refreshToken).catch(cause => {
+      console.error('[nuv] token refresh network error', cause)
+      const message = cause instanceof Error ? cause.message : String(cause)
+      throw new AuthRefreshError('transient', { code: 'network_error', message, httpStatus: 0 }, cause)
+    })
+    if (isBackendError(reply)) return this.#handleRefusal(reply, refreshToken)
+    // A sign-in or sign-out that came first stays as it is.
+    const stored = await store.update(current =>
+      current.refreshToken === refreshToken ? { ...reply, pendingVerificationEmail: null } : null,
+    )
+    if (!stored.refreshToken || !stored.accessToken) throw new AuthRefreshError('no_session', NO_SESSION)
+    return stored.accessToken
+  }
+
+  async #handleRefusal(error: BackendError, refreshToken: string): Promise<null> {
+    const { store, onRejected } = this.#services
+    const { code, httpStatus } = error
+    if (![400, 401, 403].includes(httpStatus)) {
+      console.warn('[nuv] token refresh temporarily unavailable:', code, httpStatus)
+      throw new AuthRefreshError('transient', error)
+    }
+    const before = await store.read()
+    if (!before.refreshToken) throw new AuthRefreshError('no_session', error)
+    if (before.refreshToken !== refreshToken) {
+      console.warn(`[nuv] token refresh ${code} for a superseded refresh token; using the stored one`)
+      return null
+    }
+    console.error(`[nuv] token refresh rejected: ${code} (${httpStatus})`)
+    await onRejected(error, refreshToken).catch(failure =>
+      console.error('[nuv] auth rejection handler failed', failure),
+    )
+    const after = await store.read()
+    if (after.refreshToken && after.refreshToken !== refreshToken) return null
+    throw new AuthRefreshError('rejected', error)
+  }
+}
