@@ -1,10 +1,13 @@
 import type { FolderEntry } from '#shared/records/notes'
 import type { DatabaseResolver } from './connection'
+import { ListCache } from './list-cache'
 import { type FoldersStore, normalizeFolderName } from './stores'
 
 let createdFolders = 0
 
 export class FoldersRepository implements FoldersStore {
+  private readonly folders = new ListCache<FolderEntry>(['folders'])
+
   constructor(
     private readonly resolveDb: DatabaseResolver,
     private readonly now = () => new Date(),
@@ -12,11 +15,14 @@ export class FoldersRepository implements FoldersStore {
 
   /** By name; only ASCII letters are compared without their case. */
   list(): FolderEntry[] {
-    return this.resolveDb()
-      .prepare<[], FolderEntry>(
-        'SELECT id, name, created_at AS createdAt FROM folders ORDER BY name COLLATE NOCASE',
-      )
-      .all()
+    const db = this.resolveDb()
+    return this.folders.get(db, () =>
+      db
+        .prepare<[], FolderEntry>(
+          'SELECT id, name, created_at AS createdAt FROM folders ORDER BY name COLLATE NOCASE',
+        )
+        .all(),
+    )
   }
 
   create(name: string): FolderEntry {

@@ -1,6 +1,7 @@
 import { type HistoryEntry, historyEntrySchema } from '#shared/records/notes'
 import type { OutputMode } from '#shared/settings/vocabulary'
 import type { DatabaseResolver } from './connection'
+import { ListCache } from './list-cache'
 import type { Logger } from './logger'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, HistoryStore } from './stores'
@@ -14,6 +15,7 @@ interface HistoryRow {
 export class HistoryRepository implements HistoryStore {
   private readonly now: () => Date
   private readonly readable: ReadableRows
+  private readonly liveEntries = new ListCache<HistoryEntry>(['history'])
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
@@ -24,7 +26,9 @@ export class HistoryRepository implements HistoryStore {
   }
 
   list(): HistoryEntry[] {
-    return this.readEntries('WHERE deleted_at IS NULL ORDER BY created_at DESC')
+    return this.liveEntries.get(this.resolveDb(), () =>
+      this.readEntries('WHERE deleted_at IS NULL ORDER BY created_at DESC'),
+    )
   }
 
   /** The last trashed first. */

@@ -3,6 +3,7 @@ import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/records/note-colors'
 import type { NoteAttachment, NoteEntry } from '#shared/records/notes'
 import type { DatabaseResolver } from './connection'
+import { ListCache } from './list-cache'
 import type { Logger } from './logger'
 import { compareNotes } from './note-order'
 import {
@@ -47,6 +48,8 @@ export class NotesRepository implements NotesStore {
   private readonly readableNotes: ReadableRows
   private readonly readableAttachments: ReadableRows
 
+  private readonly liveNotes = new ListCache<NoteEntry>(['notes', 'attachments'])
+
   // Kept for each connection: demo mode puts another one under this repository and takes it away again.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
   private readonly searchable = new WeakSet<Database>()
@@ -67,9 +70,8 @@ export class NotesRepository implements NotesStore {
     if (this.listedLanguage.get(db) !== language) this.refreshWelcomeNote(language)
     this.listedLanguage.set(db, language)
 
-    const notes = this.readNotes(
-      'WHERE deleted_at IS NULL ORDER BY COALESCE(updated_at, created_at) DESC',
-      [],
+    const notes = this.liveNotes.get(db, () =>
+      this.readNotes('WHERE deleted_at IS NULL ORDER BY COALESCE(updated_at, created_at) DESC', []),
     )
     const pins = pinsOf.get(db)
     if (!pins) return notes

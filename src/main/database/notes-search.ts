@@ -21,19 +21,20 @@ const FTS_MIN_TOKEN_CHARS = 3
  */
 const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
 
-/** Writes the index row of a note. It keeps its place when there is one. */
+/**
+ * Writes the index row of a note. It keeps its place when there is one. Runs inside the caller's transaction: one
+ * of its own would make SQLite write out the whole index after each note.
+ */
 export function syncFts(db: Database, sessionId: string, html: string): void {
-  db.transaction(() => {
-    const rowid = ftsRowid(db, sessionId)
-    if (rowid !== null) db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(rowid)
-    const { lastInsertRowid } = db
-      .prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)')
-      .run(rowid, htmlToPlainText(html) + END_MARK, sessionId)
-    db.prepare('INSERT OR REPLACE INTO note_fts_rows (session_id, fts_rowid) VALUES (?, ?)').run(
-      sessionId,
-      lastInsertRowid,
-    )
-  })()
+  const rowid = ftsRowid(db, sessionId)
+  if (rowid !== null) db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(rowid)
+  const { lastInsertRowid } = db
+    .prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)')
+    .run(rowid, htmlToPlainText(html) + END_MARK, sessionId)
+  db.prepare('INSERT OR REPLACE INTO note_fts_rows (session_id, fts_rowid) VALUES (?, ?)').run(
+    sessionId,
+    lastInsertRowid,
+  )
 }
 
 export function deleteFts(db: Database, sessionId: string): void {
@@ -77,12 +78,13 @@ export function searchNotes(
   const conditions = ranked
     ? [{ sql: 'notes_fts MATCH ?', values: [terms.map(quoted).join(' ')] }]
     : terms.map(substringCondition)
+  // CROSS JOIN keeps this order: SQLite would rather read all notes first.
   const hits = db
     .prepare<unknown[], NoteSearchHit>(
       `SELECT notes.session_id AS sessionId, ${ranked ? 'bm25(notes_fts)' : '0'} AS rank
        FROM notes_fts
-       JOIN note_fts_rows ON note_fts_rows.fts_rowid = notes_fts.rowid
-       JOIN notes ON notes.session_id = note_fts_rows.session_id
+       CROSS JOIN note_fts_rows ON note_fts_rows.fts_rowid = notes_fts.rowid
+       CROSS JOIN notes ON notes.session_id = note_fts_rows.session_id
        WHERE ${conditions.map(condition => condition.sql).join(' AND ')}
        ${includeTrash ? '' : 'AND notes.deleted_at IS NULL'}
        ${ranked ? 'ORDER BY rank' : ''}
