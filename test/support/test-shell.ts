@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
+import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
 import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
 import type { SystemServices } from '../../platform/desktop/system'
 
@@ -39,14 +40,14 @@ export class TestShell {
   readonly #runs = new Map<number, (ran: { value?: unknown; error?: string }) => void>()
   #lastRun = 0
 
-  private constructor(folder: string, display: string | null) {
+  private constructor(folder: string, display: string | null, standIns: StandIns) {
     this.folder = folder
     let exit = (_code: number) => {}
     this.exited = new Promise(resolve => {
       exit = resolve
     })
     this.desktop = createDesktop(
-      { name: 'TestShell', version: '1.2.3', isPackaged: true, buildFolder: folder, display, exit },
+      { name: 'TestShell', version: '1.2.3', isPackaged: true, buildFolder: folder, display, standIns, exit },
       () => systemWithin(path.join(folder, 'user-data')),
     )
     // Closing the last window ends no test.
@@ -59,9 +60,11 @@ export class TestShell {
 
   static async start({
     display = null,
+    standIns = {},
     beforeReady = (_desktop: Desktop) => {},
   }: {
     display?: string | null
+    standIns?: StandIns
     beforeReady?: (desktop: Desktop) => void
   } = {}): Promise<TestShell> {
     const folder = await mkdtemp(path.join(tmpdir(), 'test-shell-'))
@@ -69,7 +72,7 @@ export class TestShell {
     await mkdir(path.join(folder, 'bridge'))
     await writeFile(path.join(folder, 'renderer/index.html'), PAGE)
     await writeFile(path.join(folder, 'bridge/test.js'), BRIDGE)
-    const shell = new TestShell(folder, display)
+    const shell = new TestShell(folder, display, standIns)
     beforeReady(shell.desktop)
     await shell.desktop.app.whenReady()
     return shell
@@ -114,7 +117,7 @@ function systemWithin(userData: string): SystemServices {
       requestSingleInstance: () => true,
       onSecondInstance: () => () => {},
     },
-    screen: { cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
+    screen: { displays: () => [display], cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
     start: async () => {},
     close: async () => {},
   } as unknown as SystemServices

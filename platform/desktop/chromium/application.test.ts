@@ -57,7 +57,7 @@ test('a quit runs in its order, once nobody holds it, and leaves nothing behind'
   expect(events).toEqual(['requested', 'close 2', 'closed 2', 'quitting with 0 windows', 'quit 0'])
   await expectNothingLeft(shell, socket)
   await shell.stop()
-}, 30_000)
+})
 
 test('without its browser the application says why it ends, after its own clean-up', async () => {
   const shell = await TestShell.start()
@@ -85,4 +85,4 @@ test('without its browser the application says why it ends, after its own clean-
   report.mockRestore()
   await expectNothingLeft(shell, socket)
   await shell.stop()
-}, 30_000)
+})

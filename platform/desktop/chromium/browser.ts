@@ -12,6 +12,8 @@ export interface BrowserOptions {
   profileFolder: string
   /** The X display; null runs without one. */
   display: string | null
+  /** How many pixels of the display make one of the page. */
+  scale: number
   /** Opens this port as well, for tools that look into the pages. */
   debuggingPort?: number
 }
@@ -88,12 +90,13 @@ function isExecutable(file: string): boolean {
   }
 }
 
-function browserArguments({ name, profileFolder, display, debuggingPort }: BrowserOptions): string[] {
+function browserArguments({ name, profileFolder, display, scale, debuggingPort }: BrowserOptions): string[] {
   return [
     '--remote-debugging-pipe',
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
     `--user-data-dir=${profileFolder}`,
     `--class=${name}`,
+    `--force-device-scale-factor=${scale}`,
     ...(display ? ['--ozone-platform=x11'] : ['--headless=new']),
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),

@@ -7,6 +7,7 @@ import { Browser } from './browser'
 import { MessageRouter } from './messages'
 import { prepareProfile, releaseProfile } from './profile'
 import { ApplicationRequests } from './requests'
+import type { StandIns } from './stand-ins'
 import { ChromiumTheme } from './theme'
 import { ChromiumWindows } from './windows'
 import { X11Frames } from './x11-frames'
@@ -22,6 +23,7 @@ export interface DesktopOptions {
   display?: string | null
   /** A port for tools that look into the pages. */
   debuggingPort?: number
+  standIns?: StandIns
   exit?: (code: number) => void
 }
 
@@ -35,7 +37,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
     exit = process.exit,
   } = options
   const messages = new MessageRouter()
-  const schemes = new ApplicationRequests(path.join(buildFolder, 'renderer'))
+  const schemes = new ApplicationRequests(path.join(buildFolder, 'renderer'), options.standIns)
   const theme = new ChromiumTheme()
   const system = createSystemServices({
     name,
@@ -68,9 +70,16 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
 
   async function startBrowser(): Promise<void> {
     profileFolder = path.join(system.app.folder('user-data'), 'browser')
-    await prepareProfile(profileFolder)
-    frames = display ? await X11Frames.open(display) : null
-    browser = Browser.launch({ name, profileFolder, display, debuggingPort: options.debuggingPort })
+    await Promise.all([system.start(), prepareProfile(profileFolder)])
+    const scale = system.screen.displays()[0]?.scaleFactor ?? 1
+    frames = display ? await X11Frames.open(display, scale) : null
+    browser = Browser.launch({
+      name,
+      profileFolder,
+      display,
+      scale,
+      debuggingPort: options.debuggingPort,
+    })
     frames?.watch(browser.pid)
     browser.exited.then(({ signal, code }) => {
       if (isStopping) return
@@ -89,7 +98,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       async start() {
         process.once('exit', cleanUpAtOnce)
         for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quitOnSignal)
-        await Promise.all([startBrowser(), system.start()])
+        await startBrowser()
       },
       async stop() {
         isStopping = true

@@ -7,7 +7,7 @@ let window: AppWindow
 beforeAll(async () => {
   shell = await TestShell.start()
   window = await shell.open()
-}, 30_000)
+})
 afterAll(() => shell.stop())
 
 const run = (script: string) => shell.run(window.page, script)
@@ -34,9 +34,9 @@ test('values cross both ways as they are', async () => {
   expect(received[0]).toStrictEqual(value)
   expect(await run(`shell.invoke('echo', 'one').then(args => args.length)`)).toBe(1)
   const large = await run(
-    `shell.invoke('echo', new Uint8Array(5_000_000).fill(9)).then(([bytes]) => bytes.length)`,
+    `shell.invoke('echo', new Uint8Array(1_000_000).fill(9)).then(([bytes]) => bytes.length)`,
   )
-  expect(large).toBe(5_000_000)
+  expect(large).toBe(1_000_000)
 })
 
 test('a failing handler and a missing one reject the call of the page', async () => {

@@ -5,7 +5,7 @@ import type { AppWindow } from '../contract'
 let shell: TestShell
 beforeAll(async () => {
   shell = await TestShell.start()
-}, 30_000)
+})
 afterAll(() => shell.stop())
 
 const url = 'http://nuv.localhost/index.html'

@@ -23,7 +23,7 @@ beforeAll(async () => {
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
   await writeFile(path.join(shell.folder, 'Dot.png'), Buffer.from(dot, 'base64'))
   window = await shell.open()
-}, 30_000)
+})
 afterAll(() => shell.stop())
 
 /** Seconds of a loud 440 Hz, as 16-bit mono. */

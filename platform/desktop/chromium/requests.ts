@@ -6,16 +6,19 @@ import type Protocol from 'devtools-protocol'
 import { lookup } from 'mrmime'
 import type { SchemeRequest, Unsubscribe, UrlSchemes } from '../contract'
 import { MEDIA_ADDRESS, PAGE_HOST } from './page-scripts'
+import { answerOfStandIn, type StandIns } from './stand-ins'
 
 type SchemeHandler = (request: SchemeRequest) => Response | Promise<Response>
 
 /** Answers what pages ask of the application: its own page files, and the schemes that it registered. */
 export class ApplicationRequests implements UrlSchemes {
   readonly #pageFolder: string
+  readonly #standIns: StandIns
   readonly #schemes = new Map<string, SchemeHandler | null>()
 
-  constructor(pageFolder: string) {
+  constructor(pageFolder: string, standIns: StandIns = {}) {
     this.#pageFolder = pageFolder
+    this.#standIns = standIns
   }
 
   get schemes(): string[] {
@@ -60,7 +63,8 @@ export class ApplicationRequests implements UrlSchemes {
       return this.#answerScheme({ ...request, url: decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) })
     }
     if (url.startsWith(`${PAGE_HOST}/`)) return this.#answerPageFile(new URL(url).pathname)
-    return this.#schemes.has(schemeOf(url)) ? this.#answerScheme(request) : null
+    if (this.#schemes.has(schemeOf(url))) return this.#answerScheme(request)
+    return answerOfStandIn(url, request.headers, this.#standIns)
   }
 
   async #answerScheme(request: SchemeRequest): Promise<Response> {

@@ -41,9 +41,12 @@ abstract class X11Frame implements WindowFrame {
   protected readonly connection: X11Connection
   protected readonly shape: ShapeExtension
   protected readonly atoms: Atoms
+  readonly #scale: number
 
-  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms) {
+  /** `scale` is how many pixels of the display make one of the page. */
+  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
     this.handle = window
+    this.#scale = scale
     this.connection = connection
     this.shape = shape
     this.atoms = atoms
@@ -80,13 +83,28 @@ abstract class X11Frame implements WindowFrame {
   /** Null for the whole window. */
   protected cut(kind: number, boxes: Rectangle[] | null): void {
     const { Op, Rectangles, Mask } = this.shape
-    const rectangles = boxes?.map(({ x, y, width, height }) => [x, y, width, height])
+    const rectangles = boxes?.map(box => {
+      const { x, y, width, height } = this.toDisplay(box)
+      return [x, y, width, height]
+    })
     if (rectangles) Rectangles(Op.Set, kind, this.handle, 0, 0, rectangles)
     else Mask(Op.Set, kind, this.handle, 0, 0, 0)
   }
 
-  protected place({ x, y, width, height }: Rectangle): void {
-    this.client.ConfigureWindow(this.handle, { x, y, width, height })
+  protected place(bounds: Rectangle): void {
+    this.client.ConfigureWindow(this.handle, { ...this.toDisplay(bounds) })
+  }
+
+  protected toDisplay = (bounds: Rectangle) => scaled(bounds, this.#scale)
+  protected fromDisplay = (bounds: Rectangle) => scaled(bounds, 1 / this.#scale)
+}
+
+function scaled({ x, y, width, height }: Rectangle, scale: number): Rectangle {
+  return {
+    x: Math.round(x * scale),
+    y: Math.round(y * scale),
+    width: Math.round(width * scale),
+    height: Math.round(height * scale),
   }
 }
 
@@ -202,9 +220,10 @@ export class ManagedFrame extends X11Frame {
   }
 
   #hint({ bounds, isResizable, minimumSize }: FrameState): void {
-    const { x, y, width, height } = bounds
-    const smallest = isResizable ? minimumSize : bounds
-    const largest = isResizable ? { width: 0, height: 0 } : bounds
+    const place = this.toDisplay(bounds)
+    const { x, y, width, height } = place
+    const smallest = isResizable ? this.toDisplay({ x, y, ...minimumSize }) : place
+    const largest = isResizable ? { width: 0, height: 0 } : place
     const flags =
       HINTS.position | HINTS.size | HINTS.minimum | HINTS.gravity | (isResizable ? 0 : HINTS.maximum)
     const sizes = [smallest.width, smallest.height, largest.width, largest.height]
@@ -247,7 +266,7 @@ export class ManagedFrame extends X11Frame {
         client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
       ),
     ])
-    return { x, y, width, height }
+    return this.fromDisplay({ x, y, width, height })
   }
 
   async #readState(): Promise<void> {

@@ -21,13 +21,20 @@ export class X11Frames {
   readonly #connection: X11Connection
   readonly #shape: ShapeExtension
   readonly #resources: ResourceExtension
+  readonly #scale: number
   #browserPid: number | undefined
   #browserClient: number | undefined
   readonly #hidden = new Set<number>()
   /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
   readonly #expected: ((window: number) => void)[] = [() => {}]
 
-  private constructor(connection: X11Connection, shape: ShapeExtension, resources: ResourceExtension) {
+  private constructor(
+    connection: X11Connection,
+    shape: ShapeExtension,
+    resources: ResourceExtension,
+    scale: number,
+  ) {
+    this.#scale = scale
     this.#connection = connection
     this.#shape = shape
     this.#resources = resources
@@ -43,13 +50,13 @@ export class X11Frames {
   }
 
   /** To be opened before the browser starts. */
-  static async open(display: string): Promise<X11Frames> {
+  static async open(display: string, scale: number): Promise<X11Frames> {
     const connection = await X11Connection.open(display)
     const [shape, resources] = await Promise.all([
       connection.extension<ShapeExtension>('shape'),
       connection.extension<ResourceExtension>('res'),
     ])
-    return new X11Frames(connection, shape, resources)
+    return new X11Frames(connection, shape, resources, scale)
   }
 
   watch(browserPid: number | undefined): void {
@@ -62,7 +69,7 @@ export class X11Frames {
       this.#expected.push(resolve)
     })
     const Frame = isOverlay ? OverlayFrame : ManagedFrame
-    return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection))
+    return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection), this.#scale)
   }
 
   close(): void {

@@ -1,0 +1,161 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppWindow } from '../platform/desktop/contract'
+import { TestShell } from './support/test-shell'
+import type { TextEditor } from './support/text-editor'
+import { VirtualDesktop } from './support/virtual-desktop'
+import { waitUntil } from './support/wait-until'
+
+let screen: VirtualDesktop
+let shell: TestShell
+let editor: TextEditor
+
+beforeAll(async () => {
+  screen = await VirtualDesktop.start()
+  editor = await screen.openEditor()
+  shell = await TestShell.start({ display: screen.environment.DISPLAY })
+})
+afterAll(async () => {
+  await shell?.stop()
+  await screen.stop()
+})
+
+/** It lies over the editor. */
+const OVERLAY = {
+  width: 200,
+  height: 100,
+  x: 400,
+  y: 400,
+  frame: false,
+  transparent: true,
+  focusable: false,
+  alwaysOnTop: true,
+}
+
+/** Whether a point of the screen shows the page of the test. */
+const isGreen = (x: number, y: number) => async () =>
+  (await screen.run('import', '-window', 'root', '-crop', `1x1+${x}+${y}`, '-depth', '8', 'txt:-')).includes(
+    '#008000',
+  )
+
+async function closeAsItsUser(window: AppWindow): Promise<void> {
+  window.show()
+  await waitUntil('the window has the focus', () => window.isFocused())
+  await screen.press('alt+F4')
+}
+
+test('the user goes on typing while overlays come, crash and come again', async () => {
+  const sentence = 'every key counts'
+  const typing = editor.type(sentence)
+  for (let round = 0; round < 2; round++) {
+    const overlay = await shell.open(OVERLAY)
+    overlay.showInactive()
+    await waitUntil('the overlay is seen', isGreen(480, 420))
+    const gone = new Promise(resolve => overlay.page.onGone(resolve))
+    await overlay.loadUrl('chrome://crash').catch(() => {})
+    await gone
+    overlay.destroy()
+  }
+  await typing
+  expect(await editor.hasFocus()).toBe(true)
+  await editor.waitForText(sentence)
+})
+
+test('an overlay takes clicks only where it shows something, and never the focus', async () => {
+  const overlay = await shell.open(OVERLAY)
+  await shell.run(overlay.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
+  overlay.setShape([{ x: 0, y: 0, width: 200, height: 40 }])
+  overlay.showInactive()
+  await waitUntil('the overlay is seen', isGreen(480, 420))
+  expect(await isGreen(480, 460)()).toBe(false)
+
+  await screen.click(480, 460)
+  await screen.click(480, 420)
+  await waitUntil('the click has arrived', async () => (await shell.run(overlay.page, 'clicks')) === 1)
+  overlay.setIgnoreMouse(true)
+  await screen.click(480, 420)
+  overlay.setIgnoreMouse(false)
+  await screen.click(480, 420)
+  await waitUntil('the next click has arrived', async () => (await shell.run(overlay.page, 'clicks')) === 2)
+  expect(await editor.hasFocus()).toBe(true)
+
+  // A new size takes the browser's own idea of the shape with it.
+  overlay.setBounds({ width: 300, height: 110 })
+  overlay.setShape([{ x: 0, y: 0, width: 300, height: 40 }])
+  await waitUntil('the overlay has grown', isGreen(680, 420))
+  expect(await isGreen(480, 460)()).toBe(false)
+  overlay.hide()
+  await waitUntil('the overlay is gone', async () => !(await isGreen(480, 420)()))
+  overlay.destroy()
+})
+
+test('an overlay may take the focus when its user is to type there, and gives it back', async () => {
+  const overlay = await shell.open({ ...OVERLAY, focusable: true })
+  await shell.run(
+    overlay.page,
+    `document.body.append(document.createElement('input')); document.querySelector('input').focus(); 0`,
+  )
+  overlay.show()
+  await waitUntil('the overlay has the focus', () => overlay.isFocused())
+  await screen.type('search')
+  await waitUntil(
+    'the text has arrived',
+    async () => (await shell.run(overlay.page, `document.querySelector('input').value`)) === 'search',
+  )
+  overlay.hide()
+  await waitUntil('the editor has the focus again', () => editor.hasFocus())
+  expect(overlay.isFocused()).toBe(false)
+  overlay.destroy()
+})
+
+test('a window that its user closes is kept or goes, as the application says, and each event comes once', async () => {
+  const [kept, closed] = [await shell.open(), await shell.open()]
+  const events: string[] = []
+  for (const [name, window] of Object.entries({ kept, closed })) {
+    window.onClose(() => events.push(`${name} close`))
+    window.onClosed(() => events.push(`${name} closed`))
+  }
+  kept.onClose(event => {
+    if (events.length > 3) return
+    event.preventDefault()
+    kept.hide()
+  })
+  await closeAsItsUser(kept)
+  await waitUntil('the window is hidden', () => !kept.isVisible())
+  await closeAsItsUser(closed)
+  await waitUntil('the window is closed', () => closed.isDestroyed())
+  expect(await shell.run(kept.page, `'still here'`)).toBe('still here')
+
+  kept.show()
+  await waitUntil('the window is back', async () =>
+    (await screen.visibleWindows()).some(({ title }) => title === 'Test page'),
+  )
+  kept.close()
+  expect(kept.isDestroyed()).toBe(true)
+  await waitUntil('no window is left', async () =>
+    (await screen.visibleWindows()).every(({ title }) => title !== 'Test page'),
+  )
+  expect(events).toEqual(['kept close', 'closed close', 'closed closed', 'kept close', 'kept closed'])
+  expect(await shell.run((await shell.open()).page, `'the browser lives on'`)).toBe('the browser lives on')
+})
+
+test('a window knows what its user does to it', async () => {
+  const window = await shell.open({ minWidth: 300, minHeight: 200 })
+  window.show()
+  await waitUntil('the window has the focus', () => window.isFocused())
+  expect(shell.desktop.windows.focused()).toBe(window)
+  const id = String(Buffer.from(window.nativeHandle()).readUInt32LE())
+  await screen.run('xdotool', 'windowsize', id, '500', '350', 'windowmove', id, '200', '100')
+  await waitUntil(
+    'the new size is known',
+    () => window.bounds().width === 500 && window.bounds().height === 350,
+  )
+  await screen.run('xdotool', 'windowminimize', id)
+  await waitUntil('the window is minimised', () => window.isMinimized())
+  window.restore()
+  await waitUntil('the window is back', async () =>
+    (await screen.visibleWindows()).some(({ title }) => title === 'Test page'),
+  )
+  await editor.focus()
+  await waitUntil('the window has lost the focus', () => !window.isFocused())
+  window.destroy()
+})
