@@ -33,7 +33,7 @@ const searches = [
 /** Search in 10,000 notes of 2,000 characters, against SQLite alone. */
 export async function measureSearch(): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'bench-search-'))
-  const database = new LocalDatabase(path.join(folder, 'nuv.db'), { logger: { ...console, info: () => {} } })
+  const database = new LocalDatabase(path.join(folder, 'nuv.db'), { ...console, info: () => {} })
   try {
     const db = database.openDatabase()
     fillNotes(db)

@@ -15,7 +15,7 @@ const info = vi.fn()
 beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'database-'))
   file = path.join(folder, 'user data', 'nuv.db')
-  database = new LocalDatabase(file, { logger: { ...console, info } })
+  database = new LocalDatabase(file, { ...console, info })
   info.mockClear()
 })
 afterEach(() => {
@@ -135,7 +135,7 @@ const ENDLESS_WRITER = `
   const load = async name => (await runnerImport(${JSON.stringify(import.meta.dirname)} + name)).module
   const { LocalDatabase } = await load('/connection.ts')
   const { NotesRepository } = await load('/notes-repository.ts')
-  const notes = new NotesRepository(new LocalDatabase(process.argv[1], { logger: { info() {} } }).openDatabase)
+  const notes = new NotesRepository(new LocalDatabase(process.argv[1], { info() {} }).openDatabase)
   const createdAt = new Date().toISOString()
   for (let i = 0; ; i++) {
     const attachment = { id: 'a' + i, kind: 'file', fileName: 'a', filePath: 'a', mimeType: 'a', createdAt }

@@ -2,31 +2,20 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import type { Logger } from './logger'
-import { MIGRATIONS_FOLDER, runMigrations } from './migrate'
+import { runMigrations } from './migrate'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
-
-export interface LocalDatabaseOptions {
-  logger?: Logger
-  migrationsFolder?: string
-}
 
 /** The one database file of the application, opened at first use. */
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
 
-  private readonly logger: Logger
-  private readonly migrationsFolder: string
-
   constructor(
     readonly databasePath: string,
-    { logger = console, migrationsFolder = MIGRATIONS_FOLDER }: LocalDatabaseOptions = {},
-  ) {
-    this.logger = logger
-    this.migrationsFolder = migrationsFolder
-  }
+    private readonly logger: Logger = console,
+  ) {}
 
   /** The open connection: the override while there is one, else that of the file. */
   readonly openDatabase: DatabaseResolver = () => {
@@ -64,7 +53,7 @@ export class LocalDatabase {
       connection.pragma('busy_timeout = 5000')
       connection.pragma('temp_store = MEMORY')
       connection.pragma('cache_size = -16000')
-      const { from, to, applied } = runMigrations(connection, this.migrationsFolder)
+      const { from, to, applied } = runMigrations(connection)
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
       }
@@ -77,9 +66,9 @@ export class LocalDatabase {
 }
 
 /** A database with the whole schema and no file. The caller closes it. */
-export function openInMemoryDatabase(migrationsFolder = MIGRATIONS_FOLDER): Database {
+export function openInMemoryDatabase(): Database {
   const connection = new Sqlite(':memory:')
   connection.pragma('foreign_keys = ON')
-  runMigrations(connection, migrationsFolder)
+  runMigrations(connection)
   return connection
 }

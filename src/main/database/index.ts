@@ -63,7 +63,7 @@ function isSqliteUsable(logger: Logger = console): boolean {
 }
 
 function createDatabaseStores({ userDataFolder, interfaceLanguage, logger }: StoresOptions): DatabaseStores {
-  const database = new LocalDatabase(path.join(userDataFolder, 'nuv.db'), { logger })
+  const database = new LocalDatabase(path.join(userDataFolder, 'nuv.db'), logger)
   return {
     kind: 'database',
     database,

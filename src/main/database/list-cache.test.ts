@@ -15,7 +15,7 @@ test('a list is the same object until something in it has changed, whoever chang
   expect(history.list()).toBe(before[1])
   expect(folders.list()).not.toBe(before[2])
 
-  const [{ sessionId }] = notes.list() as [{ sessionId: string }]
+  const { sessionId } = notes.list()[0]!
   notes.updateFolder(sessionId, folderId)
   expect(notes.list()).toMatchObject([{ folderId }])
   folders.remove(folderId)

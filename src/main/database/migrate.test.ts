@@ -4,7 +4,7 @@ import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { openInMemoryDatabase } from './connection'
-import { MIGRATIONS_FOLDER, runMigrations } from './migrate'
+import { findMigrationsDir, runMigrations } from './migrate'
 
 let folder: string
 let db: Database
@@ -21,9 +21,9 @@ afterEach(() => {
 
 /** Brings the database to an earlier version. */
 function migrateTo(version: number) {
-  for (const name of readdirSync(MIGRATIONS_FOLDER)) {
-    if (Number.parseInt(name, 10) <= version)
-      cpSync(path.join(MIGRATIONS_FOLDER, name), path.join(folder, name))
+  const all = findMigrationsDir()
+  for (const name of readdirSync(all)) {
+    if (Number.parseInt(name, 10) <= version) cpSync(path.join(all, name), path.join(folder, name))
   }
   runMigrations(db, folder)
 }
@@ -51,10 +51,6 @@ describe('running migrations', () => {
 
   test('a folder without migrations is told by its path', () => {
     expect(() => runMigrations(db, folder)).toThrow(`[nuv][db] no SQL migrations found in ${folder}`)
-    const missing = path.join(folder, 'missing')
-    expect(() => runMigrations(db, missing)).toThrow(
-      `[nuv][db] migrations directory not found. Checked: ${missing}`,
-    )
   })
 })
 

@@ -15,11 +15,8 @@ interface MigrationFile {
   sql: string
 }
 
-/** Beside this module; the build copies the folder beside the main bundle. */
-export const MIGRATIONS_FOLDER = path.join(import.meta.dirname, 'migrations')
-
 /** Brings the schema up to date. Each file is a transaction of its own: a failed one leaves no trace. */
-export function runMigrations(connection: Database, folder = MIGRATIONS_FOLDER): MigrationResult {
+export function runMigrations(connection: Database, folder = findMigrationsDir()): MigrationResult {
   const files = loadMigrationFiles(folder)
   const from = schemaVersion(connection)
   const pending = files.filter(file => file.version > from)
@@ -32,14 +29,19 @@ export function runMigrations(connection: Database, folder = MIGRATIONS_FOLDER):
   return { from, to: schemaVersion(connection), applied: pending.map(file => file.name) }
 }
 
+/** Beside this module. The build puts the folder beside the main bundle, whose parts lie one level deeper. */
+export function findMigrationsDir(): string {
+  const candidates = ['migrations', '../migrations'].map(folder => path.join(import.meta.dirname, folder))
+  const found = candidates.find(folder => existsSync(folder))
+  if (!found) throw new Error(`[nuv][db] migrations directory not found. Checked: ${candidates.join(', ')}`)
+  return found
+}
+
 function schemaVersion(connection: Database): number {
   return connection.pragma('user_version', { simple: true }) as number
 }
 
 function loadMigrationFiles(folder: string): MigrationFile[] {
-  if (!existsSync(folder)) {
-    throw new Error(`[nuv][db] migrations directory not found. Checked: ${folder}`)
-  }
   const files = readdirSync(folder).flatMap(name => {
     const digits = /^(\d+)_.*\.sql$/.exec(name)?.[1]
     if (!digits) return []
