@@ -1,0 +1,19 @@
+/** Origins that no host answers, each with the origin that answers for it. */
+export type StandIns = Record<string, string>
+
+/** Null when the address has no stand-in. A page that can't be fetched doesn't exist. */
+export function answerOfStandIn(url: string, headers: Headers, standIns: StandIns): Promise<Response> | null {
+  const { origin, pathname, search } = new URL(url)
+  const standIn = standIns[origin]
+  return standIn ? fetchPage(standIn + pathname + search, headers.get('accept-language')) : null
+}
+
+async function fetchPage(url: string, language: string | null): Promise<Response> {
+  try {
+    const page = await fetch(url, { headers: language ? { 'Accept-Language': language } : {} })
+    const type = page.headers.get('content-type') ?? 'text/html'
+    return new Response(await page.arrayBuffer(), { status: page.status, headers: { 'Content-Type': type } })
+  } catch {
+    return new Response('Not Found', { status: 404 })
+  }
+}
