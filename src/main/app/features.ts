@@ -1,12 +1,14 @@
 // The features of this application. One joins by adding its line here; without its line its requests are
 // refused and its members of the snapshot keep their defaults.
 import type { Desktop } from '#desktop/contract'
+import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
 import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { systemImportRequests } from '../settings/system-imports'
+import { tellTogether } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
 
@@ -19,8 +21,18 @@ export interface Services {
   quit: QuitSequence
 }
 
-export function createFeatures({ desktop, settingsWriter }: Services): Feature[] {
-  return [
+export function createFeatures({ desktop, settings, settingsWriter }: Services): Feature[] {
+  const account = createAccount({
+    desktop,
+    readDeviceId: async () => (await settings.read()).installId,
+    events: {
+      signedIn: () => tellTogether(features, 'signedIn'),
+      signedOut: end => tellTogether(features, 'signedOut', end),
+      accountRefreshed: () => tellTogether(features, 'accountRefreshed'),
+    },
+  })
+  const features: Feature[] = [
+    account.feature,
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     {
@@ -31,6 +43,7 @@ export function createFeatures({ desktop, settingsWriter }: Services): Feature[]
       }),
     },
   ]
+  return features
 }
 
 /** Only macOS lets applications read its contacts and its dictionary. */
