@@ -26,6 +26,14 @@ export interface PageSetup {
   mayClose(): boolean
   /** The user pressed a mouse button in the page. */
   onPressed(): void
+  toggleDeveloperTools(): void
+  /** Answers what the page asks its user, holding the page meanwhile. */
+  ask(question: string, canRefuse: boolean): Promise<boolean>
+}
+
+export interface OpenedPage {
+  targetId: string
+  session: DevToolsSession
 }
 
 type ConsoleMessage = Parameters<Parameters<Page['onConsoleMessage']>[0]>[0]
@@ -61,11 +69,11 @@ export class ChromiumPage implements Page {
   readonly #windowWanted = new Listeners<[string]>()
   readonly #firstPaint = new Listeners()
 
-  constructor(id: number, opened: Promise<DevToolsSession>, services: PageServices, setup: PageSetup) {
+  constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
     this.id = id
     this.#services = services
     this.#setup = setup
-    this.#ready = opened.then(session => this.#prepare(session))
+    this.#ready = opened.then(page => this.#prepare(page))
     this.#ready.catch(() => {})
   }
 
@@ -90,6 +98,8 @@ export class ChromiumPage implements Page {
   }
 
   reload(): void {
+    // A lost page gets a new process with it.
+    if (this.#state === 'crashed') this.#state = 'alive'
     this.#ownNavigation = true
     this.#session?.post('Page.reload', {})
   }
@@ -129,7 +139,7 @@ export class ChromiumPage implements Page {
   }
 
   toggleDeveloperTools(): void {
-    // TODO
+    this.#setup.toggleDeveloperTools()
   }
 
   applyColorScheme(): void {
@@ -194,11 +204,12 @@ export class ChromiumPage implements Page {
     if (this.#state === 'destroyed') throw new Error('The window was closed')
   }
 
-  async #prepare(session: DevToolsSession): Promise<DevToolsSession> {
+  async #prepare({ session, targetId }: OpenedPage): Promise<DevToolsSession> {
     const { bridge, title = '' } = this.#setup
     const script = bridge ? await this.#services.readBridge(bridge) : ''
     const { environment, requests } = this.#services
     this.#session = session
+    this.#mainFrame = targetId
     this.#listen(session)
 
     const steps = [
@@ -250,9 +261,7 @@ export class ChromiumPage implements Page {
       messages.resume(context.id)
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId) return
-      this.#mainFrame = frame.id
-      this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
+      if (!frame.parentId) this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === this.#mainFrame) this.#url = url
@@ -262,10 +271,16 @@ export class ChromiumPage implements Page {
       if (name === 'firstPaint') this.#firstPaint.emit()
       if (name === 'load') this.#finishLoad(loaderId)
     })
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return
-      const accept = this.#state === 'destroyed' || this.#ownNavigation || this.#setup.mayClose()
+    session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+      const isLeaving = type === 'beforeunload'
+      const accept = isLeaving ? this.#mayLeave() : await this.#setup.ask(message, type !== 'alert')
       session.post('Page.handleJavaScriptDialog', { accept })
+    })
+    // A download or an empty answer leaves the document where it is.
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== this.#mainFrame || !this.#isLoading || this.#world === undefined) return
+      this.#isLoading = false
+      messages.resume(this.#world)
     })
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const [frame] = stackTrace?.callFrames ?? []
@@ -286,13 +301,18 @@ export class ChromiumPage implements Page {
     )
   }
 
+  #mayLeave(): boolean {
+    return this.#state === 'destroyed' || this.#ownNavigation || this.#setup.mayClose()
+  }
+
   async #answerRequest(session: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, frameId, resourceType } = paused
     if (request.url.startsWith(ANSWER_ADDRESS)) {
       const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
       return fulfil(session, requestId, new Response(text))
     }
-    const isMainDocument = resourceType === 'Document' && frameId === this.#mainFrame
+    // Nothing can come before the first document of a new window.
+    const isMainDocument = resourceType === 'Document' && (!this.#mainFrame || frameId === this.#mainFrame)
     if (isMainDocument) {
       const isOwn = this.#ownNavigation && !paused.redirectedRequestId
       if (!isOwn && isPrevented(this.#navigation, request.url)) {
