@@ -1,7 +1,7 @@
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
 import type { AuthState } from '#shared/records/account'
-import { isE2EMode } from '../base/automation'
+import { getE2EAuthEmail, isE2EMode } from '../base/automation'
 import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
 import { broadcastSnapshot, cancelSession, type RequestTokens } from '../base/host'
@@ -36,8 +36,11 @@ export class SignInState {
   async buildAuthState(): Promise<AuthState> {
     const demo = getDemoWorkspace()
     if (demo) return structuredClone(demo.account)
-    const { accessToken, email, pendingVerificationEmail } = await this.#services.store.read()
-    if (accessToken) {
+    const stored = await this.#services.store.read()
+    const { accessToken, pendingVerificationEmail } = stored
+    const scripted = isE2EMode ? getE2EAuthEmail() : null
+    if (scripted || accessToken) {
+      const email = scripted ?? stored.email
       const profile = this.#services.cache.profileOf(email)
       return { status: 'authenticated', email, profile, profileHydrated: profile !== null }
     }

@@ -1,2 +1,61 @@
-/** A script drives the application: no runtime program starts, and fakes answer in its place. */
+// The automation mode: a script drives the application, and fakes answer in place of the runtime program and of
+// the back end's speech sessions. The script sets here how they behave and reads what happened.
+import type { E2EHarnessConfig } from '#shared/ipc/requests/automation'
+
+/** No runtime program starts in this mode. */
 export const isE2EMode = process.env.NUV_E2E_MODE === '1'
+
+export const E2E_HARNESS_DEFAULTS: Readonly<E2EHarnessConfig> = {
+  createSessionDelayMs: 0,
+  wsConnectDelayMs: 0,
+  startFrameDelayMs: 0,
+  runtimeStartDelayMs: 0,
+  sessionExpiresInSeconds: 60,
+  runtimeReady: true,
+  targetApp: 'E2E Harness',
+  nextCreateSessionFailure: null,
+  failStage: null,
+  suppressCapsuleBlur: false,
+}
+
+let config: E2EHarnessConfig = { ...E2E_HARNESS_DEFAULTS }
+let authEmail: string | null = null
+let telemetryEvents: object[] = []
+
+export function resetE2EHarness(): void {
+  config = { ...E2E_HARNESS_DEFAULTS }
+  authEmail = null
+  telemetryEvents = []
+}
+
+/** Fields without a value keep theirs; null is a value. */
+export function configureE2EHarness(changes: Partial<E2EHarnessConfig>): E2EHarnessConfig {
+  const given = Object.entries(changes).filter(([, value]) => value !== undefined)
+  config = { ...config, ...Object.fromEntries(given) }
+  return getE2EHarnessConfig()
+}
+
+export function getE2EHarnessConfig(): E2EHarnessConfig {
+  return { ...config }
+}
+
+/** Whoever this names is signed in, without any stored token. */
+export function setE2EAuthEmail(email: string | null): void {
+  authEmail = email
+}
+
+export function getE2EAuthEmail(): string | null {
+  return authEmail
+}
+
+export function recordE2ETelemetryEvent(event: object): void {
+  if (isE2EMode) telemetryEvents.push({ ...event })
+}
+
+export function listE2ETelemetryEvents(): object[] {
+  return telemetryEvents.map(event => ({ ...event }))
+}
+
+export function clearE2ETelemetryEvents(): void {
+  telemetryEvents = []
+}
