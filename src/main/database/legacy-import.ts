@@ -4,7 +4,7 @@ import type { Database } from 'better-sqlite3'
 import type { z } from 'zod'
 import { type HistoryEntry, historyEntrySchema, type NoteEntry, noteEntrySchema } from '#shared/records/notes'
 import type { Logger } from './logger'
-import { insertNewAttachments } from './note-rows'
+import { insertNewAttachments, insertNote } from './note-rows'
 
 export interface LegacyImportResult {
   notesImported: number
@@ -44,8 +44,8 @@ export function importLegacyJsonStores(
     return { imported, backup: backupLegacyFile(file, now(), logger) }
   }
 
-  const notes = importFile('notes', noteEntrySchema, insertNote)
-  const history = importFile('history', historyEntrySchema, insertHistoryEntry)
+  const notes = importFile('notes', noteEntrySchema, importNote)
+  const history = importFile('history', historyEntrySchema, importHistoryEntry)
   if (notes.imported + history.imported > 0) {
     logger.info(
       `[nuv][db] imported ${notes.imported} note(s) + ${history.imported} history entries from JSON`,
@@ -60,26 +60,13 @@ export function importLegacyJsonStores(
 }
 
 /** False for a note that is there already; attachments that only its copy has are added to it. */
-function insertNote(db: Database, note: NoteEntry): boolean {
-  const { changes } = db
-    .prepare(
-      `INSERT INTO notes (session_id, created_at, updated_at, raw_text, final_text, has_audio, color_tag)
-       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (session_id) DO NOTHING`,
-    )
-    .run(
-      note.sessionId,
-      note.createdAt,
-      note.updatedAt ?? null,
-      note.rawText,
-      note.finalText,
-      note.hasAudio ? 1 : 0,
-      note.colorTag,
-    )
+function importNote(db: Database, note: NoteEntry): boolean {
+  const isNew = insertNote(db, note, 'DO NOTHING')
   insertNewAttachments(db, note.sessionId, note.attachments)
-  return changes > 0
+  return isNew
 }
 
-function insertHistoryEntry(db: Database, entry: HistoryEntry): boolean {
+function importHistoryEntry(db: Database, entry: HistoryEntry): boolean {
   const { changes } = db
     .prepare(
       `INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)

@@ -66,6 +66,29 @@ export function attachmentRowToEntry(row: AttachmentRow): NoteAttachment {
   })
 }
 
+/** Stores the note without its attachments; `onConflict` decides about one of the same id. Tells if a row changed. */
+export function insertNote(
+  db: Database,
+  note: NoteEntry,
+  onConflict: `DO ${'NOTHING' | `UPDATE SET ${string}`}`,
+): boolean {
+  const { changes } = db
+    .prepare(
+      `INSERT INTO notes (session_id, created_at, updated_at, raw_text, final_text, has_audio, color_tag)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (session_id) ${onConflict}`,
+    )
+    .run(
+      note.sessionId,
+      note.createdAt,
+      note.updatedAt ?? null,
+      note.rawText,
+      note.finalText,
+      note.hasAudio ? 1 : 0,
+      note.colorTag,
+    )
+  return changes > 0
+}
+
 const INSERT_ATTACHMENT = `
   INSERT INTO attachments
     (id, session_id, kind, file_name, file_path, mime_type, size_bytes, width, height, created_at)

@@ -10,6 +10,7 @@ import {
   type AttachmentRow,
   attachmentRowToEntry,
   insertNewAttachments,
+  insertNote,
   type NoteRow,
   noteRowToEntry,
 } from './note-rows'
@@ -89,23 +90,11 @@ export class NotesRepository implements NotesStore {
   /** A stored note of the same id keeps its creation time, its folder and its place in the trash. */
   append(note: NoteEntry): NoteEntry[] {
     this.inTransaction(db => {
-      db.prepare(
-        `INSERT INTO notes (session_id, created_at, updated_at, raw_text, final_text, has_audio, color_tag)
-         VALUES (?, ?, ?, ?, ?, ?, ?)
-         ON CONFLICT (session_id) DO UPDATE SET
-           updated_at = excluded.updated_at,
-           raw_text = excluded.raw_text,
-           final_text = excluded.final_text,
-           has_audio = excluded.has_audio,
-           color_tag = excluded.color_tag`,
-      ).run(
-        note.sessionId,
-        note.createdAt,
-        note.updatedAt ?? null,
-        note.rawText,
-        note.finalText,
-        note.hasAudio ? 1 : 0,
-        note.colorTag,
+      insertNote(
+        db,
+        note,
+        `DO UPDATE SET updated_at = excluded.updated_at, raw_text = excluded.raw_text,
+           final_text = excluded.final_text, has_audio = excluded.has_audio, color_tag = excluded.color_tag`,
       )
       syncFts(db, note.sessionId, note.finalText)
       insertNewAttachments(db, note.sessionId, note.attachments)

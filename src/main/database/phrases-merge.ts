@@ -127,24 +127,33 @@ export class PhrasesMerge {
 
   applyRemoteChangesPage(phrases: RemotePhrase[], groups: RemotePhraseGroup[], cursor: number): void {
     this.inTransaction(() => {
-      for (const group of groups) this.mergeRemote(GROUPS, group)
-      for (const phrase of phrases) this.mergeRemote(PHRASES, phrase)
+      for (const group of groups) this.mergeRemote(GROUPS, group, 'keep the edit')
+      for (const phrase of phrases) this.mergeRemote(PHRASES, phrase, 'keep the edit')
       this.writeMeta({ cursor: Math.max(this.readMeta().cursor, cursor) })
     })
   }
 
+  /** An edit made here is kept, and must be sent again, unless the server has deleted the row or knows better. */
   private mergeRemote<Row extends SyncedRow, Remote extends RemoteRecord>(
     table: SyncedTable<Row, Remote>,
     remote: Remote,
-  ): void {
+    equalTimes: 'keep the edit' | 'take the record',
+  ): PushConflictOutcome {
     const local = this.find(table, remote.id)
-    const keepsLocalEdit =
+    const serverKnowsBetter = (row: Row) =>
+      table.sameContent(row, remote) ||
+      remote.updated_at > row.updated_at ||
+      (remote.updated_at === row.updated_at && equalTimes === 'take the record')
+    if (
       local?.pending_op &&
       remote.deleted_at === null &&
-      (local.pending_op === 'delete' ||
-        (!table.sameContent(local, remote) && remote.updated_at <= local.updated_at))
-    if (keepsLocalEdit) this.adoptVersion(table, remote)
-    else this.writeClean(table, remote)
+      (local.pending_op === 'delete' || !serverKnowsBetter(local))
+    ) {
+      this.adoptVersion(table, remote)
+      return 'retry'
+    }
+    this.writeClean(table, remote)
+    return 'converged'
   }
 
   // --- Answers to what was sent ----------------------------------------------------------------------------
@@ -158,11 +167,11 @@ export class PhrasesMerge {
   }
 
   applyPushGroupConflict(remote: RemotePhraseGroup): PushConflictOutcome {
-    return this.applyPushConflict(GROUPS, remote)
+    return this.mergeRemote(GROUPS, remote, 'take the record')
   }
 
   applyPushPhraseConflict(remote: RemotePhrase): PushConflictOutcome {
-    return this.applyPushConflict(PHRASES, remote)
+    return this.mergeRemote(PHRASES, remote, 'take the record')
   }
 
   /** The server doesn't know what was to be changed or deleted. */
@@ -194,21 +203,6 @@ export class PhrasesMerge {
       // rows too, but that is no deletion.
       if (!local && sentOp === 'put' && this.readMeta().account_email) this.entomb(table, remote.id)
     })
-  }
-
-  private applyPushConflict<Row extends SyncedRow, Remote extends RemoteRecord>(
-    table: SyncedTable<Row, Remote>,
-    remote: Remote,
-  ): PushConflictOutcome {
-    const local = this.find(table, remote.id)
-    const keepsLocalEdit =
-      local &&
-      remote.deleted_at === null &&
-      (local.pending_op === 'delete' ||
-        (!table.sameContent(local, remote) && remote.updated_at < local.updated_at))
-    if (keepsLocalEdit) this.adoptVersion(table, remote)
-    else this.writeClean(table, remote)
-    return keepsLocalEdit ? 'retry' : 'converged'
   }
 
   // --- Rows ------------------------------------------------------------------------------------------------

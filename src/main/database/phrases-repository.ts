@@ -90,13 +90,9 @@ export class PhrasesRepository extends PhrasesMerge {
     if (groups.length >= MAX_LIVE_PHRASE_GROUPS) throw new Error('phrases_limit_reached')
     const now = this.now()
     const group: PhraseGroup = {
-      id: randomUUID(),
+      ...newRecord(now),
       name: validName,
       sortOrder: newGroupSortOrder(groups, now.getTime()),
-      createdAt: now.toISOString(),
-      updatedAt: now.toISOString(),
-      version: null,
-      pendingOp: 'put',
     }
     this.resolveDb()
       .prepare(
@@ -289,14 +285,7 @@ export class PhrasesRepository extends PhrasesMerge {
   }
 
   private insertPhrase(now: Date, content: NewPhrase): Phrase {
-    const phrase: Phrase = {
-      id: randomUUID(),
-      ...content,
-      createdAt: now.toISOString(),
-      updatedAt: now.toISOString(),
-      version: null,
-      pendingOp: 'put',
-    }
+    const phrase: Phrase = { ...newRecord(now), ...content }
     this.resolveDb()
       .prepare(
         `INSERT INTO phrases
@@ -333,6 +322,11 @@ export class PhrasesRepository extends PhrasesMerge {
   private nowIso(): string {
     return this.now().toISOString()
   }
+}
+
+function newRecord(now: Date) {
+  const time = now.toISOString()
+  return { id: randomUUID(), createdAt: time, updatedAt: time, version: null, pendingOp: 'put' as const }
 }
 
 function partOf(phrases: Phrase[], isPinned: boolean): Phrase[] {
