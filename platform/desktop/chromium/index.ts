@@ -53,7 +53,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       readBridge: bridge => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
     },
-    () => system.screen.displayNearest(system.screen.cursorPoint()).workArea,
+    system,
   )
   theme.onChanged(() => {
     for (const window of windows.all()) window.page.applyColorScheme()

@@ -11,11 +11,32 @@ export interface FrameState {
   isResizable: boolean
   minimumSize: Size
   isAlwaysOnTop: boolean
-  isOnAllWorkspaces: boolean
   skipsTaskbar: boolean
   isFocusable: boolean
   ignoresMouse: boolean
   shape: Rectangle[] | null
+}
+
+/** A common window, visible. */
+export function plainState(bounds: Rectangle): FrameState {
+  return {
+    bounds,
+    isVisible: true,
+    isMinimized: false,
+    isMaximized: false,
+    isFullScreen: false,
+    isResizable: true,
+    minimumSize: { width: 0, height: 0 },
+    isAlwaysOnTop: false,
+    skipsTaskbar: false,
+    isFocusable: true,
+    ignoresMouse: false,
+    shape: null,
+  }
+}
+
+export function applyWhole(frame: WindowFrame, state: FrameState): void {
+  frame.apply(state, new Set(Object.keys(state) as (keyof FrameState)[]))
 }
 
 /** What the user or the desktop did to the window. */
@@ -30,6 +51,8 @@ export interface WindowFrame {
   readonly events: FrameEvents
   readonly handle: number
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
+  /** Stays above another window; a modal one holds it. */
+  follow(owner: number, isModal: boolean): void
   focus(): void
   raise(): void
 }
@@ -59,6 +82,8 @@ export class HeadlessFrame implements WindowFrame {
   }
 
   raise(): void {}
+
+  follow(): void {}
 
   #blur(): void {
     HeadlessFrame.#focused = null

@@ -2,7 +2,7 @@ import type Protocol from 'devtools-protocol'
 import type { Rectangle, Size } from '../contract'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
-import { HeadlessFrame, type WindowFrame } from './window-frame'
+import { applyWhole, HeadlessFrame, plainState, type WindowFrame } from './window-frame'
 import type { X11Frames } from './x11-frames'
 
 export interface OpenedWindow {
@@ -17,6 +17,7 @@ export class WindowOpener {
   readonly #frames: X11Frames | null
   readonly origin: DevToolsSession
   readonly #originId: string
+  readonly #developerTools = new Map<string, string>()
   #last: Promise<unknown> = Promise.resolve()
   #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
 
@@ -78,19 +79,34 @@ export class WindowOpener {
     }
   }
 
+  async toggleDeveloperTools(targetId: string): Promise<void> {
+    const { connection } = this.#browser
+    const opened = this.#developerTools.get(targetId)
+    this.#developerTools.delete(targetId)
+    if (opened) {
+      const { targetInfos } = await connection.browser.send('Target.getTargets')
+      if (targetInfos.some(target => target.targetId === opened)) return this.close(opened)
+    }
+    const frame = this.#frames?.next(false)
+    // Newer than the protocol's types.
+    const answer = await connection.send('Target.openDevTools', { targetId }, undefined)
+    this.#developerTools.set(targetId, (answer as { targetId: string }).targetId)
+    if (frame) applyWhole(await frame, plainState({ x: 40, y: 60, width: 1000, height: 700 }))
+  }
+
   async #resize(targetId: string, { width, height }: Size): Promise<void> {
     const { browser } = this.#browser.connection
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
     await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   }
 
-  #receive({ targetId, openerId }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
+  #receive({ targetId, openerId, url }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
     if (openerId === this.#originId) {
       this.#expected?.({ targetId, session })
       return
     }
     // A frame of a foreign page has found a way to open a window. It holds its opener until it may go on.
     session.post('Runtime.runIfWaitingForDebugger')
-    this.close(targetId)
+    if (!url.startsWith('devtools://')) this.close(targetId)
   }
 }

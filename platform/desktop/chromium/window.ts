@@ -1,7 +1,7 @@
 import type { AppWindow, CancellableEvent, Rectangle, Size, TitleBarOverlay, Unsubscribe } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { ChromiumPage } from './page'
-import type { FrameState, WindowFrame } from './window-frame'
+import { applyWhole, type FrameState, type WindowFrame } from './window-frame'
 
 /** What a window asks of the one that keeps them all. */
 export interface WindowKeeper {
@@ -46,7 +46,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
     frame.events.changed.add(change => Object.assign(this.#state, change))
-    frame.apply(this.#state, new Set(Object.keys(this.#state) as (keyof FrameState)[]))
+    applyWhole(frame, this.#state)
     if (this.#wantsFocus) frame.focus()
   }
 
@@ -183,8 +183,8 @@ export class ChromiumWindow implements AppWindow {
     this.#change({ isAlwaysOnTop })
   }
 
-  setVisibleOnAllWorkspaces(isOnAllWorkspaces: boolean): void {
-    this.#change({ isOnAllWorkspaces })
+  setVisibleOnAllWorkspaces(): void {
+    // Overlays are on all of them as it is.
   }
 
   setExcludedFromWindowsMenu(): void {

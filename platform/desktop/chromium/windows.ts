@@ -1,8 +1,8 @@
 import type {
   AppWindow,
+  Desktop,
   Page,
   PageGoneReason,
-  Rectangle,
   Unsubscribe,
   WindowOptions,
   Windows,
@@ -12,14 +12,14 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { ChromiumPage, type PageServices } from './page'
 import { ChromiumWindow, type WindowKeeper } from './window'
-import type { FrameState } from './window-frame'
+import { type FrameState, plainState } from './window-frame'
 import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
 
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
   readonly #services: PageServices
-  readonly #workArea: () => Rectangle
+  readonly #system: Pick<Desktop, 'dialogs' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
   readonly #byTarget = new Map<string, ChromiumWindow>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
@@ -27,9 +27,9 @@ export class ChromiumWindows implements Windows {
   #opener: WindowOpener | null = null
   #lastId = 0
 
-  constructor(services: PageServices, workArea: () => Rectangle) {
+  constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'screen'>) {
     this.#services = services
-    this.#workArea = workArea
+    this.#system = system
   }
 
   /** Gives the page that no one sees. */
@@ -49,19 +49,17 @@ export class ChromiumWindows implements Windows {
     const id = ++this.#lastId
     const state = initialState(options)
     const opened = opener.open(state.bounds, isOverlay(options))
-    const page = new ChromiumPage(
-      id,
-      opened.then(({ session }) => session),
-      this.#services,
-      {
-        bridge: options.page.bridge,
-        title: options.title,
-        mayClose: () => window.mayClose(),
-        onPressed: () => window.isFocused() || window.focus(),
-      },
-    )
+    const page = new ChromiumPage(id, opened, this.#services, {
+      bridge: options.page.bridge,
+      title: options.title,
+      mayClose: () => window.mayClose(),
+      onPressed: () => window.isFocused() || window.focus(),
+      toggleDeveloperTools: () => opened.then(({ targetId }) => opener.toggleDeveloperTools(targetId)),
+      ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
+    })
+    const { screen } = this.#system
     const keeper: WindowKeeper = {
-      workArea: this.#workArea,
+      workArea: () => screen.displayNearest(screen.cursorPoint()).workArea,
       onFocused: focused => this.#windowFocused.emit(focused),
       onClosed: closed => this.#forget(closed),
       discard: discarded => this.#discard(discarded),
@@ -69,8 +67,10 @@ export class ChromiumWindows implements Windows {
     const window = new ChromiumWindow(id, page, state, keeper)
     this.#windows.set(window, opened)
     opened.then(
-      ({ targetId, frame }) => {
+      async ({ targetId, frame }) => {
         this.#byTarget.set(targetId, window)
+        const owner = await this.#windows.get(options.parent as ChromiumWindow)
+        if (owner) frame.follow(owner.frame.handle, options.modal ?? false)
         if (!window.isDestroyed()) window.attach(frame)
       },
       () => window.markClosed(),
@@ -99,6 +99,12 @@ export class ChromiumWindows implements Windows {
     return this.#lastClosed.add(listener)
   }
 
+  async #ask(message: string, canRefuse: boolean, window: ChromiumWindow): Promise<boolean> {
+    const buttons = canRefuse ? ['OK', 'Cancel'] : ['OK']
+    const type = canRefuse ? 'question' : 'info'
+    return (await this.#system.dialogs.message({ type, buttons, cancelId: 1, message }, window)) === 0
+  }
+
   #forget(window: ChromiumWindow): void {
     this.#windows.delete(window)
     if (!this.#windows.size) this.#lastClosed.emit()
@@ -117,20 +123,15 @@ const isOverlay = ({ frame = true }: WindowOptions) => !frame
 
 function initialState(options: WindowOptions): FrameState {
   const { x = 0, y = 0, width, height } = options
+  const state = plainState({ x, y, width, height })
   return {
-    bounds: { x, y, width, height },
+    ...state,
     isVisible: options.show ?? true,
-    isMinimized: false,
-    isMaximized: false,
-    isFullScreen: false,
     isResizable: options.resizable ?? true,
     minimumSize: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
     isAlwaysOnTop: options.alwaysOnTop ?? false,
-    isOnAllWorkspaces: false,
     skipsTaskbar: options.skipTaskbar ?? false,
     isFocusable: options.focusable ?? true,
-    ignoresMouse: false,
-    shape: null,
   }
 }
 

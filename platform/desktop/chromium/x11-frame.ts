@@ -24,7 +24,8 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_TASKBAR',
-  '_NET_WM_STATE_STICKY',
+  '_NET_WM_STATE_MODAL',
+  '_NET_WM_USER_TIME',
 ] as const
 
 type Atoms = Record<(typeof ATOMS)[number], number>
@@ -64,6 +65,8 @@ abstract class X11Frame implements WindowFrame {
 
   abstract apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
   abstract focus(): void
+
+  follow(_owner: number, _isModal: boolean): void {}
 
   raise(): void {
     this.client.RaiseWindow(this.handle)
@@ -155,6 +158,10 @@ export class OverlayFrame extends X11Frame {
   }
 }
 
+/** Types of properties, by the numbers that every X server knows. */
+const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
+const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
+
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
 const OWN_CHANGE_MS = 250
@@ -174,15 +181,20 @@ export class ManagedFrame extends X11Frame {
     if (changed.has('ignoresMouse')) this.cut(this.shape.Kind.Input, state.ignoresMouse ? [] : null)
     if (changed.has('isVisible')) this.#show(state)
     if (!this.#isMapped) return
-    if (changed.has('isMinimized')) this.#minimize(state.isMinimized)
-    const { atoms } = this
-    if (changed.has('isAlwaysOnTop')) this.#set(state.isAlwaysOnTop, atoms._NET_WM_STATE_ABOVE)
-    if (changed.has('skipsTaskbar')) this.#set(state.skipsTaskbar, atoms._NET_WM_STATE_SKIP_TASKBAR)
-    if (changed.has('isOnAllWorkspaces')) this.#set(state.isOnAllWorkspaces, atoms._NET_WM_STATE_STICKY)
-    if (changed.has('isFullScreen')) this.#set(state.isFullScreen, atoms._NET_WM_STATE_FULLSCREEN)
-    if (changed.has('isMaximized')) {
-      this.#set(state.isMaximized, atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT)
+    if (changed.has('isMinimized') && !changed.has('isVisible')) this.#minimize(state.isMinimized)
+    for (const [name, ...atoms] of this.#managedStates()) {
+      // The window manager forgets what it was told about a window when that is hidden.
+      if (changed.has(name) || (changed.has('isVisible') && state[name]))
+        this.#set(Boolean(state[name]), atoms)
     }
+  }
+
+  override follow(owner: number, isModal: boolean): void {
+    const [transientFor, windowType] = [68, 33] // numbers that every X server knows
+    this.client.ChangeProperty(0, this.handle, transientFor, windowType, 32, words([owner]))
+    if (!isModal) return
+    const { _NET_WM_STATE, _NET_WM_STATE_MODAL } = this.atoms
+    this.client.ChangeProperty(0, this.handle, _NET_WM_STATE, ATOM_TYPE, 32, words([_NET_WM_STATE_MODAL]))
   }
 
   focus(): void {
@@ -195,13 +207,26 @@ export class ManagedFrame extends X11Frame {
     if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
     const { WM_STATE, _NET_WM_STATE } = this.atoms
     if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
-      this.#readState()
+      // The window may have gone meanwhile.
+      this.#readState().catch(() => {})
     }
   }
 
+  #managedStates(): [keyof FrameState, ...number[]][] {
+    const { atoms } = this
+    return [
+      ['isAlwaysOnTop', atoms._NET_WM_STATE_ABOVE],
+      ['skipsTaskbar', atoms._NET_WM_STATE_SKIP_TASKBAR],
+      ['isFullScreen', atoms._NET_WM_STATE_FULLSCREEN],
+      ['isMaximized', atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT],
+    ]
+  }
+
   #show({ isVisible, bounds }: FrameState): void {
-    const { client, handle } = this
+    const { atoms, client, handle } = this
     if (isVisible) {
+      // "Not because of the user": whether the window also gets the focus is said apart.
+      client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
       this.place(bounds)
@@ -228,12 +253,7 @@ export class ManagedFrame extends X11Frame {
       HINTS.position | HINTS.size | HINTS.minimum | HINTS.gravity | (isResizable ? 0 : HINTS.maximum)
     const sizes = [smallest.width, smallest.height, largest.width, largest.height]
     const hints = [flags, x, y, width, height, ...sizes, 0, 0, 0, 0, 0, 0, 0, 0, STATIC_GRAVITY]
-    const data = Buffer.alloc(hints.length * 4)
-    hints.forEach((hint, index) => {
-      data.writeInt32LE(hint, index * 4)
-    })
-    const type = 41 // WM_SIZE_HINTS, one of the numbers that every X server knows
-    this.client.ChangeProperty(0, this.handle, this.atoms.WM_NORMAL_HINTS, type, 32, data)
+    this.client.ChangeProperty(0, this.handle, this.atoms.WM_NORMAL_HINTS, SIZE_HINTS_TYPE, 32, words(hints))
   }
 
   #minimize(isMinimized: boolean): void {
@@ -241,7 +261,7 @@ export class ManagedFrame extends X11Frame {
     else this.client.MapWindow(this.handle)
   }
 
-  #set(isOn: boolean, first: number, second = 0): void {
+  #set(isOn: boolean, [first = 0, second = 0]: number[]): void {
     this.#tell(this.handle, this.atoms._NET_WM_STATE, [isOn ? 1 : 0, first, second, 1])
   }
 
@@ -252,9 +272,14 @@ export class ManagedFrame extends X11Frame {
   /** While the window manager carries out our own wish, what it reports on the way there is old news. */
   #rereadLater(delay = OWN_CHANGE_MS): void {
     clearTimeout(this.#rereading)
-    this.#rereading = setTimeout(async () => {
+    this.#rereading = setTimeout(() => {
       this.#rereading = undefined
-      if (this.#isMapped) this.events.changed.emit({ bounds: await this.#readBounds() })
+      if (!this.#isMapped) return
+      // The window may go before its answer comes.
+      this.#readBounds().then(
+        bounds => this.events.changed.emit({ bounds }),
+        () => {},
+      )
     }, delay).unref()
   }
 

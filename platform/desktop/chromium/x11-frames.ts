@@ -42,7 +42,8 @@ export class X11Frames {
       eventMask: x11.eventMask.SubstructureNotify!,
     })
     connection.onEvent(event => {
-      if (event.name === 'CreateNotify') this.#inspect(event)
+      // Windows of other programs may be gone before they are looked at.
+      if (event.name === 'CreateNotify') this.#inspect(event).catch(() => {})
       if (event.name === 'ConfigureNotify') this.#keepAway(event)
       if (event.name === 'MapNotify') this.#claim(event.wid as number)
       if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
