@@ -1,6 +1,8 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { authStateSchema } from '#shared/records/account'
+import type { DictationStats } from '#shared/records/statistics'
 import {
   call,
   PASSWORD,
@@ -8,6 +10,7 @@ import {
   startTestBackend,
   TestUser,
 } from '../../../platform/backend/testing/test-user'
+import { setDemoWorkspace } from '../base/demo-state'
 import { mainState } from '../base/state'
 import { TestInstallation } from './testing/test-installation'
 
@@ -288,4 +291,33 @@ test('devices are listed and removed, and the nickname is changed', async () => 
   })
   expect(await here.ask('logoutDevice', { deviceId: 'desktop' })).toEqual({ ok: true, deviceId: 'desktop' })
   expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'laptop' }] })
+})
+
+test('a demonstration shows its own account and touches neither the back end nor the real one', async () => {
+  await register()
+  const device = { platform: null, appVersion: null, lastSeenAt: '', createdAt: '' }
+  const leave = vi.fn(async () => setDemoWorkspace(null))
+  setDemoWorkspace({
+    locale: 'en',
+    account: authStateSchema.parse({ status: 'authenticated', profile: { email: 'demo@nuvra.example' } }),
+    devices: [
+      { ...device, deviceId: 'this', isCurrent: true },
+      { ...device, deviceId: 'phone', isCurrent: false },
+    ],
+    statistics: () => ({ totalWords: 7 }) as DictationStats,
+    leave,
+  })
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ code: 'demo_mode' })
+  expect(await here.ask('updateProfile', { displayName: ' Ada ' })).toEqual({ ok: true })
+  expect((await here.authState()).profile?.displayName).toBe('Ada')
+  expect(await here.ask('logoutDevice', { deviceId: 'this' })).toMatchObject({ code: 'device_not_found' })
+  expect(await here.ask('logoutDevice', { deviceId: 'phone' })).toMatchObject({ ok: true })
+  expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'this' }] })
+  expect(await here.ask('getDictationStats')).toMatchObject({ stats: { totalWords: 7 } })
+  await here.ask('authLogout')
+  expect(leave).toHaveBeenCalled()
+  expect(fetched).not.toHaveBeenCalled()
+  fetched.mockRestore()
+  expect(await here.authState()).toMatchObject({ status: 'authenticated', email })
 })
