@@ -12,14 +12,20 @@ export async function startApplication(desktop: Desktop): Promise<void> {
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
+  // Much is begun here that nobody waits for: a failure of it is no reason to end a dictation.
+  process.on('unhandledRejection', reason =>
+    mainLog(`[nuv] unhandled rejection: ${describe(reason)}`, 'error'),
+  )
   app.onQuitRequested(() => markAppQuitting('early-before-quit'))
   try {
     await bootstrap(compose(desktop))
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return
-    mainLog(`[nuv] bootstrap failed: ${error instanceof Error ? error.stack : error}`, 'error')
+    mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
     app.quit()
   }
 }
+
+const describe = (error: unknown) => (error instanceof Error ? error.stack : String(error))
