@@ -159,3 +159,42 @@ test('a window knows what its user does to it', async () => {
   await waitUntil('the window has lost the focus', () => !window.isFocused())
   window.destroy()
 })
+
+test('a page sees the keys that the application leaves to it, and the browser gets none', async () => {
+  const window = shell.desktop.windows.create({ width: 400, height: 300, page: { bridge: 'test' } })
+  window.page.onKey((event, { type, code, control }) => {
+    if (type === 'keyDown' && control && code === 'KeyR') event.preventDefault()
+  })
+  await window.loadUrl('http://nuv.localhost/index.html')
+  await shell.run(
+    window.page,
+    `globalThis.keys = []; addEventListener('keydown', event => keys.push(event.key)); 0`,
+  )
+  window.focus()
+  await waitUntil('the window has the focus', () => window.isFocused())
+  await screen.press('ctrl+r', 'ctrl+t', 'ctrl+n', 'ctrl+w', 'F5', 'ctrl+plus', 'x')
+  await waitUntil('the last key has arrived', () => shell.run(window.page, `keys.includes('x')`))
+  const keys = (await shell.run(window.page, 'keys')) as string[]
+  expect(keys.filter(key => !['Control', 'Shift'].includes(key))).toEqual(['t', 'n', 'w', 'F5', '+', 'x'])
+  expect(await shell.run(window.page, 'devicePixelRatio')).toBe(1)
+  expect((await screen.visibleWindows()).filter(({ title }) => title !== 'Test page')).toHaveLength(1)
+  window.destroy()
+})
+
+test('a window shown without activating it leaves the user typing, and stays above its parent', async () => {
+  const parent = await shell.open()
+  const child = await shell.open({ parent, modal: true, width: 200, height: 150 })
+  await editor.focus()
+  parent.showInactive()
+  child.showInactive()
+  await waitUntil(
+    'both are seen',
+    async () => (await screen.visibleWindows()).filter(({ title }) => title === 'Test page').length === 2,
+  )
+  expect(await editor.hasFocus()).toBe(true)
+  const id = (window: AppWindow) => Buffer.from(window.nativeHandle()).readUInt32LE()
+  const owner = await screen.run('xprop', '-id', String(id(child)), 'WM_TRANSIENT_FOR')
+  expect(owner).toContain(`0x${id(parent).toString(16)}`)
+  child.destroy()
+  parent.destroy()
+})

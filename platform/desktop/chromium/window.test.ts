@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { Listeners } from '../listeners'
+import type { ChromiumPage } from './page'
+import { ChromiumWindow, type WindowKeeper } from './window'
+import { FrameEvents, type FrameState, plainState, type WindowFrame } from './window-frame'
+
+/** Counts what would go to the desktop. */
+class CountingFrame implements WindowFrame {
+  readonly events = new FrameEvents()
+  readonly handle = 1
+  readonly applied: (keyof FrameState)[][] = []
+  apply(_state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    this.applied.push([...changed])
+  }
+  follow(): void {}
+  focus(): void {
+    this.events.focused.emit()
+  }
+  raise(): void {}
+}
+
+function openWindow() {
+  const page = { onFirstPaint: (listener: () => void) => new Listeners().add(listener) } as ChromiumPage
+  const keeper = { workArea: () => ({ x: 0, y: 24, width: 1000, height: 700 }), onFocused() {} }
+  const state = { ...plainState({ x: 0, y: 0, width: 400, height: 300 }), isVisible: false }
+  const window = new ChromiumWindow(1, page, state, keeper as unknown as WindowKeeper)
+  const frame = new CountingFrame()
+  return { window, frame }
+}
+
+test('a window answers from its own record, and sends only what changes something', () => {
+  const { window, frame } = openWindow()
+  window.attach(frame)
+  frame.applied.length = 0
+  window.center()
+  window.show()
+  expect(frame.applied).toEqual([['bounds'], ['isVisible']])
+  expect(window.bounds()).toEqual({ x: 300, y: 224, width: 400, height: 300 })
+  expect([window.isVisible(), window.isFocused()]).toEqual([true, true])
+  for (let round = 0; round < 100; round++) {
+    window.center()
+    window.show()
+    window.setContentSize({ width: 400, height: 300 })
+    window.setShape(null)
+    window.setIgnoreMouse(false)
+  }
+  expect(frame.applied).toHaveLength(2)
+})
+
+test('what was asked before the window stood on the desktop is done then', () => {
+  const { window, frame } = openWindow()
+  window.setBounds({ width: 500 })
+  window.show()
+  expect(window.isFocused()).toBe(false)
+  window.attach(frame)
+  expect(frame.applied).toHaveLength(1)
+  expect([window.bounds().width, window.isVisible(), window.isFocused()]).toEqual([500, true, true])
+})
