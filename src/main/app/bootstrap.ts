@@ -89,7 +89,8 @@ function listenToTheSystem({ desktop, settings, features }: Composition): Unsubs
     screen.onDisplaysChanged(relayoutForDisplayChange),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
-      broadcast()
+      // The user's own choice comes with the settings; until they are stored a snapshot would undo it.
+      if (theme.source() === 'system') broadcast()
     }),
     power.on('resume', wake),
     power.on('unlock-screen', wake),

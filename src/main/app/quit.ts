@@ -2,6 +2,7 @@
 // hangs meanwhile, no child outlives the main process.
 import type { Application, CancellableEvent, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
+import { endsWithin } from '../base/ends-within'
 import type { Feature } from '../base/feature'
 import { mt } from '../base/language'
 import { flushPackagedLog } from '../base/log'
@@ -159,16 +160,6 @@ export class QuitSequence {
       `[quit-trace] quit still pending after diagnostic timeout; willQuitSeen=${this.#willQuitSeen} openWindows=${open.join('; ') || 'none'}`,
     )
   }
-}
-
-async function endsWithin(milliseconds: number, work: Promise<unknown>): Promise<boolean> {
-  let timer: NodeJS.Timeout | undefined
-  const deadline = new Promise<false>(resolve => {
-    timer = setTimeout(resolve, milliseconds, false)
-  })
-  const isInTime = await Promise.race([work.then(() => true), deadline])
-  clearTimeout(timer)
-  return isInTime
 }
 
 /** A step that fails must not keep the others from their work. */

@@ -1,4 +1,5 @@
 import type { AppWindow } from '#desktop/contract'
+import type { SessionPlatform } from '#shared/records/session'
 import { getDesktop } from '../../base/desktop'
 import { mainLog } from '../../base/log'
 import { platformName } from '../../base/platform'
@@ -11,8 +12,12 @@ import { effectiveTheme, type ResolvedTheme } from './appearance'
 import { guardWindowNavigation } from './navigation'
 import { type RecoveryDetails, type RecoveryReason, WindowRecovery } from './recovery'
 
+/** Where the window is cut out around the pill, its edge must not shine through in another colour. */
+const PILL_COLOUR = '#1c1d20'
+
 /** Only the pill itself is to be seen, whatever the page's own style says. */
-const TRANSPARENT_PAGE = `html, body, #root, .hud-root {
+const pageStyle = (platform: SessionPlatform) => `
+html, body, #root, .hud-root {
   background: transparent !important;
   color-scheme: normal !important;
   margin: 0 !important;
@@ -20,7 +25,8 @@ const TRANSPARENT_PAGE = `html, body, #root, .hud-root {
   width: 100% !important;
   height: 100% !important;
   overflow: visible !important;
-}`
+}
+html { background: ${platform === 'unknown' ? PILL_COLOUR : 'transparent'} !important; }`
 
 const recovery = new WindowRecovery(
   'hud',
@@ -55,7 +61,7 @@ export async function createHudWindow(
   try {
     await window.loadUrl(url)
     if (isUnwanted()) return
-    await window.page.insertStyleSheet(TRANSPARENT_PAGE)
+    await window.page.insertStyleSheet(pageStyle(platform))
     if (isUnwanted()) return
     if (!isWindowAlive(window)) throw new Error('HUD renderer crashed during load')
   } catch (error) {

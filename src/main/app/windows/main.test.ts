@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Host, initHost } from '../../base/host'
 import { mainState } from '../../base/state'
-import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
+import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../../base/testing/fake-desktop'
 import type { FakeWindow } from '../../base/testing/fake-windows'
 import { sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { createWindows } from './create'
@@ -54,6 +54,13 @@ test('the main window appears small for signing in, returns large, and stays hid
   window.close()
   broadcast({ ...signedIn })
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
+})
+
+test('the main window is no larger than the screen', () => {
+  desktop.screen.all = [fakeDisplay(1, { x: 0, y: 0, width: 1366, height: 740 })]
+  broadcast(signedIn)
+  window.emit('readyToShow')
+  expect(window.contentSize()).toEqual({ width: 1280, height: 740 })
 })
 
 test('a main window made anew waits for its own page', async () => {

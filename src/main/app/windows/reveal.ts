@@ -1,7 +1,8 @@
 // When the main window shows itself, and in which size.
-import type { AppWindow } from '#desktop/contract'
+import type { AppWindow, Size } from '#desktop/contract'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import { CURRENT_ONBOARDING_VERSION } from '#shared/settings/vocabulary'
+import { getDesktop } from '../../base/desktop'
 import { isAppQuitting } from '../../base/quitting'
 import { type MainProcessState, mainState } from '../../base/state'
 import { RendererRecoveryPolicy } from './recovery'
@@ -39,7 +40,7 @@ export function needsCompactMainWindow({ auth, settings }: AppSnapshot): boolean
 export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): void {
   if (window.isDestroyed() || compactWindows.get(window) === isCompact) return
   compactWindows.set(window, isCompact)
-  const size = isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE
+  const size = fitOnScreen(isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE)
   const wasVisible = window.isVisible()
   window.leaveFullScreen()
   window.unmaximize()
@@ -49,6 +50,13 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   window.setResizable(!isCompact)
   window.center()
   if (wasVisible) setTimeout(() => showMainWindow(window), SHOW_AGAIN_AFTER_MS)
+}
+
+/** On a small screen the lower part of the window, and its buttons, would be out of reach. */
+function fitOnScreen({ width, height }: Size): Size {
+  const { screen } = getDesktop()
+  const { workArea } = screen.displayNearest(screen.cursorPoint())
+  return { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) }
 }
 
 /**
