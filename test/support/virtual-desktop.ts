@@ -118,12 +118,22 @@ export class VirtualDesktop {
     await this.run('xdotool', 'type', '--delay', '1', '--', text)
   }
 
+  /** Pushes the mouse, which programs notice; a pointer put in its new place would go unseen. */
   async movePointer(x: number, y: number): Promise<void> {
-    await this.run('xdotool', 'mousemove', String(x), String(y))
+    const place = await this.run('xdotool', 'getmouselocation')
+    const [, fromX, fromY] = /x:(-?\d+) y:(-?\d+)/.exec(place)!
+    await this.run(
+      'xdotool',
+      'mousemove_relative',
+      '--',
+      String(x - Number(fromX)),
+      String(y - Number(fromY)),
+    )
   }
 
   async click(x: number, y: number): Promise<void> {
-    await this.run('xdotool', 'mousemove', String(x), String(y), 'click', '1')
+    await this.movePointer(x, y)
+    await this.run('xdotool', 'click', '1')
   }
 
   /** The window that gets the keys. */

@@ -1,0 +1,78 @@
+import {
+  decodeCopiedText,
+  HTML_FORMAT,
+  PNG_FORMAT,
+  TEXT_FORMATS,
+  toClipboardContents,
+} from '../../x11/clipboard-formats'
+import type { Clipboard, ClipboardContents } from '../contract'
+
+/** What a clipboard must be able to do with bare formats. */
+export interface ClipboardStore {
+  read(format: string): Promise<Uint8Array | null>
+  readAll(): Promise<ClipboardContents>
+  write(contents: ClipboardContents): Promise<void>
+}
+
+/** Texts and pictures on a clipboard that opens at its first use. */
+export class SystemClipboard implements Clipboard {
+  readonly #open: () => Promise<ClipboardStore>
+
+  constructor(open: () => Promise<ClipboardStore>) {
+    this.#open = open
+  }
+
+  readText(): Promise<string> {
+    return this.#readFirst(TEXT_FORMATS)
+  }
+
+  readHtml(): Promise<string> {
+    return this.#readFirst([HTML_FORMAT])
+  }
+
+  async readPng(): Promise<Uint8Array | null> {
+    return (await this.#open()).read(PNG_FORMAT)
+  }
+
+  async readAll(): Promise<ClipboardContents> {
+    return (await this.#open()).readAll()
+  }
+
+  writeText(text: string): Promise<void> {
+    return this.write({ text })
+  }
+
+  write(content: { text?: string; html?: string; png?: Uint8Array }): Promise<void> {
+    return this.writeAll(toClipboardContents(content))
+  }
+
+  async writeAll(contents: ClipboardContents): Promise<void> {
+    await (await this.#open()).write(contents)
+  }
+
+  async #readFirst(formats: string[]): Promise<string> {
+    const store = await this.#open()
+    for (const format of formats) {
+      const bytes = await store.read(format)
+      if (bytes) return decodeCopiedText(format, bytes)
+    }
+    return ''
+  }
+}
+
+/** Without a desktop the application still copies and pastes within itself. */
+export class PrivateClipboard implements ClipboardStore {
+  #contents: ClipboardContents = new Map()
+
+  async read(format: string): Promise<Uint8Array | null> {
+    return this.#contents.get(format) ?? null
+  }
+
+  async readAll(): Promise<ClipboardContents> {
+    return new Map(this.#contents)
+  }
+
+  async write(contents: ClipboardContents): Promise<void> {
+    this.#contents = new Map(contents)
+  }
+}

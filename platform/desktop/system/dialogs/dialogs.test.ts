@@ -1,0 +1,105 @@
+import { spawnSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { VirtualDesktop } from '../../../../test/support/virtual-desktop'
+import { waitUntil } from '../../../../test/support/wait-until'
+import { SystemDialogs } from '.'
+import { answerButtons } from './program'
+
+let desktop: VirtualDesktop
+let dialogs: SystemDialogs
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  for (const [name, value] of Object.entries(desktop.environment)) vi.stubEnv(name, value)
+  dialogs = new SystemDialogs(desktop.environment.DISPLAY!)
+})
+afterAll(async () => {
+  vi.unstubAllEnvs()
+  await desktop.stop()
+})
+
+async function answer(title: string, ...keys: string[]): Promise<void> {
+  await waitUntil(`the dialog "${title}" has the focus`, async () =>
+    (await desktop.focusedWindow()).title.includes(title),
+  )
+  await desktop.press(...keys)
+}
+
+const programs = [
+  { program: 'zenity', desktopName: 'GNOME', toTypeName: ['ctrl+l', 'ctrl+a'] },
+  { program: 'kdialog', desktopName: 'KDE', toTypeName: ['End'] },
+].map(each => ({ ...each, isMissing: spawnSync('which', [each.program]).status !== 0 }))
+
+describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }) => {
+  beforeAll(() => void vi.stubEnv('XDG_CURRENT_DESKTOP', desktopName))
+
+  test.skipIf(isMissing)('a question answers the pressed button', async () => {
+    const ask = (title: string) =>
+      dialogs.message({
+        type: 'warning',
+        buttons: ['Keep', 'Remove'],
+        defaultId: 0,
+        cancelId: 0,
+        title,
+        message: 'Remove <b>"x"</b>?',
+        detail: 'For good.',
+      })
+    const press = async (title: string, ...keys: string[]) => {
+      const button = ask(title)
+      await answer(title, ...keys)
+      return button
+    }
+    expect(await press('Closed', 'Escape')).toBe(0)
+    expect(await press('By default', 'Return')).toBe(0)
+    expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
+  })
+
+  test.skipIf(isMissing)('files are chosen to open and to save', async () => {
+    const file = path.join(desktop.folder, 'PLAN.MD')
+    writeFileSync(file, '')
+    const filters = [{ name: 'Markdown', extensions: ['md'] }]
+
+    const opened = dialogs.open({ title: 'Import', filters })
+    await answer('Import', ...toTypeName)
+    await desktop.type(file)
+    // The dialog takes no answer while it still looks the file up.
+    await waitUntil('the dialog closes', async () => {
+      if (!(await desktop.focusedWindow().catch(() => null))?.title.includes('Import')) return true
+      await desktop.press('Return')
+      return false
+    })
+    expect(await opened).toEqual({ canceled: false, filePaths: [file] })
+
+    const saved = dialogs.save({ title: 'Export', defaultPath: path.join(desktop.folder, 'new.md'), filters })
+    await answer('Export', 'Return')
+    expect(await saved).toEqual({ canceled: false, filePath: path.join(desktop.folder, 'new.md') })
+
+    const canceled = dialogs.open({ title: 'Again', multiple: true, folder: true })
+    await answer('Again', 'Escape')
+    expect(await canceled).toEqual({ canceled: true, filePaths: [] })
+  })
+})
+
+test('without a display a dialog fails and an error is printed', async () => {
+  const headless = new SystemDialogs(null)
+  await expect(headless.open({})).rejects.toThrow('needs a display')
+  const printed = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await headless.error('Nuvra', 'The disk is full')
+  expect(printed).toHaveBeenCalledWith('Nuvra: The disk is full')
+  printed.mockRestore()
+})
+
+test.each([
+  [
+    { buttons: ['Cancel', 'Remove'], defaultId: 0, cancelId: 0 },
+    { yes: 1, no: 0, others: [] },
+  ],
+  [
+    { buttons: ['Save', 'Discard', 'Cancel'], defaultId: 0, cancelId: 2 },
+    { yes: 0, no: 2, others: [1] },
+  ],
+  [{ buttons: ['Open', 'Close'] }, { yes: 0, no: 1, others: [] }],
+  [{ buttons: ['OK'] }, { yes: 0, no: 0, others: [] }],
+])('%j', (options, roles) => expect(answerButtons({ message: '', ...options })).toEqual(roles))

@@ -1,0 +1,66 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+import type { FileFilter } from '../../contract'
+import { answerButtons, type DialogProgram, type MessageOptions, messageText } from './program'
+
+const SINGLE_BUTTON = { none: 'msgbox', info: 'msgbox', question: 'msgbox', warning: 'sorry', error: 'error' }
+
+/** The dialogs of KDE. */
+export const kdialog: DialogProgram = {
+  command: 'kdialog',
+
+  open: ({ title, filters = [], multiple, folder }) => [
+    ...titled(title),
+    ...(multiple ? ['--multiple', '--separate-output'] : []),
+    ...(folder ? ['--getexistingdirectory', homedir()] : ['--getopenfilename', homedir(), toFilter(filters)]),
+  ],
+
+  save: ({ title, defaultPath = '', filters = [] }) => [
+    ...titled(title),
+    '--getsavefilename',
+    path.resolve(homedir(), defaultPath),
+    toFilter(filters),
+  ],
+
+  message(options) {
+    const { buttons, type = 'none', title } = options
+    const text = messageText(options)
+    if (buttons.length === 1) {
+      return [`--${SINGLE_BUTTON[type]}`, text, `--ok-label=${buttons[0]}`, ...titled(title)]
+    }
+    const [yes, no, cancel] = inOrder(options).map(index => buttons[index])
+    const kind = type === 'warning' || type === 'error' ? 'warningyesno' : 'yesno'
+    return [
+      ...(cancel === undefined ? [`--${kind}`, text] : [`--${kind}cancel`, text, `--cancel-label=${cancel}`]),
+      `--yes-label=${yes}`,
+      `--no-label=${no}`,
+      ...titled(title),
+    ]
+  },
+
+  readButton: (options, { code }) => (code === 2 ? answerButtons(options).no : inOrder(options)[code]!),
+
+  attach: window => [`--attach=${window}`],
+}
+
+/**
+ * It takes up to three buttons, which is all that we need, and the Enter key always presses the first. Closing
+ * the dialog counts as the third, whether it is there or not.
+ */
+function inOrder(options: MessageOptions): number[] {
+  const { yes, no, others } = answerButtons(options)
+  return options.defaultId === no && !others.length ? [no, yes] : [yes, ...others, no]
+}
+
+function titled(title: string | undefined): string[] {
+  return title ? [`--title=${title}`] : []
+}
+
+function toFilter(filters: FileFilter[]): string {
+  return filters
+    .map(({ name, extensions }) => {
+      const patterns = extensions.map(extension => (extension === '*' ? '*' : `*.${extension}`))
+      return `${name} (${patterns.join(' ')})`
+    })
+    .join('|')
+}

@@ -1,0 +1,64 @@
+import type { FileFilter } from '../../contract'
+import { answerButtons, type DialogProgram, messageText } from './program'
+
+const SINGLE_BUTTON = { none: 'info', info: 'info', question: 'info', warning: 'warning', error: 'error' }
+
+/** The dialogs of GTK desktops. */
+export const zenity: DialogProgram = {
+  command: 'zenity',
+
+  open: ({ title, filters = [], multiple, folder }) => [
+    '--file-selection',
+    ...titled(title),
+    ...(folder ? ['--directory'] : []),
+    ...(multiple ? ['--multiple', '--separator=\n'] : []),
+    ...filters.map(toFilter),
+  ],
+
+  save: ({ title, defaultPath, filters = [] }) => [
+    '--file-selection',
+    '--save',
+    '--confirm-overwrite',
+    ...titled(title),
+    ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+    ...filters.map(toFilter),
+  ],
+
+  message(options) {
+    const { buttons, type = 'none', title, defaultId } = options
+    const { yes, no, others } = answerButtons(options)
+    const look = [`--text=${messageText(options)}`, '--no-markup', '--width=400', ...titled(title)]
+    if (buttons.length === 1) return [`--${SINGLE_BUTTON[type]}`, `--ok-label=${buttons[0]}`, ...look]
+    return [
+      '--question',
+      `--ok-label=${buttons[yes]}`,
+      `--cancel-label=${buttons[no]}`,
+      ...others.map(index => `--extra-button=${buttons[index]}`),
+      ...(defaultId === no ? ['--default-cancel'] : []),
+      ...(type === 'warning' || type === 'error' ? [`--icon-name=dialog-${type}`] : []),
+      ...look,
+    ]
+  },
+
+  readButton(options, { code, output }) {
+    const { yes, no } = answerButtons(options)
+    if (code === 0) return yes
+    return output ? options.buttons.indexOf(output) : no
+  },
+
+  attach: window => ['--modal', `--attach=${window}`],
+}
+
+function titled(title: string | undefined): string[] {
+  return title ? [`--title=${title}`] : []
+}
+
+/** "photo.JPG" is a picture too, but the patterns distinguish capitals. */
+function toFilter({ name, extensions }: FileFilter): string {
+  const patterns = extensions.map(extension =>
+    extension === '*'
+      ? '*'
+      : `*.${extension.replace(/[a-z]/gi, letter => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)}`,
+  )
+  return `--file-filter=${name} | ${patterns.join(' ')}`
+}

@@ -1,0 +1,19 @@
+import { PNG } from 'pngjs'
+import type { Images } from '../contract'
+
+const PNG_ADDRESS = /^data:image\/png;base64,/i
+
+/** Knows the one kind of picture that pages make of their drawings. */
+export const images: Images = {
+  fromDataUrl(dataUrl) {
+    if (!PNG_ADDRESS.test(dataUrl)) return null
+    const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+    try {
+      // Decoding it whole is the only proof that others can show it.
+      const { width, height } = PNG.sync.read(bytes)
+      return { size: { width, height }, toPng: () => Uint8Array.from(bytes) }
+    } catch {
+      return null
+    }
+  },
+}

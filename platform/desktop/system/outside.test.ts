@@ -1,0 +1,39 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { SystemOutside } from './outside'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'outside-'))
+const note = path.join(folder, 'a note.md')
+
+beforeAll(() => {
+  // Stands for the desktop's own opener, which would start a browser.
+  const opener = `#!/bin/sh\nprintf '%s\\n' "$#" "$1" > "${folder}/opened"\ncase "$1" in *unknown*) exit 3;; esac\n`
+  writeFileSync(path.join(folder, 'xdg-open'), opener)
+  chmodSync(path.join(folder, 'xdg-open'), 0o755)
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  writeFileSync(note, '')
+})
+afterAll(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+const opened = () => readFileSync(path.join(folder, 'opened'), 'utf8')
+
+test('addresses and files go to their programs, each as one word', async () => {
+  const outside = new SystemOutside(':0')
+  await outside.openUrl('https://example.org/?q=a b;c')
+  expect(opened()).toBe('1\nhttps://example.org/?q=a%20b;c\n')
+  expect(await outside.openFile(note)).toBe('')
+  expect(opened()).toBe(`1\n${note}\n`)
+})
+
+test('what nothing can open is told', async () => {
+  const outside = new SystemOutside(':0')
+  await expect(outside.openUrl('unknown:thing')).rejects.toThrow('there is no program for it')
+  await expect(outside.openUrl('--help')).rejects.toThrow()
+  expect(await outside.openFile(path.join(folder, 'missing.md'))).toContain('no such file')
+  await expect(new SystemOutside(null).openUrl('https://example.org')).rejects.toThrow('no display')
+})

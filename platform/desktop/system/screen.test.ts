@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Reply } from 'x11'
+import { VirtualDesktop } from '../../../test/support/virtual-desktop'
+import { X11Connection } from '../../x11/connection'
+import type { Display } from '../contract'
+import { nearestDisplay, X11Screen } from './screen'
+
+let desktop: VirtualDesktop
+let connection: X11Connection
+let screen: X11Screen
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  connection = await X11Connection.open(desktop.environment.DISPLAY)
+  screen = await X11Screen.open(connection)
+})
+afterAll(async () => {
+  connection.close()
+  await desktop.stop()
+})
+
+test('the pointer is known without asking', async () => {
+  for (const [x, y] of [
+    [300, 200],
+    [301, 200],
+    [1279, 799],
+  ] as const) {
+    await desktop.movePointer(x, y)
+    await expect.poll(() => screen.cursorPoint()).toEqual({ x, y })
+  }
+})
+
+test('panels, larger things and another resolution are told', async () => {
+  const whole = { x: 0, y: 0, width: 1280, height: 800 }
+  expect(screen.displays()).toEqual([{ id: 0, bounds: whole, workArea: whole, scaleFactor: 1 }])
+  let changes = 0
+  screen.onDisplaysChanged(() => changes++)
+  const only = () => screen.displays()[0]!
+
+  await desktop.run(
+    'xprop',
+    '-root',
+    '-format',
+    '_NET_WORKAREA',
+    '32c',
+    '-set',
+    '_NET_WORKAREA',
+    '0,24,1280,776',
+  )
+  await expect.poll(() => only().workArea).toEqual({ x: 0, y: 24, width: 1280, height: 776 })
+  await desktop.run(
+    'xprop',
+    '-root',
+    '-format',
+    'RESOURCE_MANAGER',
+    '8s',
+    '-set',
+    'RESOURCE_MANAGER',
+    'Xft.dpi:\t192\n',
+  )
+  await expect.poll(only).toEqual({
+    id: 0,
+    bounds: { x: 0, y: 0, width: 640, height: 400 },
+    workArea: { x: 0, y: 12, width: 640, height: 388 },
+    scaleFactor: 2,
+  })
+  expect(changes).toBe(2)
+
+  await changeResolution(1024, 768)
+  await expect.poll(() => only().bounds).toEqual({ x: 0, y: 0, width: 512, height: 384 })
+})
+
+test.each([
+  [{ x: 10, y: 10 }, 0],
+  [{ x: 1000, y: 0 }, 1],
+  [{ x: 1500, y: 900 }, 1],
+  [{ x: -50, y: 700 }, 0],
+])('the display nearest %j is %d', (point, id) => {
+  const display = (id: number, x: number, height: number): Display => {
+    const bounds = { x, y: 0, width: 1000, height }
+    return { id, bounds, workArea: bounds, scaleFactor: 1 }
+  }
+  expect(nearestDisplay([display(0, 0, 600), display(1, 1000, 800)], point).id).toBe(id)
+})
+
+interface Resources {
+  config_timestamp: number
+  crtcs: number[]
+  outputs: number[]
+  modeinfos: { id: number }[]
+}
+
+interface Arrangement {
+  GetScreenResources(window: number, reply: Reply<Resources>): void
+  CreateMode(window: number, mode: object, reply: Reply<number>): void
+  AddOutputMode(output: number, mode: number): void
+  SetCrtcConfig(
+    crtc: number,
+    time: number,
+    configTime: number,
+    x: number,
+    y: number,
+    mode: number,
+    rotation: number,
+    outputs: number[],
+    reply: Reply<unknown>,
+  ): void
+}
+
+/** As the desktop's settings do it when the user chooses another resolution. */
+async function changeResolution(width: number, height: number): Promise<void> {
+  const { root } = connection
+  const randr = await connection.extension<Arrangement>('randr')
+  const mode = await connection.ask<number>(reply =>
+    randr.CreateMode(root, { name: 'test', width, height, h_total: width, v_total: height }, reply),
+  )
+  const { config_timestamp, crtcs, outputs } = await connection.ask<Resources>(reply =>
+    randr.GetScreenResources(root, reply),
+  )
+  randr.AddOutputMode(outputs[0]!, mode)
+  await connection.ask(reply =>
+    randr.SetCrtcConfig(crtcs[0]!, 0, config_timestamp, 0, 0, mode, 1, outputs, reply),
+  )
+}

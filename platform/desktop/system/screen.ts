@@ -1,0 +1,149 @@
+import x11, { type Reply, type XEvent, type XProperty } from 'x11'
+import type { X11Connection } from '../../x11/connection'
+import type { Display, Rectangle, Screen, Unsubscribe } from '../contract'
+import { Listeners } from '../listeners'
+import { followPointer, type Point } from './pointer'
+
+interface ScreensExtension {
+  QueryScreens(reply: Reply<Rectangle[]>): void
+}
+
+interface ChangesExtension {
+  NotifyMask: { ScreenChange: number }
+  SelectInput(window: number, mask: number): void
+}
+
+/** The density for which programs draw when nobody asked for larger things. */
+const NORMAL_DENSITY = 96
+
+/** Where the screens are, kept up to date by what the display server tells. */
+export class X11Screen implements Screen {
+  readonly #connection: X11Connection
+  readonly #changed = new Listeners()
+  readonly #pointer: () => Point
+  #displays: Display[] = []
+
+  private constructor(connection: X11Connection, pointer: () => Point) {
+    this.#connection = connection
+    this.#pointer = pointer
+  }
+
+  static async open(connection: X11Connection): Promise<X11Screen> {
+    const { client, root } = connection
+    const [changes, pointer] = await Promise.all([
+      connection.extension<ChangesExtension>('randr'),
+      followPointer(connection),
+    ])
+    const screen = new X11Screen(connection, pointer)
+    // What matters of the desktop's own properties: where panels leave room, and how large things are drawn.
+    const properties = await Promise.all(
+      ['_NET_WORKAREA', 'RESOURCE_MANAGER'].map(name => connection.atom(name)),
+    )
+    client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.PropertyChange! })
+    changes.SelectInput(root, changes.NotifyMask.ScreenChange)
+    connection.onEvent(({ name, atom }: XEvent) => {
+      const isChange = name === 'RRScreenChangeNotify' || properties.includes(atom as number)
+      if (isChange) void screen.#update()
+    })
+    screen.#displays = await screen.#read()
+    return screen
+  }
+
+  cursorPoint(): Point {
+    const { x, y } = this.#pointer()
+    const scale = this.#displays[0]!.scaleFactor
+    return { x: Math.round(x / scale), y: Math.round(y / scale) }
+  }
+
+  displays(): Display[] {
+    return this.#displays
+  }
+
+  displayNearest(point: Point): Display {
+    return nearestDisplay(this.#displays, point)
+  }
+
+  onDisplaysChanged(listener: () => void): Unsubscribe {
+    return this.#changed.add(listener)
+  }
+
+  async #update(): Promise<void> {
+    const displays = await this.#read()
+    if (JSON.stringify(displays) === JSON.stringify(this.#displays)) return
+    this.#displays = displays
+    this.#changed.emit()
+  }
+
+  async #read(): Promise<Display[]> {
+    const screens = await this.#connection.extension<ScreensExtension>('xinerama')
+    const [found, workArea, resources] = await Promise.all([
+      this.#connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
+      this.#rootProperty('_NET_WORKAREA'),
+      this.#rootProperty('RESOURCE_MANAGER'),
+    ])
+    // With the lid closed there may be no screen for a while.
+    const { pixel_width: width, pixel_height: height } = this.#connection.display.screen[0]!
+    const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
+    const density = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1] ?? NORMAL_DENSITY)
+    const scaleFactor = density / NORMAL_DENSITY
+    const room = readRectangle(workArea)
+    return rectangles.map((rectangle, id) => ({
+      id,
+      bounds: scaled(rectangle, scaleFactor),
+      workArea: scaled((room && overlap(rectangle, room)) ?? rectangle, scaleFactor),
+      scaleFactor,
+    }))
+  }
+
+  async #rootProperty(name: string): Promise<Buffer> {
+    const atom = await this.#connection.atom(name)
+    const { client, root } = this.#connection
+    const { data } = await this.#connection.ask<XProperty>(reply =>
+      client.GetProperty(0, root, atom, 0, 0, 0xffff, reply),
+    )
+    return data
+  }
+}
+
+/** Without a display: one plain screen, so that windows have a place to be. */
+export class HeadlessScreen implements Screen {
+  readonly #display: Display
+
+  constructor(bounds: Rectangle = { x: 0, y: 0, width: 1280, height: 800 }) {
+    this.#display = { id: 0, bounds, workArea: bounds, scaleFactor: 1 }
+  }
+
+  cursorPoint = () => ({ x: 0, y: 0 })
+  displays = () => [this.#display]
+  displayNearest = () => this.#display
+  onDisplaysChanged = () => () => {}
+}
+
+export function nearestDisplay(displays: Display[], { x, y }: Point): Display {
+  const distance = ({ bounds }: Display) =>
+    Math.hypot(
+      Math.max(bounds.x - x, 0, x - (bounds.x + bounds.width - 1)),
+      Math.max(bounds.y - y, 0, y - (bounds.y + bounds.height - 1)),
+    )
+  return displays.reduce((nearest, display) => (distance(display) < distance(nearest) ? display : nearest))
+}
+
+/** The first of a list: that of the first workspace. */
+function readRectangle(numbers: Buffer): Rectangle | null {
+  if (numbers.length < 16) return null
+  const [x, y, width, height] = [0, 4, 8, 12].map(offset => numbers.readUInt32LE(offset))
+  return { x: x!, y: y!, width: width!, height: height! }
+}
+
+function overlap(one: Rectangle, other: Rectangle): Rectangle | null {
+  const x = Math.max(one.x, other.x)
+  const y = Math.max(one.y, other.y)
+  const width = Math.min(one.x + one.width, other.x + other.width) - x
+  const height = Math.min(one.y + one.height, other.y + other.height) - y
+  return width > 0 && height > 0 ? { x, y, width, height } : null
+}
+
+function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
+  const shrink = (length: number) => Math.round(length / factor)
+  return { x: shrink(x), y: shrink(y), width: shrink(width), height: shrink(height) }
+}
