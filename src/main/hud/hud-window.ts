@@ -2,7 +2,7 @@
 // in which the user writes, and follows the pointer from display to display.
 import type { AppWindow, Display, Rectangle, Size, WindowOptions } from '#desktop/contract'
 import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud-layout'
-import { hudStatus } from '#shared/hud-status'
+import { type HudStatus, hudStatus } from '#shared/hud-status'
 import type { SessionPlatform } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
@@ -10,6 +10,7 @@ import { mainLog } from '../base/log'
 import { mainState } from '../base/state'
 import { hudPlacementRect } from './hud-placement'
 import { hudSnapshotFor } from './hud-session-view'
+import { hudShape } from './hud-shape'
 
 /** The page needs 680 ms for its exit. */
 export const HUD_HIDE_DELAY_MS = 700
@@ -70,15 +71,15 @@ export function isHudNoticeOnly(): boolean {
   return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
 }
 
-/** By what the page is about to show, so that window and page always agree. */
-export function hudNeedsWideLayout(): boolean {
+/** What the page is about to show: window and page always agree. */
+function currentHudStatus(): HudStatus {
   const { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish } = mainState
   const view = { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish }
-  return hudStatus(hudSnapshotFor({ ...view, partialText: null, partialRawText: null }), mt).isWide
+  return hudStatus(hudSnapshotFor({ ...view, partialText: null, partialRawText: null }), mt)
 }
 
-export function hudTargetSize(): Size {
-  return hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
+export function hudTargetSize({ isWide } = currentHudStatus()): Size {
+  return isWide ? HUD_WIDE_SIZE : HUD_SIZE
 }
 
 export function resetHudPlacement(): void {
@@ -101,9 +102,11 @@ export function placeHud({ size = hudTargetSize(), force = false } = {}): Displa
 /** Gives the HUD the size, the place and the way with the pointer that its content asks for. */
 export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
   const { hudWindow } = mainState
-  const size = hudTargetSize()
+  const status = currentHudStatus()
+  const size = hudTargetSize(status)
   const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
   const display = placeHud({ size, force: forcePosition || wasResized })
+  hudWindow?.setShape(hudShape(size, status.visualState === 'recording'))
   hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
   return { display, size }
 }

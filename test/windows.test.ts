@@ -1,0 +1,100 @@
+import { copyFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AppWindow } from '../platform/desktop/contract'
+import { createHudWindow, recoverHudWindow } from '../src/main/app/windows/hud'
+import { createMainWindow } from '../src/main/app/windows/main'
+import { installDesktop } from '../src/main/base/desktop'
+import { markAppQuitting } from '../src/main/base/quitting'
+import { mainState } from '../src/main/base/state'
+import { sampleSession, sampleSnapshot } from '../src/main/base/testing/sample-snapshot'
+import { hideHud, setHudCrashHandler, showHud } from '../src/main/hud/hud-window'
+import { TestShell } from './support/test-shell'
+import type { TextEditor } from './support/text-editor'
+import { VirtualDesktop } from './support/virtual-desktop'
+import { waitUntil } from './support/wait-until'
+
+let screen: VirtualDesktop
+let shell: TestShell
+let editor: TextEditor
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  screen = await VirtualDesktop.start()
+  editor = await screen.openEditor()
+  shell = await TestShell.start({ display: screen.environment.DISPLAY })
+  await writeFile(
+    path.join(shell.folder, 'renderer/index.html'),
+    '<body><p style="background: red; height: 44px">',
+  )
+  await copyFile(path.join(shell.folder, 'bridge/test.js'), path.join(shell.folder, 'bridge/page-bridge.js'))
+  installDesktop(shell.desktop)
+  setHudCrashHandler(reason => void recoverHudWindow(reason))
+  // The editor fills the screen, so that the HUD can only be seen above it.
+  await screen.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
+  await screen.run('xdotool', 'windowsize', String(editor.windowId), '1280', '780')
+  await createHudWindow('light')
+})
+afterAll(async () => {
+  hideHud()
+  // Until then the HUD's window refuses to close.
+  markAppQuitting('end of test')
+  await shell?.stop()
+  await screen.stop()
+})
+
+async function isHudSeen(): Promise<boolean> {
+  const colour = await screen.run('import', '-window', 'root', '-crop', '1x1+640+705', '-depth', '8', 'txt:-')
+  return colour.includes('#FF0000')
+}
+
+/** Ends the page's process the hard way. */
+async function crash(window: AppWindow): Promise<AppWindow> {
+  const gone = new Promise(resolve => window.page.onGone(resolve))
+  await window.loadUrl('chrome://crash').catch(() => {})
+  await gone
+  return window
+}
+
+test('the HUD appears above the editor, which goes on getting the keys', async () => {
+  mainState.activeSession = sampleSession()
+  mainState.lastBroadcastedSnapshot = sampleSnapshot({ activeSession: mainState.activeSession })
+  const typing = editor.type('still typing here')
+  showHud()
+  await waitUntil('the HUD is seen', isHudSeen)
+  await typing
+  expect(await editor.hasFocus()).toBe(true)
+  await editor.waitForText('still typing here')
+})
+
+test('a killed HUD page comes back three times, and again after a minute with the next dictation', async () => {
+  for (let round = 0; round < 3; round++) {
+    const killed = await crash(mainState.hudWindow!)
+    await waitUntil('another HUD is there', () => mainState.hudWindow !== killed && mainState.hudVisible)
+    await waitUntil('the HUD is seen', isHudSeen)
+  }
+  const last = await crash(mainState.hudWindow!)
+  showHud()
+  expect(mainState.hudWindow).toBe(last)
+
+  const now = Date.now()
+  vi.spyOn(Date, 'now').mockReturnValue(now + 60_000)
+  showHud()
+  await waitUntil('another HUD is there', () => mainState.hudWindow !== last && mainState.hudVisible)
+  await waitUntil('the HUD is seen', isHudSeen)
+  vi.mocked(Date.now).mockRestore()
+  expect(await editor.hasFocus()).toBe(true)
+})
+
+test('the page of the main window is loaded again when its process has died', async () => {
+  await createMainWindow('light', 'unknown')
+  const window = mainState.mainWindow!
+  await waitUntil('the main window is shown', () => window.isVisible())
+  const loaded = new Promise<void>(resolve => window.page.onLoadFinished(resolve))
+  await crash(window)
+  await loaded
+  expect([window.page.isCrashed(), window.page.url()]).toEqual([false, expect.stringContaining('index.html')])
+  window.destroy()
+})
