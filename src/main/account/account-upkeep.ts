@@ -28,6 +28,7 @@ interface UpkeepServices {
 export class AccountUpkeep {
   readonly #services: UpkeepServices
   #startupRefresh: Promise<void> = Promise.resolve()
+  #profileRefresh: { accessToken: string; finished: Promise<void> } | null = null
 
   constructor(services: UpkeepServices) {
     this.#services = services
@@ -87,13 +88,21 @@ export class AccountUpkeep {
     }
   }
 
+  /** Once for each access token, whoever asks. */
   async refreshAccountProfile(): Promise<void> {
     if (isDemoModeActive()) return
+    const { store, cache } = this.#services
+    const { accessToken, email } = await store.read()
+    if (!accessToken) return cache.clear('missing access token')
+    if (accessToken !== this.#profileRefresh?.accessToken) {
+      this.#profileRefresh = { accessToken, finished: this.#fetchProfile(email) }
+    }
+    await this.#profileRefresh.finished
+  }
+
+  async #fetchProfile(email: string | null): Promise<void> {
     const { store, cache, api, events } = this.#services
     const revision = currentDemoRevision()
-    const { accessToken, email } = await store.read()
-    if (revision !== currentDemoRevision()) return
-    if (!accessToken) return cache.clear('missing access token')
     void events.accountRefreshed()
     try {
       const reply = await api.getProfile()

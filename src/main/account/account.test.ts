@@ -112,6 +112,8 @@ describe('an expired access token', () => {
     const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
     fetched.mockRestore()
     expect(refreshes).toHaveLength(1)
+    // Nothing was heard of the account for a while: once for the sign-in, once now.
+    expect(here.events.accountRefreshed).toHaveBeenCalledTimes(2)
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
 

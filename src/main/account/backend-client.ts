@@ -1,12 +1,13 @@
 import { buildSettings } from '#shared/build-settings'
 import { isDemoModeActive } from '../base/demo-state'
+import { serviceOrigin } from '../base/service-origin'
 
 const DEVELOPMENT_BACK_END = 'http://127.0.0.1:18080'
 const TIMEOUT_MS = 30_000
 
 export function apiBaseUrl(isPackaged: boolean): string {
   const usesProduction = isPackaged || process.env.NUV_FORCE_PROD_API === '1'
-  return usesProduction ? buildSettings.apiOrigin : DEVELOPMENT_BACK_END
+  return serviceOrigin(usesProduction ? buildSettings.apiOrigin : DEVELOPMENT_BACK_END)
 }
 
 export interface BackendRequest {

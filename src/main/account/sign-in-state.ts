@@ -72,11 +72,10 @@ export class SignInState {
     await this.#cancelDictation('revocation')
     // The user may have signed in anew meanwhile.
     if (!(await this.#end(tokens, () => SIGNED_OUT))) return true
-    const followed = this.#followEnd('revocation')
+    void this.#followEnd('revocation')
     if (!mainState.bootstrapComplete || !sendEvent(mainState.mainWindow, 'forcedLogout', code)) {
       mainState.pendingForcedLogoutReason = code
     }
-    await followed
     return true
   }
 
@@ -84,8 +83,8 @@ export class SignInState {
   async handleTerminalRefreshFailure(error: BackendError, refreshToken: string): Promise<void> {
     if (isE2EMode || (await this.handleAuthRevocation(error, { refreshToken }))) return
     if (error.code !== 'email_not_verified') {
-      if (await this.#end({ refreshToken }, () => SIGNED_OUT))
-        await this.#followEnd('terminal refresh failure')
+      const hasEnded = await this.#end({ refreshToken }, () => SIGNED_OUT)
+      if (hasEnded) void this.#followEnd('terminal refresh failure')
       return
     }
     const hasEnded = await this.#end({ refreshToken }, ({ email }) => ({
@@ -93,12 +92,12 @@ export class SignInState {
       refreshToken: null,
       pendingVerificationEmail: email,
     }))
-    if (hasEnded) await this.#followEnd('refresh email_not_verified', { awaitsVerification: true })
+    if (hasEnded) void this.#followEnd('refresh email_not_verified', { awaitsVerification: true })
   }
 
   /** An access token that nothing can replace is as good as none. */
   async dropUnrefreshable(accessToken: string, reason: string): Promise<void> {
-    if (await this.#end({ accessToken }, () => SIGNED_OUT)) await this.#followEnd(reason)
+    if (await this.#end({ accessToken }, () => SIGNED_OUT)) void this.#followEnd(reason)
   }
 
   async #end(
@@ -113,6 +112,10 @@ export class SignInState {
     return hasEnded
   }
 
+  /**
+   * Only a user who leaves waits for it: it may need what is held by somebody who waits for the refresh that has
+   * just failed.
+   */
   async #followEnd(reason: string, { awaitsVerification } = { awaitsVerification: false }): Promise<void> {
     const { cache, events } = this.#services
     startBroadcast()
