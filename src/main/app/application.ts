@@ -11,7 +11,7 @@ import { createSettingsWriter } from '../settings/apply'
 import { SettingsStore } from '../settings/settings-store'
 import { withoutFeatures } from './absent-features'
 import { createFeatures, type Services } from './features'
-import { tellInTurn } from './hooks'
+import { tellInTurn, tellTogether } from './hooks'
 import { rebuildAppMenu } from './menu'
 import { QuitSequence } from './quit'
 import { saveDraftsOf } from './save-drafts'
@@ -61,7 +61,14 @@ export function compose(desktop: Desktop): Composition {
     settingsChanged: change => tellInTurn(features, 'settingsChanged', change),
     languageChanged: language => tellInTurn(features, 'languageChanged', language),
   })
-  const services = { desktop, settings, stores, settingsWriter, quit }
+  const services: Services = {
+    desktop,
+    settings,
+    stores,
+    settingsWriter,
+    quit,
+    tell: (hook, ...args) => tellTogether(features, hook, ...args),
+  }
   features.push(...createFeatures(services))
 
   const sources = { settings, stores, permissions, features }

@@ -10,7 +10,6 @@ import { setHudCrashHandler } from '../hud/hud-window'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
-import { tellTogether } from './hooks'
 import { initDatabase } from './init-database'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
@@ -25,7 +24,7 @@ import { showMainWindow } from './windows/reveal'
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
 export async function bootstrap(composition: Composition): Promise<void> {
-  const { desktop, settings, stores, features, quit, undo } = composition
+  const { desktop, settings, stores, features, quit, undo, tell } = composition
   const { app, dialogs, messages, schemes } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
@@ -44,19 +43,19 @@ export async function bootstrap(composition: Composition): Promise<void> {
 
   if (!(await initDatabase(stores, dialogs))) return app.quit()
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)
-  void tellTogether(features, 'start')
+  void tell('start')
   for (const feature of features) answerPages(messages, feature)
   createTray()
   devLog('ipc handlers registered')
 
   const current = await settingsWithDeviceId(settings, app.folder('user-data'))
-  await tellTogether(features, 'beforeWindows', current)
+  await tell('beforeWindows', current)
   setHudCrashHandler(reason => void recoverHudWindow(reason))
   undo.push(() => setHudCrashHandler(null))
-  await createWindows(current)
+  if (!isAppQuitting()) await createWindows(current)
   if (isAppQuitting()) return devLog('bootstrap stopping because quit is already in progress')
 
-  void tellTogether(features, 'afterWindows')
+  void tell('afterWindows')
   mainState.bootstrapComplete = true
   broadcastSnapshot().catch(error => console.error('[nuv] first snapshot failed', error))
   app.dock?.show()
@@ -75,12 +74,12 @@ async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: str
   }
 }
 
-function listenToTheSystem({ desktop, settings, features }: Composition): Unsubscribe[] {
+function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscribe[] {
   const { app, network, power, screen, theme, windows } = desktop
   const broadcast = () =>
     void broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
   const wake = () => {
-    void tellTogether(features, 'woke')
+    void tell('woke')
     const { hudWindow } = mainState
     if (!hudWindow || hudWindow.isDestroyed()) void recoverHudWindow('destroyed')
     else if (hudWindow.page.isCrashed()) void recoverHudWindow('crashed')
@@ -94,8 +93,8 @@ function listenToTheSystem({ desktop, settings, features }: Composition): Unsubs
     }),
     power.on('resume', wake),
     power.on('unlock-screen', wake),
-    watchNetwork(network, () => void tellTogether(features, 'online')),
-    app.onWindowFocused(window => void tellTogether(features, 'windowFocused', window)),
+    watchNetwork(network, () => void tell('online')),
+    app.onWindowFocused(window => void tell('windowFocused', window)),
     app.onReactivated(async () => {
       if (!showMainWindow() && windows.all().length === 0) await createWindows(await settings.read())
       broadcast()

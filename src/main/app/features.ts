@@ -8,6 +8,7 @@ import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { systemImportRequests } from '../settings/system-imports'
+import type { Hook, HookArguments } from './hooks'
 import { tellTogether } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
@@ -19,6 +20,8 @@ export interface Services {
   stores: DatabaseStores | FallbackStores
   settingsWriter: SettingsWriter
   quit: QuitSequence
+  /** Tells every feature what happened, as in `tell('signedIn')`. */
+  tell<Name extends Hook>(hook: Name, ...args: HookArguments<Name>): Promise<void>
 }
 
 export function createFeatures({ desktop, settings, settingsWriter }: Services): Feature[] {

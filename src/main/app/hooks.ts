@@ -1,11 +1,11 @@
 import type { Feature } from '../base/feature'
 
-type Hook = {
+export type Hook = {
   [Name in keyof Feature]-?: NonNullable<Feature[Name]> extends (...args: never[]) => void | Promise<void>
     ? Name
     : never
 }[keyof Feature]
-type HookArguments<Name extends Hook> = Parameters<NonNullable<Feature[Name]>>
+export type HookArguments<Name extends Hook> = Parameters<NonNullable<Feature[Name]>>
 
 /** Starts a hook of every feature in their order and finishes when all of them have. */
 export async function tellTogether<Name extends Hook>(
