@@ -1,9 +1,10 @@
 import type Protocol from 'devtools-protocol'
-import type { CancellableEvent, KeyInput, Page, PageGoneReason, Unsubscribe } from '../contract'
-import { isPrevented, Listeners } from '../listeners'
+import type { Page, PageGoneReason } from '../contract'
+import { isPrevented } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
+import { PageEvents } from './page-events'
 import { PageMessages } from './page-messages'
 import { ANSWER_ADDRESS, bridgeWorldScript, pageWorldScript } from './page-scripts'
 import type { ApplicationRequests } from './requests'
@@ -36,10 +37,7 @@ export interface OpenedPage {
   session: DevToolsSession
 }
 
-type ConsoleMessage = Parameters<Parameters<Page['onConsoleMessage']>[0]>[0]
-type FailedLoad = Parameters<Parameters<Page['onLoadFailed']>[0]>[0]
-
-export class ChromiumPage implements Page {
+export class ChromiumPage extends PageEvents implements Page {
   readonly id: number
   readonly #services: PageServices
   readonly #setup: PageSetup
@@ -58,18 +56,8 @@ export class ChromiumPage implements Page {
   #lastLoaded = ''
   #awaitedLoad: { loader: string; done: (failure?: Error) => void } | null = null
 
-  readonly #loadStarted = new Listeners()
-  readonly #loadFinished = new Listeners()
-  readonly #loadFailed = new Listeners<[FailedLoad]>()
-  readonly #gone = new Listeners<[{ reason: PageGoneReason; exitCode: number }]>()
-  readonly #unresponsive = new Listeners()
-  readonly #consoleMessage = new Listeners<[ConsoleMessage]>()
-  readonly #key = new Listeners<[CancellableEvent, KeyInput]>()
-  readonly #navigation = new Listeners<[CancellableEvent, string]>()
-  readonly #windowWanted = new Listeners<[string]>()
-  readonly #firstPaint = new Listeners()
-
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
+    super()
     this.id = id
     this.#services = services
     this.#setup = setup
@@ -88,7 +76,6 @@ export class ChromiumPage implements Page {
       this.#reportFailure(failure)
       throw failure
     }
-    this.#state = 'alive'
     // A change of the hash alone loads nothing.
     if (!loaderId || loaderId === this.#lastLoaded) return
     await new Promise<void>((resolve, reject) => {
@@ -152,52 +139,12 @@ export class ChromiumPage implements Page {
     if (this.#state !== 'alive') return
     this.#state = 'crashed'
     this.#stopWaiting(new Error(`The page's process is gone (${reason})`))
-    this.#gone.emit({ reason, exitCode })
+    this.gone.emit({ reason, exitCode })
   }
 
   markDestroyed(): void {
     this.#state = 'destroyed'
     this.#stopWaiting(new Error('The window was closed'))
-  }
-
-  onFirstPaint(listener: () => void): Unsubscribe {
-    return this.#firstPaint.add(listener)
-  }
-
-  onLoadStarted(listener: () => void): Unsubscribe {
-    return this.#loadStarted.add(listener)
-  }
-
-  onLoadFinished(listener: () => void): Unsubscribe {
-    return this.#loadFinished.add(listener)
-  }
-
-  onLoadFailed(listener: (failure: FailedLoad) => void): Unsubscribe {
-    return this.#loadFailed.add(listener)
-  }
-
-  onGone(listener: (details: { reason: PageGoneReason; exitCode: number }) => void): Unsubscribe {
-    return this.#gone.add(listener)
-  }
-
-  onUnresponsive(listener: () => void): Unsubscribe {
-    return this.#unresponsive.add(listener)
-  }
-
-  onConsoleMessage(listener: (message: ConsoleMessage) => void): Unsubscribe {
-    return this.#consoleMessage.add(listener)
-  }
-
-  onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe {
-    return this.#key.add(listener)
-  }
-
-  onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe {
-    return this.#navigation.add(listener)
-  }
-
-  onWindowWanted(listener: (url: string) => void): Unsubscribe {
-    return this.#windowWanted.add(listener)
   }
 
   #requireAlive(): void {
@@ -219,7 +166,7 @@ export class ChromiumPage implements Page {
       session.send('Runtime.addBinding', { name: 'shellPost', executionContextName: BRIDGE_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: pageWorldScript(requests.schemes) }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: bridgeWorldScript({ environment, title, watchesKeys: this.#key.size > 0 }, script),
+        source: bridgeWorldScript({ environment, title, watchesKeys: this.key.size > 0 }, script),
         worldName: BRIDGE_WORLD,
       }),
       session.send('Fetch.enable', {
@@ -242,11 +189,11 @@ export class ChromiumPage implements Page {
       onMessage: (channel, args) => router.tell(this, channel, args),
       answer: (channel, args) => router.answer(this, channel, args),
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
-      decideKey: input => isPrevented(this.#key, input),
+      decideKey: input => isPrevented(this.key, input),
       onPressed: this.#setup.onPressed,
-      onWindowWanted: url => this.#windowWanted.emit(url),
-      onNavigationWanted: url => isPrevented(this.#navigation, url),
-      onUnresponsive: () => this.#unresponsive.emit(),
+      onWindowWanted: url => this.windowWanted.emit(url),
+      onNavigationWanted: url => isPrevented(this.navigation, url),
+      onUnresponsive: () => this.unresponsive.emit(),
     })
     this.#messages = messages
     session.on('Fetch.requestPaused', paused => this.#answerRequest(session, paused))
@@ -268,7 +215,7 @@ export class ChromiumPage implements Page {
     })
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== this.#mainFrame || this.#url.startsWith('about:blank')) return
-      if (name === 'firstPaint') this.#firstPaint.emit()
+      if (name === 'firstPaint') this.firstPaint.emit()
       if (name === 'load') this.#finishLoad(loaderId)
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
@@ -282,23 +229,7 @@ export class ChromiumPage implements Page {
       this.#isLoading = false
       messages.resume(this.#world)
     })
-    session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
-      const [frame] = stackTrace?.callFrames ?? []
-      this.#consoleMessage.emit({
-        level: consoleLevel(type),
-        text: args.map(({ value, description }) => String(value ?? description)).join(' '),
-        line: frame ? frame.lineNumber + 1 : 0,
-        source: frame?.url ?? '',
-      })
-    })
-    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url = '', lineNumber } }) =>
-      this.#consoleMessage.emit({
-        level: 'error',
-        text: exception?.description ?? text,
-        line: lineNumber + 1,
-        source: url,
-      }),
-    )
+    this.listenToConsole(session)
   }
 
   #mayLeave(): boolean {
@@ -315,7 +246,7 @@ export class ChromiumPage implements Page {
     const isMainDocument = resourceType === 'Document' && (!this.#mainFrame || frameId === this.#mainFrame)
     if (isMainDocument) {
       const isOwn = this.#ownNavigation && !paused.redirectedRequestId
-      if (!isOwn && isPrevented(this.#navigation, request.url)) {
+      if (!isOwn && isPrevented(this.navigation, request.url)) {
         return session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       }
       this.#startLoad()
@@ -330,15 +261,17 @@ export class ChromiumPage implements Page {
   }
 
   #startLoad(): void {
+    this.#ownNavigation = false
+    if (this.#state === 'crashed') this.#state = 'alive'
     this.#isLoading = true
     this.#messages?.holdBack()
-    this.#loadStarted.emit()
+    this.loadStarted.emit()
   }
 
   #finishLoad(loader: string): void {
     this.#lastLoaded = loader
     this.#isLoading = false
-    this.#loadFinished.emit()
+    this.loadFinished.emit()
     if (this.#awaitedLoad?.loader !== loader) return
     this.#awaitedLoad.done()
     this.#awaitedLoad = null
@@ -346,7 +279,7 @@ export class ChromiumPage implements Page {
 
   #reportFailure({ code, description, url }: LoadFailure): void {
     this.#isLoading = false
-    this.#loadFailed.emit({ code, description, url, isMainFrame: true })
+    this.loadFailed.emit({ code, description, url, isMainFrame: true })
   }
 
   #stopWaiting(reason: Error): void {
@@ -368,10 +301,4 @@ async function fulfil(session: DevToolsSession, requestId: string, response: Res
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
   responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: '*' })
   session.post('Fetch.fulfillRequest', { requestId, responseCode: response.status, responseHeaders, body })
-}
-
-function consoleLevel(type: Protocol.Runtime.ConsoleAPICalledEvent['type']): ConsoleMessage['level'] {
-  if (type === 'error' || type === 'assert') return 'error'
-  if (type === 'warning' || type === 'debug') return type
-  return 'info'
 }
