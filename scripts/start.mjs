@@ -2,6 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { startLocalBackend } from './local-backend.mjs'
 
 const scripts = path.dirname(fileURLToPath(import.meta.url))
 
@@ -10,12 +11,19 @@ for (const step of ['setup.mjs', 'build.mjs']) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
+const backend = await startLocalBackend().catch(error => {
+  console.error(error.message)
+  process.exit(1)
+})
 const application = spawn(
   process.execPath,
   [path.join(scripts, '../dist/main/index.js'), ...process.argv.slice(2)],
   { stdio: 'inherit' },
 )
-application.on('exit', code => process.exit(code ?? 1))
+application.on('exit', code => {
+  backend?.kill()
+  process.exit(code ?? 1)
+})
 // Ctrl+C reaches the application by itself: wait until it has put everything away.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => application.kill('SIGTERM'))
