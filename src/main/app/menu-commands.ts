@@ -1,12 +1,11 @@
 // What the menus and their shortcuts do.
+import { buildSettings } from '#shared/build-settings'
 import { getDesktop } from '../base/desktop'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import { sendEvent } from '../base/requests'
 import { logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showMainWindow } from './windows/reveal'
-
-const WEBSITE = 'https://nuvra.example/'
 
 /** The main window's page carries these out itself. */
 const PAGE_COMMANDS = [
@@ -35,7 +34,7 @@ const actions: Partial<Record<MenuCommand, () => void>> = {
     void cancelSession().catch(error => console.error('[nuv] menu cancelSession failed', error)),
   'help:open-website': () =>
     void getDesktop()
-      .outside.openUrl(WEBSITE)
+      .outside.openUrl(`${buildSettings.webOrigin}/`)
       .catch(error => console.error('[nuv] menu open website failed', error)),
 }
 

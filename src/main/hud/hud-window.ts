@@ -78,8 +78,12 @@ function currentHudStatus(): HudStatus {
   return hudStatus(hudSnapshotFor({ ...view, partialText: null, partialRawText: null }), mt)
 }
 
-export function hudTargetSize({ isWide } = currentHudStatus()): Size {
-  return isWide ? HUD_WIDE_SIZE : HUD_SIZE
+export function hudNeedsWideLayout(): boolean {
+  return currentHudStatus().isWide
+}
+
+export function hudTargetSize(): Size {
+  return hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
 }
 
 export function resetHudPlacement(): void {
@@ -102,11 +106,10 @@ export function placeHud({ size = hudTargetSize(), force = false } = {}): Displa
 /** Gives the HUD the size, the place and the way with the pointer that its content asks for. */
 export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
   const { hudWindow } = mainState
-  const status = currentHudStatus()
-  const size = hudTargetSize(status)
+  const size = hudTargetSize()
   const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
   const display = placeHud({ size, force: forcePosition || wasResized })
-  hudWindow?.setShape(hudShape(size, status.visualState === 'recording'))
+  hudWindow?.setShape(hudShape(size, currentHudStatus().visualState === 'recording'))
   hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
   return { display, size }
 }
