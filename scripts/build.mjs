@@ -93,8 +93,9 @@ async function buildPages() {
   }
 }
 
+/** The application names the Node that runs itself: there may be no other, or one that is too old. */
 const RUNTIME_START = `#!/bin/sh
-exec node "$(dirname "$(readlink -f "$0")")/runtime/main.js" "$@"
+exec "\${NUV_NODE:-node}" "$(dirname "$(readlink -f "$0")")/runtime/main.js" "$@"
 `
 
 async function buildResources() {

@@ -1,0 +1,62 @@
+import { EventEmitter } from 'node:events'
+import { z } from 'zod'
+import type { Unsubscribe } from '#desktop/contract'
+import type { RuntimeStatus } from '#shared/records/snapshot'
+import { type WireEvents, wireEvents } from './wire-events'
+
+export interface RuntimeEventPayloads extends WireEvents {
+  /** At each start, also after a crash. */
+  ready: RuntimeStatus
+  /** It ended, and nobody had asked it to. */
+  'unexpected-exit': { message: string }
+  /** Free text, for the log. */
+  log: string
+}
+
+export type RuntimeEventName = keyof RuntimeEventPayloads
+export type RuntimeListener<Name extends RuntimeEventName> = (
+  payload: RuntimeEventPayloads[Name],
+) => void | Promise<void>
+
+/** What the runtime program tells. Listeners are called in their order; one that fails disturbs no other. */
+export class RuntimeEvents {
+  readonly #emitter = new EventEmitter().setMaxListeners(0)
+
+  on<Name extends RuntimeEventName>(name: Name, listener: RuntimeListener<Name>): Unsubscribe {
+    this.#emitter.on(name, listener)
+    return () => this.#emitter.off(name, listener)
+  }
+
+  emit<Name extends RuntimeEventName>(name: Name, payload: RuntimeEventPayloads[Name]): void {
+    const listeners = this.#emitter.listeners(name) as RuntimeListener<Name>[]
+    for (const listener of listeners) void tell(name, listener, payload)
+  }
+
+  listenerCount(name: RuntimeEventName): number {
+    return this.#emitter.listenerCount(name)
+  }
+}
+
+async function tell<Name extends RuntimeEventName>(
+  name: Name,
+  listener: RuntimeListener<Name>,
+  payload: RuntimeEventPayloads[Name],
+): Promise<void> {
+  try {
+    await listener(payload)
+  } catch (error) {
+    console.error(`[nuv] a listener to the runtime's ${name} failed`, error)
+  }
+}
+
+/** Tells on what the runtime program told. Events of other names, or without what makes them one, are dropped. */
+export function emitWireEvent(events: RuntimeEvents, told: unknown): void {
+  const { event: name } = z.object({ event: z.string() }).safeParse(told).data ?? {}
+  if (!isWireEvent(name)) return
+  const payload = wireEvents[name].safeParse(told)
+  if (payload.success) events.emit(name, payload.data)
+}
+
+function isWireEvent(name: string | undefined): name is keyof WireEvents {
+  return name !== undefined && Object.hasOwn(wireEvents, name)
+}

@@ -1,0 +1,96 @@
+import path from 'node:path'
+import type { Application, Unsubscribe } from '#desktop/contract'
+import { isE2EMode } from '../base/automation'
+import { devLog } from '../base/dev-log'
+import type { Feature } from '../base/feature'
+import { broadcastSessionSnapshot, broadcastSnapshot } from '../base/host'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import { AutomationProgram } from './automation-program'
+import { RuntimeClient } from './client'
+import type { RuntimeSetup } from './run'
+import { RuntimeProcess } from './runtime-process'
+import { superviseRuntime } from './supervision'
+
+const LOG_DEBOUNCE_MS = 500
+
+export function createRuntimeClient(app: Application): RuntimeClient {
+  return new RuntimeClient(events =>
+    isE2EMode ? new AutomationProgram(events) : new RuntimeProcess(runtimeSetup(app), events),
+  )
+}
+
+/** The program that users get is one executable; development builds run its script with their own Node. */
+export function runtimeSetup(app: Application): RuntimeSetup {
+  const { isPackaged } = app
+  const resources = app.folder('resources')
+  const place = { userDataFolder: app.folder('user-data'), isPackaged }
+  if (!isPackaged) {
+    const script = path.join(resources, 'runtime/main.js')
+    return { executable: process.execPath, args: [script], workingFolder: process.cwd(), ...place }
+  }
+  const program = process.platform === 'win32' ? 'nuv-runtime.exe' : 'nuv-runtime'
+  return { executable: path.join(resources, program), args: [], workingFolder: resources, ...place }
+}
+
+/** Told to every feature. */
+export interface RuntimeNews {
+  ready(): Promise<void>
+  lost(end: { willRestart: boolean }): Promise<void>
+}
+
+export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Feature {
+  let undo: Unsubscribe[] = []
+  let logTimer: NodeJS.Timeout | undefined
+  const broadcast = () =>
+    void broadcastSnapshot().catch(error => console.warn('[nuv] runtime broadcast failed', error))
+
+  return {
+    name: 'runtime',
+    live: () => ({ runtime: runtime.getStatus() }),
+    async surroundings() {
+      if (!runtime.isReady) return { devices: [], target: null }
+      const { devices, target } = await runtime.snapshot()
+      return { devices, target }
+    },
+
+    start() {
+      undo = [
+        runtime.on('ready', () => {
+          broadcast()
+          void news.ready()
+        }),
+        superviseRuntime(runtime, end => {
+          broadcast()
+          void news.lost(end)
+        }),
+        runtime.on('audio-devices-changed', broadcast),
+        runtime.on('log', () => {
+          logTimer ??= setTimeout(() => {
+            logTimer = undefined
+            broadcastSessionSnapshot({ skipSideEffects: true })
+          }, LOG_DEBOUNCE_MS)
+        }),
+        runtime.on('hotkey-recorded', recorded => {
+          sendEvent(mainState.mainWindow, 'hotkeyRecorded', recorded)
+        }),
+      ]
+      runtime.start().catch(error => {
+        console.error('[nuv] runtime start failed', error)
+        devLog('runtime start failed', error)
+      })
+    },
+    // The running program doesn't notice what it may do now.
+    accessibilityGranted: () => runtime.restart(),
+
+    stop() {
+      clearTimeout(logTimer)
+      for (const remove of undo.splice(0)) remove()
+    },
+    async shutDown({ forUpdate, soundRestored }) {
+      await soundRestored
+      await runtime.shutdown(forUpdate)
+    },
+    kill: () => runtime.forceKillSync(),
+  }
+}

@@ -1,0 +1,42 @@
+// Names the runtime program that runs, so that the next start finds one that a crash left behind. The file is
+// tiny: reading and writing it at once keeps one start's record safe from the end of another.
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { z } from 'zod'
+
+const recordSchema = z.object({
+  pid: z.int().positive(),
+  /** ISO time of the spawn. */
+  startedAt: z.string(),
+  binaryPath: z.string(),
+})
+export type RuntimePidRecord = z.infer<typeof recordSchema>
+
+export function runtimePidFilePath(userDataFolder: string): string {
+  return path.join(userDataFolder, 'nuv-runtime.pid')
+}
+
+/** Null when there is no record that makes sense. */
+export function readRuntimePidFile(file: string): RuntimePidRecord | null {
+  try {
+    return recordSchema.parse(JSON.parse(readFileSync(file, 'utf8')))
+  } catch {
+    return null
+  }
+}
+
+export function writeRuntimePidFile(file: string, { pid, startedAt, binaryPath }: RuntimePidRecord): void {
+  writeFileSync(file, `${JSON.stringify({ pid, startedAt, binaryPath })}\n`)
+}
+
+export function removeRuntimePidFile(file: string): void {
+  try {
+    rmSync(file, { force: true })
+  } catch (error) {
+    logPidFile(`remove failed: ${error instanceof Error ? error.message : error}`)
+  }
+}
+
+export function logPidFile(text: string): void {
+  console.log(`[nuv][runtime-pidfile] ${text}`)
+}

@@ -1,0 +1,100 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { createInterface } from 'node:readline'
+import { endsWithin } from '../base/ends-within'
+
+export interface RuntimeSetup {
+  executable: string
+  args: string[]
+  workingFolder: string
+  userDataFolder: string
+  isPackaged: boolean
+}
+
+/** How long each step of the shutdown waits for the end, in milliseconds. */
+const PATIENCE = {
+  normal: { afterClose: 400, afterTerminate: 1_500, afterKill: 500 },
+  fast: { afterClose: 150, afterTerminate: 0, afterKill: 200 },
+}
+
+/** One run of the runtime program, from its spawn to its end. */
+export class RuntimeRun {
+  readonly token = randomUUID()
+  /** Where it takes commands, once it does. */
+  port: number | null = null
+  /** Says how the run ended. */
+  readonly ended: Promise<string>
+  readonly #child: ChildProcess
+  #giveUp!: (message: string) => void
+
+  constructor({ executable, args, workingFolder, userDataFolder }: RuntimeSetup) {
+    const child = spawn(executable, args, {
+      cwd: workingFolder,
+      stdio: 'pipe',
+      windowsHide: true,
+      env: {
+        ...process.env,
+        NUV_RUNTIME_TOKEN: this.token,
+        NUV_PARENT_WATCH: '1',
+        NUV_HOST_PID: String(process.pid),
+        NUV_USER_DATA_DIR: userDataFolder,
+        NUV_NODE: process.execPath,
+      },
+    })
+    this.#child = child
+    this.ended = new Promise(resolve => {
+      this.#giveUp = resolve
+      child.on('exit', (code, signal) => resolve(describeExit(code, signal)))
+      child.on('error', error => resolve(error.message))
+    })
+    // It may end before it has read everything.
+    child.stdin?.on('error', () => {})
+    // A machine without free file handles gives none.
+    if (!child.stdout) this.#giveUp('运行时标准输出管道不可用')
+  }
+
+  get pid(): number | undefined {
+    return this.#child.pid
+  }
+
+  get isAlive(): boolean {
+    const { pid, exitCode, signalCode } = this.#child
+    return pid !== undefined && exitCode === null && signalCode === null
+  }
+
+  onLine(listener: (line: string) => void): void {
+    const { stdout } = this.#child
+    if (stdout) createInterface(stdout).on('line', listener)
+  }
+
+  onDiagnostics(listener: (text: string) => void): void {
+    this.#child.stderr?.setEncoding('utf8').on('data', (chunk: string) => {
+      const text = chunk.trim()
+      if (text) listener(text)
+    })
+  }
+
+  /** The end of its standard input tells the program to leave; the rest is for one that doesn't. */
+  async end(fast: boolean): Promise<void> {
+    const { afterClose, afterTerminate, afterKill } = PATIENCE[fast ? 'fast' : 'normal']
+    this.#child.stdin?.end()
+    if (await endsWithin(afterClose, this.ended)) return
+    if (afterTerminate) {
+      this.#child.kill()
+      if (await endsWithin(afterTerminate, this.ended)) return
+    }
+    this.#child.kill('SIGKILL')
+    await endsWithin(afterKill, this.ended)
+    this.#giveUp('Runtime does not end')
+  }
+
+  kill(): void {
+    if (!this.isAlive) return
+    this.#child.stdin?.end()
+    this.#child.kill('SIGKILL')
+  }
+}
+
+function describeExit(code: number | null, signal: NodeJS.Signals | null): string {
+  return signal ? `Runtime exited via signal ${signal}` : `Runtime exited with code ${code ?? -1}`
+}

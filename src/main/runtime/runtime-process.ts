@@ -1,0 +1,195 @@
+import { EMPTY_RUNTIME_STATUS, type RuntimeStatus } from '#shared/records/snapshot'
+import { appendPackagedLog } from '../base/log'
+import { emitWireEvent, type RuntimeEvents } from './events'
+import { readRuntimePidFile, removeRuntimePidFile, runtimePidFilePath, writeRuntimePidFile } from './pid-file'
+import type { RuntimeAnswer, RuntimeCommand, RuntimeProgram } from './program'
+import { RuntimeRun, type RuntimeSetup } from './run'
+import { sendCommand } from './send-command'
+import { reclaimStaleRuntime } from './stale-runtime'
+import { controlEventSchema } from './wire-events'
+
+const SHUTTING_DOWN = 'Runtime shutting down'
+/** The program's own diagnostics begin so; other text on its standard error is for the user. */
+const DIAGNOSTICS_PREFIX = '[nuv-runtime]'
+
+/** Keeps one runtime program running, and tells what it prints. */
+export class RuntimeProcess implements RuntimeProgram {
+  readonly #setup: RuntimeSetup
+  readonly #events: RuntimeEvents
+  #run: RuntimeRun | null = null
+  /** Also those that are on their way out. */
+  readonly #alive = new Set<RuntimeRun>()
+  #starting: Promise<void> | null = null
+  #stopping: Promise<void> | null = null
+  /** Moves on with each end that was asked for: a start that was still preparing must not spawn after it. */
+  #epoch = 0
+  #version = EMPTY_RUNTIME_STATUS.version
+  #message = EMPTY_RUNTIME_STATUS.message
+
+  constructor(setup: RuntimeSetup, events: RuntimeEvents) {
+    this.#setup = setup
+    this.#events = events
+  }
+
+  get isReady(): boolean {
+    return this.#port !== null
+  }
+
+  get executable(): string {
+    return this.#setup.executable
+  }
+
+  get #port(): number | null {
+    return this.#run?.port ?? null
+  }
+
+  status(): RuntimeStatus {
+    return {
+      healthy: this.isReady,
+      port: this.#port,
+      mode: this.#setup.isPackaged ? 'prod' : 'dev',
+      version: this.#version,
+      message: this.#message,
+    }
+  }
+
+  start(): Promise<void> {
+    if (this.#stopping) return this.#stopping.then(() => this.start())
+    if (this.#starting) return this.#starting
+    const starting = this.#launch()
+    this.#starting = starting
+    starting.catch(() => {
+      if (this.#starting === starting) this.#starting = null
+    })
+    return starting
+  }
+
+  shutdown(fast = false): Promise<void> {
+    this.#stopping ??= this.#end(fast).finally(() => {
+      this.#stopping = null
+    })
+    return this.#stopping
+  }
+
+  forceKillSync(): void {
+    this.#leaveRun()
+    for (const run of this.#alive) run.kill()
+  }
+
+  async send(command: RuntimeCommand): Promise<RuntimeAnswer> {
+    const { port, token } = this.#run ?? {}
+    if (!port || !token) throw new Error('运行时尚未就绪')
+    return sendCommand({ port, token }, command)
+  }
+
+  async #launch(): Promise<void> {
+    const epoch = this.#epoch
+    await this.#reclaimStaleRuntime()
+    if (epoch !== this.#epoch) throw new Error(SHUTTING_DOWN)
+
+    const run = new RuntimeRun(this.#setup)
+    this.#run = run
+    this.#alive.add(run)
+    this.#recordPid(run)
+    run.onDiagnostics(text => this.#hearDiagnostics(text))
+    const ready = new Promise<void>(resolve => {
+      run.onLine(line => {
+        if (this.#run === run) this.#hear(line, run, resolve)
+      })
+    })
+    const ended = run.ended.then(message => {
+      this.#forget(run, message)
+      throw new Error(message)
+    })
+    await Promise.race([ready, ended])
+  }
+
+  async #reclaimStaleRuntime(): Promise<void> {
+    try {
+      const { reclaimed, pid } = await reclaimStaleRuntime(this.#setup.userDataFolder)
+      if (reclaimed) console.log(`[nuv] reclaimed stale nuv-runtime pid=${pid} before spawn`)
+    } catch (error) {
+      console.warn('[nuv] stale runtime reclaim failed (continuing spawn)', error)
+    }
+  }
+
+  #recordPid({ pid }: RuntimeRun): void {
+    if (!pid) return
+    const { userDataFolder, executable } = this.#setup
+    const record = { pid, startedAt: new Date().toISOString(), binaryPath: executable }
+    try {
+      writeRuntimePidFile(runtimePidFilePath(userDataFolder), record)
+    } catch (error) {
+      console.warn('[nuv] failed to write runtime pidfile', error)
+    }
+  }
+
+  #hear(line: string, run: RuntimeRun, ready: () => void): void {
+    const told = parseJson(line)
+    const control = controlEventSchema.safeParse(told).data
+    if (told === undefined) {
+      this.#message = line
+      this.#events.emit('log', line)
+    } else if (control?.event === 'runtime-log') {
+      this.#message = control.message
+      this.#events.emit('log', `[${control.level}] ${control.message}`)
+    } else if (control && run.port === null) {
+      run.port = control.port
+      this.#version = control.version
+      this.#message = `Runtime ready on ${control.port}`
+      this.#events.emit('ready', this.status())
+      ready()
+    } else if (!control) {
+      emitWireEvent(this.#events, told)
+    }
+  }
+
+  #hearDiagnostics(text: string): void {
+    if (this.#setup.isPackaged) appendPackagedLog(text)
+    else process.stderr.write(`${text}\n`)
+    if (!text.startsWith(DIAGNOSTICS_PREFIX)) this.#message = text
+    this.#events.emit('log', text)
+  }
+
+  async #end(fast: boolean): Promise<void> {
+    const run = this.#leaveRun()
+    if (!run) return
+    this.#message = SHUTTING_DOWN
+    await run.end(fast)
+  }
+
+  /** From here on nothing of the present run counts any more, and no start that began before it. */
+  #leaveRun(): RuntimeRun | null {
+    const run = this.#run
+    this.#epoch += 1
+    this.#run = null
+    this.#starting = null
+    return run
+  }
+
+  #forget(run: RuntimeRun, message: string): void {
+    if (!run.isAlive) {
+      this.#alive.delete(run)
+      this.#removePidFileOf(run)
+    }
+    if (this.#run && this.#run !== run) return
+    this.#message = message
+    if (!this.#run) return
+    this.#leaveRun()
+    this.#events.emit('unexpected-exit', { message })
+  }
+
+  /** Another start may have written its own by now. */
+  #removePidFileOf({ pid }: RuntimeRun): void {
+    const file = runtimePidFilePath(this.#setup.userDataFolder)
+    if (readRuntimePidFile(file)?.pid === pid) removeRuntimePidFile(file)
+  }
+}
+
+function parseJson(line: string): unknown {
+  try {
+    return JSON.parse(line)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,64 @@
+import type { Unsubscribe } from '#desktop/contract'
+import { devLog } from '../base/dev-log'
+import { isAppQuitting } from '../base/quitting'
+import type { RuntimeClient } from './client'
+
+const MOST_RESTARTS = 5
+const FIRST_RESTART_MS = 1_000
+const LAST_RESTART_MS = 16_000
+/** A program that stays up so long has recovered. */
+const RECOVERED_MS = 60_000
+
+/**
+ * Starts the runtime program again when it ended by itself, each time later, and gives up when it keeps doing so.
+ * `lost` hears of every such end before the restart.
+ */
+export function superviseRuntime(
+  runtime: Pick<RuntimeClient, 'on' | 'start'>,
+  lost: (end: { willRestart: boolean }) => void,
+): Unsubscribe {
+  let crashes = 0
+  /** Either of the next restart or of the recovery. */
+  let timer: NodeJS.Timeout | undefined
+
+  const wait = (milliseconds: number, next: () => void) => {
+    clearTimeout(timer)
+    timer = setTimeout(next, milliseconds).unref()
+  }
+  const restart = async () => {
+    if (isAppQuitting()) return
+    try {
+      await runtime.start()
+      devLog('runtime auto-restarted')
+    } catch (error) {
+      console.error('[nuv] runtime auto-restart failed', error)
+    }
+  }
+  const handleRuntimeUnexpectedExit = ({ message }: { message: string }) => {
+    clearTimeout(timer)
+    if (isAppQuitting()) return
+    crashes += 1
+    const willRestart = crashes <= MOST_RESTARTS
+    if (willRestart) {
+      const delay = Math.min(FIRST_RESTART_MS * 2 ** (crashes - 1), LAST_RESTART_MS)
+      console.warn(`[nuv] runtime unexpected exit (${message}), restart #${crashes} in ${delay}ms`)
+      wait(delay, () => void restart())
+    } else {
+      console.error(`[nuv] runtime crashed ${crashes} times, giving up auto-restart`)
+    }
+    lost({ willRestart })
+  }
+
+  const undo = [
+    runtime.on('unexpected-exit', handleRuntimeUnexpectedExit),
+    runtime.on('ready', () =>
+      wait(RECOVERED_MS, () => {
+        crashes = 0
+      }),
+    ),
+  ]
+  return () => {
+    clearTimeout(timer)
+    for (const remove of undo) remove()
+  }
+}
