@@ -1,4 +1,21 @@
+import path from 'node:path'
+import { X11Clipboard } from '../../x11/clipboard'
+import { X11Connection } from '../../x11/connection'
+import { KeyGrabs } from '../../x11/key-grabs'
 import type { Application, AppWindow, Desktop } from '../contract'
+import { PrivateClipboard, SystemClipboard } from './clipboard'
+import { SystemDialogs } from './dialogs'
+import { baseFolder, Folders } from './folders'
+import { images } from './images'
+import { SystemMenus } from './menus'
+import { network } from './network'
+import { SystemOutside } from './outside'
+import { permissions } from './permissions'
+import { SystemPower } from './power'
+import { SystemScreen } from './screen'
+import { SystemShortcuts } from './shortcuts'
+import { SingleInstance } from './single-instance'
+import { KeyFileVault } from './vault'
 
 /** What the composing shell knows and this half of the desktop layer needs. */
 export interface SystemOptions {
@@ -43,3 +60,60 @@ export interface SystemServices
 }
 
 export type CreateSystemServices = (options: SystemOptions) => SystemServices
+
+export const createSystemServices: CreateSystemServices = ({ name, resources, display, focusedWindow }) => {
+  const folders = new Folders(name, resources)
+  const instance = new SingleInstance()
+  const menus = new SystemMenus(name, focusedWindow)
+  const shortcuts = new SystemShortcuts()
+  const power = new SystemPower(name)
+  const screen = new SystemScreen()
+
+  let connection: Promise<X11Connection> | null = null
+  const connect = () => {
+    connection ??= X11Connection.open(display!)
+    return connection
+  }
+  let copied: X11Clipboard | null = null
+  const privateClipboard = new PrivateClipboard()
+  const clipboard = new SystemClipboard(async () => {
+    if (!display) return privateClipboard
+    copied ??= new X11Clipboard(await connect())
+    return copied
+  })
+
+  return {
+    app: {
+      folder: folder => folders.get(folder),
+      setUserDataFolder: folder => folders.setUserData(folder),
+      requestSingleInstance: () => instance.request(folders.get('user-data')),
+      onSecondInstance: listener => instance.onKnock(listener),
+    },
+    menus,
+    dialogs: new SystemDialogs(display),
+    shortcuts,
+    screen,
+    power,
+    network,
+    permissions,
+    clipboard,
+    vault: new KeyFileVault(path.join(baseFolder('XDG_DATA_HOME', '.local/share'), name, 'vault')),
+    images,
+    outside: new SystemOutside(display),
+
+    async start() {
+      if (!display) return
+      const opened = await connect()
+      const [grabs] = await Promise.all([KeyGrabs.open(opened), screen.follow(opened)])
+      shortcuts.start(grabs)
+    },
+
+    async close() {
+      instance.release()
+      menus.close()
+      await Promise.all([power.close(), copied?.handOver()])
+      const opened = await connection?.catch(() => null)
+      opened?.close()
+    },
+  }
+}

@@ -3,16 +3,16 @@ import type { Reply } from 'x11'
 import { VirtualDesktop } from '../../../test/support/virtual-desktop'
 import { X11Connection } from '../../x11/connection'
 import type { Display } from '../contract'
-import { nearestDisplay, X11Screen } from './screen'
+import { nearestDisplay, SystemScreen } from './screen'
 
 let desktop: VirtualDesktop
 let connection: X11Connection
-let screen: X11Screen
+const screen = new SystemScreen()
 
 beforeAll(async () => {
   desktop = await VirtualDesktop.start()
   connection = await X11Connection.open(desktop.environment.DISPLAY)
-  screen = await X11Screen.open(connection)
+  await screen.follow(connection)
 })
 afterAll(async () => {
   connection.close()

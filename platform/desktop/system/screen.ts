@@ -16,25 +16,18 @@ interface ChangesExtension {
 /** The density for which programs draw when nobody asked for larger things. */
 const NORMAL_DENSITY = 96
 
+/** Without a display there is one plain screen, so that windows have a place to be. */
+const PLAIN = { x: 0, y: 0, width: 1280, height: 800 }
+
 /** Where the screens are, kept up to date by what the display server tells. */
-export class X11Screen implements Screen {
-  readonly #connection: X11Connection
+export class SystemScreen implements Screen {
   readonly #changed = new Listeners()
-  readonly #pointer: () => Point
-  #displays: Display[] = []
+  #displays: Display[] = [{ id: 0, bounds: PLAIN, workArea: PLAIN, scaleFactor: 1 }]
+  #pointer: () => Point = () => ({ x: 0, y: 0 })
 
-  private constructor(connection: X11Connection, pointer: () => Point) {
-    this.#connection = connection
-    this.#pointer = pointer
-  }
-
-  static async open(connection: X11Connection): Promise<X11Screen> {
+  async follow(connection: X11Connection): Promise<void> {
     const { client, root } = connection
-    const [changes, pointer] = await Promise.all([
-      connection.extension<ChangesExtension>('randr'),
-      followPointer(connection),
-    ])
-    const screen = new X11Screen(connection, pointer)
+    const changes = await connection.extension<ChangesExtension>('randr')
     // What matters of the desktop's own properties: where panels leave room, and how large things are drawn.
     const properties = await Promise.all(
       ['_NET_WORKAREA', 'RESOURCE_MANAGER'].map(name => connection.atom(name)),
@@ -43,10 +36,10 @@ export class X11Screen implements Screen {
     changes.SelectInput(root, changes.NotifyMask.ScreenChange)
     connection.onEvent(({ name, atom }: XEvent) => {
       const isChange = name === 'RRScreenChangeNotify' || properties.includes(atom as number)
-      if (isChange) void screen.#update()
+      if (isChange) this.#update(connection).catch(() => {})
     })
-    screen.#displays = await screen.#read()
-    return screen
+    this.#displays = await readDisplays(connection)
+    this.#pointer = await followPointer(connection)
   }
 
   cursorPoint(): Point {
@@ -67,56 +60,41 @@ export class X11Screen implements Screen {
     return this.#changed.add(listener)
   }
 
-  async #update(): Promise<void> {
-    const displays = await this.#read()
+  async #update(connection: X11Connection): Promise<void> {
+    const displays = await readDisplays(connection)
     if (JSON.stringify(displays) === JSON.stringify(this.#displays)) return
     this.#displays = displays
     this.#changed.emit()
   }
-
-  async #read(): Promise<Display[]> {
-    const screens = await this.#connection.extension<ScreensExtension>('xinerama')
-    const [found, workArea, resources] = await Promise.all([
-      this.#connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
-      this.#rootProperty('_NET_WORKAREA'),
-      this.#rootProperty('RESOURCE_MANAGER'),
-    ])
-    // With the lid closed there may be no screen for a while.
-    const { pixel_width: width, pixel_height: height } = this.#connection.display.screen[0]!
-    const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
-    const density = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1] ?? NORMAL_DENSITY)
-    const scaleFactor = density / NORMAL_DENSITY
-    const room = readRectangle(workArea)
-    return rectangles.map((rectangle, id) => ({
-      id,
-      bounds: scaled(rectangle, scaleFactor),
-      workArea: scaled((room && overlap(rectangle, room)) ?? rectangle, scaleFactor),
-      scaleFactor,
-    }))
-  }
-
-  async #rootProperty(name: string): Promise<Buffer> {
-    const atom = await this.#connection.atom(name)
-    const { client, root } = this.#connection
-    const { data } = await this.#connection.ask<XProperty>(reply =>
-      client.GetProperty(0, root, atom, 0, 0, 0xffff, reply),
-    )
-    return data
-  }
 }
 
-/** Without a display: one plain screen, so that windows have a place to be. */
-export class HeadlessScreen implements Screen {
-  readonly #display: Display
+async function readDisplays(connection: X11Connection): Promise<Display[]> {
+  const screens = await connection.extension<ScreensExtension>('xinerama')
+  const [found, workArea, resources] = await Promise.all([
+    connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
+    readRootProperty(connection, '_NET_WORKAREA'),
+    readRootProperty(connection, 'RESOURCE_MANAGER'),
+  ])
+  // With the lid closed there may be no screen for a while.
+  const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
+  const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
+  const density = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1] ?? NORMAL_DENSITY)
+  const scaleFactor = density / NORMAL_DENSITY
+  const room = readRectangle(workArea)
+  return rectangles.map((rectangle, id) => ({
+    id,
+    bounds: scaled(rectangle, scaleFactor),
+    workArea: scaled((room && overlap(rectangle, room)) ?? rectangle, scaleFactor),
+    scaleFactor,
+  }))
+}
 
-  constructor(bounds: Rectangle = { x: 0, y: 0, width: 1280, height: 800 }) {
-    this.#display = { id: 0, bounds, workArea: bounds, scaleFactor: 1 }
-  }
-
-  cursorPoint = () => ({ x: 0, y: 0 })
-  displays = () => [this.#display]
-  displayNearest = () => this.#display
-  onDisplaysChanged = () => () => {}
+async function readRootProperty(connection: X11Connection, name: string): Promise<Buffer> {
+  const atom = await connection.atom(name)
+  const { data } = await connection.ask<XProperty>(reply =>
+    connection.client.GetProperty(0, connection.root, atom, 0, 0, 0xffff, reply),
+  )
+  return data
 }
 
 export function nearestDisplay(displays: Display[], { x, y }: Point): Display {

@@ -1,0 +1,79 @@
+import type { Variant } from '@jellybrick/dbus-next'
+import type { MenuItem } from '../contract'
+import { serveObject } from './bus-service'
+import type { MessageBus } from './message-bus'
+
+type Attributes = Record<string, Variant>
+type Layout = [id: number, attributes: Attributes, children: Variant[]]
+
+export interface ServedMenu {
+  changed(): void
+}
+
+/** Shows a menu in another program's window, as panels do with the menus of their icons. */
+export async function serveMenu(
+  bus: MessageBus,
+  path: string,
+  { menu, choose }: { menu(): MenuItem[]; choose(item: MenuItem): void },
+): Promise<ServedMenu> {
+  const { Variant } = await import('@jellybrick/dbus-next')
+  let revision = 1
+  // An item's number is its place in this list; 0 is the menu itself.
+  let items: (MenuItem | null)[] = [null]
+
+  function attributesOf({ type, label = '', enabled = true, submenu }: MenuItem): Attributes {
+    if (type === 'separator') return { type: new Variant('s', 'separator') }
+    return {
+      // An underscore would mark the letter that chooses the item.
+      label: new Variant('s', label.replaceAll('_', '__')),
+      enabled: new Variant('b', enabled),
+      ...(submenu && { 'children-display': new Variant('s', 'submenu') }),
+    }
+  }
+
+  function layOut(children: MenuItem[]): Variant[] {
+    return children.map(item => {
+      const id = items.push(item) - 1
+      const layout: Layout = [id, attributesOf(item), layOut(item.submenu ?? [])]
+      return new Variant('(ia{sv}av)', layout)
+    })
+  }
+
+  const served = await serveObject(bus, path, {
+    interface: 'com.canonical.dbusmenu',
+    methods: {
+      GetLayout: {
+        returns: 'u(ia{sv}av)',
+        call() {
+          items = [null]
+          const children = layOut(menu())
+          return [revision, [0, { 'children-display': new Variant('s', 'submenu') }, children]]
+        },
+      },
+      GetGroupProperties: {
+        returns: 'a(ia{sv})',
+        call: (ids: number[]) => [ids.flatMap(id => (items[id] ? [[id, attributesOf(items[id])]] : []))],
+      },
+      Event: {
+        call(id: number, event: string) {
+          const item = items[id]
+          if (event === 'clicked' && item && item.enabled !== false) choose(item)
+          return []
+        },
+      },
+      AboutToShow: { returns: 'b', call: () => [false] },
+    },
+    properties: {
+      Version: { type: 'u', value: () => 3 },
+      Status: { type: 's', value: () => 'normal' },
+      TextDirection: { type: 's', value: () => 'ltr' },
+      IconThemePath: { type: 'as', value: () => [] },
+    },
+  })
+  return {
+    changed() {
+      revision += 1
+      served.signal('LayoutUpdated', 'ui', revision, 0)
+    },
+  }
+}

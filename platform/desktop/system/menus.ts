@@ -1,0 +1,33 @@
+import type { AppWindow, MenuItem, Menus, Tray } from '../contract'
+import { SystemTray } from './tray'
+
+/** The application menu belongs to macOS; here its items are only kept. */
+export class SystemMenus implements Menus {
+  readonly #name: string
+  readonly #focusedWindow: () => AppWindow | null
+  readonly #trays = new Set<SystemTray>()
+  #applicationMenu: MenuItem[] | null = null
+
+  constructor(name: string, focusedWindow: () => AppWindow | null) {
+    this.#name = name
+    this.#focusedWindow = focusedWindow
+  }
+
+  setApplicationMenu(items: MenuItem[] | null): void {
+    this.#applicationMenu = items
+  }
+
+  applicationMenu(): MenuItem[] | null {
+    return this.#applicationMenu
+  }
+
+  createTray({ icon, tooltip = '' }: { icon: string; tooltip?: string }): Tray {
+    const tray = new SystemTray(this.#name, icon, tooltip, this.#focusedWindow)
+    this.#trays.add(tray)
+    return tray
+  }
+
+  close(): void {
+    for (const tray of this.#trays) tray.destroy()
+  }
+}

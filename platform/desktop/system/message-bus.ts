@@ -1,0 +1,65 @@
+import type { EventEmitter } from 'node:events'
+import type { Message, MessageBus } from '@jellybrick/dbus-next'
+
+export type { MessageBus }
+
+/** Connects to a message bus of the desktop; null where there is none. The package loads with the first use. */
+export async function openMessageBus(kind: 'system' | 'session'): Promise<MessageBus | null> {
+  const { sessionBus, systemBus } = await import('@jellybrick/dbus-next')
+  try {
+    const bus = kind === 'system' ? systemBus() : sessionBus()
+    return await new Promise(resolve => {
+      // A bus may also go away later; what it did for us then just ends.
+      ;(bus as EventEmitter).on('error', () => resolve(null))
+      bus.once('connect', () => resolve(bus))
+    })
+  } catch {
+    return null
+  }
+}
+
+export interface RemoteMethod {
+  destination: string
+  path: string
+  interface: string
+  member: string
+  signature?: string
+  body?: unknown[]
+}
+
+/** Answers what the method returned; rejects when there is no such service. */
+export async function callMethod(bus: MessageBus, method: RemoteMethod): Promise<unknown[]> {
+  const { Message } = await import('@jellybrick/dbus-next')
+  return (await bus.call(new Message(method)))?.body ?? []
+}
+
+export interface RemoteSignal {
+  sender: string
+  interface: string
+  member: string
+  path?: string
+}
+
+export async function onSignal(
+  bus: MessageBus,
+  signal: RemoteSignal,
+  listener: (body: unknown[]) => void,
+): Promise<void> {
+  const rule = Object.entries({ type: 'signal', ...signal }).map(([key, value]) => `${key}='${value}'`)
+  bus.on('message', (message: Message) => {
+    // The bus has checked the sender, which it names by another name here.
+    const isWanted =
+      message.interface === signal.interface &&
+      message.member === signal.member &&
+      (!signal.path || message.path === signal.path)
+    if (isWanted) listener(message.body)
+  })
+  await callMethod(bus, {
+    destination: 'org.freedesktop.DBus',
+    path: '/org/freedesktop/DBus',
+    interface: 'org.freedesktop.DBus',
+    member: 'AddMatch',
+    signature: 's',
+    body: [rule.join(',')],
+  })
+}

@@ -1,0 +1,98 @@
+import { readFile } from 'node:fs/promises'
+import { PNG } from 'pngjs'
+import type { MenuItem } from '../contract'
+import { serveMenu } from './bus-menu'
+import { serveObject } from './bus-service'
+import { callMethod, onSignal, openMessageBus } from './message-bus'
+
+const WATCHER = 'org.kde.StatusNotifierWatcher'
+const ITEM_PATH = '/StatusNotifierItem'
+const MENU_PATH = '/Menu'
+
+export interface TrayContent {
+  name: string
+  icon: string
+  tooltip(): string
+  menu(): MenuItem[]
+  activate(): void
+  choose(item: MenuItem): void
+}
+
+export interface ShownTray {
+  tooltipChanged(): void
+  menuChanged(): void
+  remove(): void
+}
+
+/** Puts an icon into the panel, also into one that starts later; null where programs can't reach a panel. */
+export async function showTray(content: TrayContent): Promise<ShownTray | null> {
+  const bus = await openMessageBus('session')
+  if (!bus) return null
+  const picture = toPixels(await readFile(content.icon))
+  const menu = await serveMenu(bus, MENU_PATH, content)
+  const activate = {
+    call() {
+      content.activate()
+      return []
+    },
+  }
+  const item = await serveObject(bus, ITEM_PATH, {
+    interface: 'org.kde.StatusNotifierItem',
+    methods: {
+      Activate: activate,
+      SecondaryActivate: activate,
+      ContextMenu: { call: () => [] },
+      Scroll: { call: () => [] },
+    },
+    properties: {
+      Category: { type: 's', value: () => 'ApplicationStatus' },
+      Id: { type: 's', value: () => content.name },
+      Title: { type: 's', value: () => content.name },
+      Status: { type: 's', value: () => 'Active' },
+      IconName: { type: 's', value: () => '' },
+      IconPixmap: { type: 'a(iiay)', value: () => [picture] },
+      ToolTip: { type: '(sa(iiay)ss)', value: () => ['', [], content.tooltip(), ''] },
+      ItemIsMenu: { type: 'b', value: () => false },
+      Menu: { type: 'o', value: () => MENU_PATH },
+    },
+  })
+
+  const register = () =>
+    callMethod(bus, {
+      destination: WATCHER,
+      path: '/StatusNotifierWatcher',
+      interface: WATCHER,
+      member: 'RegisterStatusNotifierItem',
+      signature: 's',
+      body: [bus.name],
+    }).catch(() => {
+      // No panel at the moment: its start will be told.
+    })
+  const owners = {
+    sender: 'org.freedesktop.DBus',
+    interface: 'org.freedesktop.DBus',
+    member: 'NameOwnerChanged',
+  }
+  await onSignal(bus, owners, ([name, , owner]) => {
+    if (name === WATCHER && owner) void register()
+  })
+  await register()
+
+  return {
+    tooltipChanged: () => item.signal('NewToolTip'),
+    menuChanged: () => menu.changed(),
+    // The panel takes the icon away when its program leaves the bus.
+    remove: () => bus.disconnect(),
+  }
+}
+
+/** Panels want the opacity first. */
+function toPixels(file: Buffer): [width: number, height: number, pixels: Buffer] {
+  const { width, height, data } = PNG.sync.read(file)
+  const pixels = Buffer.alloc(data.length)
+  for (let offset = 0; offset < data.length; offset += 4) {
+    pixels[offset] = data[offset + 3]!
+    data.copy(pixels, offset + 1, offset, offset + 3)
+  }
+  return [width, height, pixels]
+}
