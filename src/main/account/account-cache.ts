@@ -63,4 +63,9 @@ export class AccountCache {
       .write(EMPTY_ACCOUNT_CACHE)
       .catch(error => console.error(`[nuv] account cache clear failed (${reason})`, error))
   }
+
+  /** Finishes with the last write. One that failed has been told of already. */
+  async flush(): Promise<void> {
+    await this.#file.flush().catch(() => {})
+  }
 }

@@ -85,6 +85,7 @@ export function createAccount({
         },
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
       }),
+      flush: () => cache.flush(),
       // A refresh under way has used up the stored token already: its answer must reach the file.
       async shutDown() {
         await refresher.stop()

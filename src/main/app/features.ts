@@ -4,12 +4,13 @@ import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
+import { createRuntimeClient, runtimeFeature } from '../runtime'
 import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
+import { silentModeFeature } from '../settings/silent-mode'
 import { systemImportRequests } from '../settings/system-imports'
 import type { Hook, HookArguments } from './hooks'
-import { tellTogether } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
 
@@ -24,17 +25,23 @@ export interface Services {
   tell<Name extends Hook>(hook: Name, ...args: HookArguments<Name>): Promise<void>
 }
 
-export function createFeatures({ desktop, settings, settingsWriter }: Services): Feature[] {
+export function createFeatures({ desktop, settings, settingsWriter, tell }: Services): Feature[] {
   const account = createAccount({
     desktop,
     readDeviceId: async () => (await settings.read()).installId,
     events: {
-      signedIn: () => tellTogether(features, 'signedIn'),
-      signedOut: end => tellTogether(features, 'signedOut', end),
-      accountRefreshed: () => tellTogether(features, 'accountRefreshed'),
+      signedIn: () => tell('signedIn'),
+      signedOut: end => tell('signedOut', end),
+      accountRefreshed: () => tell('accountRefreshed'),
     },
   })
-  const features: Feature[] = [
+  const runtime = createRuntimeClient(desktop.app)
+  return [
+    runtimeFeature(runtime, {
+      ready: () => tell('runtimeReady'),
+      lost: end => tell('runtimeLost', end),
+    }),
+    silentModeFeature(runtime, settings),
     account.feature,
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
@@ -46,7 +53,6 @@ export function createFeatures({ desktop, settings, settingsWriter }: Services):
       }),
     },
   ]
-  return features
 }
 
 /** Only macOS lets applications read its contacts and its dictionary. */

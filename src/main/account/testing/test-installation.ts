@@ -56,6 +56,7 @@ export class TestInstallation {
     await this.account.feature.shutDown!({} as never)
     // Answers that come from now on are dropped and can't write any more.
     setDemoWorkspace(null)
+    await this.account.feature.flush!()
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
