@@ -49,6 +49,8 @@ export interface Feature extends PageHandlers {
   // While the application runs.
   /** At each start of the runtime program, also after a crash. */
   runtimeReady?: () => void | Promise<void>
+  /** The runtime program ended by itself, and whatever it was doing with it. It may have done so too often. */
+  runtimeLost?: (end: { willRestart: boolean }) => void | Promise<void>
   /** Waited for before the next change of the settings; not called in demo mode. */
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
