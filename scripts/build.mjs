@@ -4,6 +4,8 @@ import { chmod, cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:f
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
+// A test that builds the application wants what its users get.
+process.env.NODE_ENV = 'production'
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 const dist = path.join(root, 'dist')
 const isFile = file =>
