@@ -1,0 +1,18 @@
+import type { ComponentProps } from 'react'
+import { classNames } from './class-names'
+import './Button.css'
+
+/** A button that submits no form unless told to. */
+export function PlainButton({ type = 'button', ...rest }: ComponentProps<'button'>) {
+  return <button type={type} {...rest} />
+}
+
+interface ButtonProps extends ComponentProps<'button'> {
+  variant?: 'primary' | 'secondary' | 'ghost' | 'danger'
+  size?: 'xs' | 'sm' | 'md' | 'lg'
+}
+
+export function Button({ variant = 'secondary', size = 'md', className, ...rest }: ButtonProps) {
+  const sizeName = size !== 'md' && `btn--${size}`
+  return <PlainButton className={classNames('btn', `btn--${variant}`, sizeName, className)} {...rest} />
+}

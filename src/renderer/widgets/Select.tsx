@@ -1,0 +1,150 @@
+import { Check, ChevronDown } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { PlainButton } from './Button'
+import { classNames } from './class-names'
+import { readSelectOptions, type SelectOption } from './select-options'
+import { placeSelectMenu } from './select-placement'
+import { useDismissal } from './useDismissal'
+import './Select.css'
+
+interface SelectProps {
+  value: string
+  onChange: (value: string) => void
+  /** `<option>` elements, also in `<optgroup>`s. */
+  children: ReactNode
+  className?: string
+  icon?: ReactNode
+  ariaLabel?: string
+}
+
+/** One choice of a list. The focus stays on the control; its menu floats above the page. */
+export function Select({ value, onChange, children, className, icon, ariaLabel }: SelectProps) {
+  const { entries, options } = readSelectOptions(children)
+  const current = options.find(option => option.value === value)
+  const [isOpen, setIsOpen] = useState(false)
+  const [highlight, setHighlight] = useState(-1)
+  const controlRef = useRef<HTMLDivElement>(null)
+  const menuRef = useRef<HTMLDivElement>(null)
+  const menuId = useId()
+  const close = () => setIsOpen(false)
+
+  useDismissal(isOpen, [controlRef, menuRef], { onPressOutside: close, onEscape: close })
+
+  // The menu's place is fixed when it opens: it doesn't follow a page that scrolls below it.
+  useLayoutEffect(() => {
+    const menu = menuRef.current
+    if (!isOpen || !menu) return
+    const { placement, ...position } = placeSelectMenu(
+      controlRef.current!.getBoundingClientRect(),
+      menu.scrollHeight + menu.offsetHeight - menu.clientHeight || 260,
+      window.innerHeight,
+    )
+    menu.dataset.placement = placement
+    for (const [name, pixels] of Object.entries(position)) {
+      menu.style[name as keyof typeof position] = `${pixels}px`
+    }
+  }, [isOpen])
+
+  useLayoutEffect(() => {
+    if (isOpen)
+      menuRef.current?.querySelector(`[data-idx="${highlight}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [isOpen, highlight])
+
+  const open = () => {
+    setHighlight(current?.index ?? 0)
+    setIsOpen(true)
+  }
+  const choose = (option: SelectOption | undefined) => {
+    if (!option) return
+    onChange(option.value)
+    close()
+  }
+
+  const handleKey = (event: KeyboardEvent) => {
+    const isChoice = event.key === 'Enter' || event.key === ' '
+    if (!isChoice && event.key !== 'ArrowDown' && !(isOpen && event.key === 'ArrowUp')) return
+    event.preventDefault()
+    if (!isOpen) open()
+    else if (isChoice) choose(options[highlight])
+    else if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, options.length - 1))
+    else setHighlight(Math.max(highlight - 1, 0))
+  }
+
+  const optionId = (index: number) => `${menuId}-${index}`
+  const renderOption = (option: SelectOption) => (
+    <PlainButton
+      key={option.index}
+      id={optionId(option.index)}
+      role="option"
+      tabIndex={-1}
+      aria-selected={option === current}
+      data-idx={option.index}
+      className={classNames(
+        'nuv-select__item',
+        option === current && 'nuv-select__item--selected',
+        option.index === highlight && 'nuv-select__item--focused',
+      )}
+      onPointerMove={() => setHighlight(option.index)}
+      onClick={() => choose(option)}
+    >
+      <span>{option.label}</span>
+      {option === current && <Check size={16} aria-hidden />}
+    </PlainButton>
+  )
+
+  return (
+    <div
+      ref={controlRef}
+      className={classNames('nuv-select', isOpen && 'nuv-select--open', className)}
+      role="combobox"
+      tabIndex={0}
+      aria-label={ariaLabel}
+      aria-haspopup="listbox"
+      aria-expanded={isOpen}
+      aria-controls={isOpen ? menuId : undefined}
+      aria-activedescendant={isOpen && highlight >= 0 ? optionId(highlight) : undefined}
+      onKeyDown={handleKey}
+    >
+      <PlainButton
+        className="nuv-select__trigger"
+        tabIndex={-1}
+        onMouseDown={event => {
+          event.preventDefault()
+          controlRef.current?.focus()
+        }}
+        onClick={isOpen ? close : open}
+      >
+        {icon}
+        <span className="nuv-select__value">{current?.label ?? '\u00a0'}</span>
+        <ChevronDown className="nuv-select__chevron" size={14} aria-hidden />
+      </PlainButton>
+      {isOpen &&
+        createPortal(
+          <div
+            ref={menuRef}
+            id={menuId}
+            className="nuv-select__menu"
+            role="listbox"
+            aria-label={ariaLabel}
+            onMouseDown={event => event.preventDefault()}
+          >
+            {entries.map(entry =>
+              entry.kind === 'option' ? (
+                renderOption(entry)
+              ) : (
+                // biome-ignore lint/a11y/useSemanticElements: a group of options, not of fields
+                <div key={`group ${entry.items[0]!.index}`} role="group" aria-label={entry.label}>
+                  <div className="nuv-select__group-label" aria-hidden>
+                    {entry.label}
+                  </div>
+                  {entry.items.map(renderOption)}
+                </div>
+              ),
+            )}
+          </div>,
+          document.body,
+        )}
+    </div>
+  )
+}

@@ -1,0 +1,25 @@
+import './form.css'
+
+interface SwitchProps {
+  checked: boolean
+  onChange: (checked: boolean) => void
+  ariaLabel: string
+  disabled?: boolean
+}
+
+/** On or off, at once. */
+export function Switch({ checked, onChange, ariaLabel, disabled }: SwitchProps) {
+  return (
+    <label className="toggle-pill">
+      <input
+        type="checkbox"
+        role="switch"
+        checked={checked}
+        aria-checked={checked}
+        aria-label={ariaLabel}
+        disabled={disabled}
+        onChange={event => onChange(event.target.checked)}
+      />
+    </label>
+  )
+}

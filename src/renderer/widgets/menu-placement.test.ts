@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { placeMenu, placeSubmenu } from './context-menu-placement'
+import { placeSelectMenu } from './select-placement'
+
+const window = { width: 800, height: 600 }
+
+test.each([
+  ['in the open', { left: 100, top: 100 }, { left: 100, top: 100 }],
+  ['ten pixels above the lower edge', { left: 100, top: 590 }, { left: 100, top: 390 }],
+  ['at the right edge', { left: 790, top: 100 }, { left: 640, top: 100 }],
+])('a context menu %s', (_, pointer, expected) => {
+  expect(placeMenu(pointer, { width: 150, height: 200 }, window)).toEqual(expected)
+})
+
+test('a context menu never begins outside a small window', () => {
+  const small = { width: 120, height: 90 }
+  expect(placeMenu({ left: 10, top: 10 }, { width: 150, height: 200 }, small)).toEqual({ left: 0, top: 0 })
+})
+
+test('a submenu turns to the other side of its item and stays above the lower edge', () => {
+  const size = { width: 150, height: 200 }
+  expect(placeSubmenu({ left: 100, right: 250, top: 100 }, size, window)).toEqual({ left: 254, top: 100 })
+  expect(placeSubmenu({ left: 600, right: 750, top: 500 }, size, window)).toEqual({ left: 446, top: 400 })
+})
+
+const control = (top: number) => ({ top, bottom: top + 32, left: 20, width: 180 })
+
+test.each([
+  ['below, where there is room', 100, 200, 600, { placement: 'below', top: 136, maxHeight: 260 }],
+  ['above, ending at its control', 560, 200, 600, { placement: 'above', top: 356, maxHeight: 260 }],
+  [
+    'below with its least height when neither side has room',
+    20,
+    400,
+    114,
+    { placement: 'below', top: 56, maxHeight: 120 },
+  ],
+])('the menu of a select opens %s', (_, top, content, windowHeight, expected) => {
+  expect(placeSelectMenu(control(top), content, windowHeight)).toEqual({
+    ...expected,
+    left: 20,
+    minWidth: 180,
+  })
+})

@@ -1,0 +1,10 @@
+export type PagePlatform = 'macos' | 'windows' | 'unknown'
+
+/** Shortcut glyphs, window corners and the style sheet differ by it. */
+export function platformOf(browserPlatform: string): PagePlatform {
+  const name = browserPlatform.toLowerCase()
+  if (name.includes('mac')) return 'macos'
+  return name.includes('win') ? 'windows' : 'unknown'
+}
+
+export const IS_MAC = platformOf(navigator.platform) === 'macos'

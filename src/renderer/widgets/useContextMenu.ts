@@ -1,0 +1,43 @@
+import { type MouseEvent, type ReactNode, useState } from 'react'
+
+export interface ContextMenuSeparator {
+  kind: 'separator'
+}
+
+export interface ContextMenuItem {
+  kind?: undefined
+  label: string
+  icon?: ReactNode
+  onClick?: () => void
+  disabled?: boolean
+  danger?: boolean
+  checked?: boolean
+  /** A submenu. Its own entries open no further ones. */
+  children?: ContextMenuEntry[]
+}
+
+export type ContextMenuEntry = ContextMenuSeparator | ContextMenuItem
+
+/** What is open, and where in the window. */
+export interface ContextMenuState {
+  x: number
+  y: number
+  items: ContextMenuEntry[]
+}
+
+export function useContextMenu() {
+  const [state, setState] = useState<ContextMenuState | null>(null)
+  return {
+    state,
+    open(event: MouseEvent, items: ContextMenuEntry[]) {
+      event.preventDefault()
+      event.stopPropagation()
+      setState({ x: event.clientX, y: event.clientY, items })
+    },
+    openFromElement(element: Element, items: ContextMenuEntry[]) {
+      const { right, bottom } = element.getBoundingClientRect()
+      setState({ x: right, y: bottom + 6, items })
+    },
+    close: () => setState(null),
+  }
+}

@@ -1,0 +1,11 @@
+import { useRef, useState } from 'react'
+import { useDismissal } from './useDismissal'
+
+/** The state of a menu that hangs below its button; both stand in the container. */
+export function useDropdown<Container extends HTMLElement = HTMLDivElement>() {
+  const [open, setOpen] = useState(false)
+  const containerRef = useRef<Container>(null)
+  const close = () => setOpen(false)
+  useDismissal(open, [containerRef], { onPressOutside: close, onEscape: close })
+  return { open, toggle: () => setOpen(isOpen => !isOpen), close, containerRef }
+}
