@@ -15,20 +15,30 @@ const NOT_CONTENT = new Set([
 /** Owners offer one picture in a dozen encodings and make each when asked: seconds of work for the same pixels. */
 const PICTURE = /^image\/(?!svg)/
 
+/** PRIMARY holds what was selected last, without being copied. */
+export type Selection = 'CLIPBOARD' | 'PRIMARY'
+
 /** The clipboard of an X display. Reading and writing work for contents of any size. */
 export class X11Clipboard {
   readonly #connection: X11Connection
+  readonly #selection: Selection
   readonly #owner: SelectionOwner
 
-  constructor(connection: X11Connection) {
+  constructor(connection: X11Connection, selection: Selection = 'CLIPBOARD') {
     this.#connection = connection
-    this.#owner = new SelectionOwner(connection, 'CLIPBOARD')
+    this.#selection = selection
+    this.#owner = new SelectionOwner(connection, selection)
+  }
+
+  /** Whether it still holds what was written here last. */
+  async isOurs(): Promise<boolean> {
+    return (await this.#owner.ownContents()) !== null
   }
 
   async formats(): Promise<string[]> {
     const own = await this.#owner.ownContents()
     if (own) return [...own.keys()]
-    const targets = await readSelection(this.#connection, 'CLIPBOARD', 'TARGETS')
+    const targets = await readSelection(this.#connection, this.#selection, 'TARGETS')
     if (!targets) return []
     const atoms = new Uint32Array(targets.slice().buffer)
     const names = await Promise.all(Array.from(atoms, atom => this.#connection.atomName(atom)))
@@ -39,7 +49,7 @@ export class X11Clipboard {
   async read(format: string): Promise<Uint8Array | null> {
     const own = await this.#owner.ownContents()
     if (own) return own.get(format) ?? null
-    return readSelection(this.#connection, 'CLIPBOARD', format)
+    return readSelection(this.#connection, this.#selection, format)
   }
 
   /** Everything, to be put back later. Of a picture that comes in several encodings only the PNG is taken. */

@@ -1,10 +1,9 @@
 import type { XEvent } from 'x11'
 import { formatHotkey, type ParsedHotkey } from '#shared/hotkeys/grammar'
 import type { X11Connection } from './connection'
-import { Keyboard, type PhysicalKey } from './keyboard'
+import { isNewLayout, Keyboard, type PhysicalKey } from './keyboard'
 
 const ASYNCHRONOUS = 1
-const KEYBOARD_LAYOUT = 1
 
 interface Grab {
   hotkey: ParsedHotkey
@@ -25,7 +24,7 @@ export class KeyGrabs {
     connection.onEvent(event => {
       if (event.name === 'KeyPress') this.#press(event)
       if (event.name === 'KeyRelease') this.#lastRelease = event
-      if (event.name === 'MappingNotify' && event.request === KEYBOARD_LAYOUT) void this.#followLayout()
+      if (isNewLayout(event)) void this.#followLayout()
     })
   }
 
@@ -92,7 +91,6 @@ export class KeyGrabs {
       if (key.code === event.keycode && key.modifiers === modifiers) onPress()
   }
 
-  /** Another layout has other keys for the same letters. */
   async #followLayout(): Promise<void> {
     const keyboard = await Keyboard.read(this.#connection)
     for (const grab of this.#grabs.values()) {

@@ -66,8 +66,9 @@ declare module 'x11' {
       to: number,
       x: number,
       y: number,
-      reply: Reply<{ destX: number; destY: number }>,
+      reply: Reply<{ destX: number; destY: number; child: number }>,
     ): void
+    QueryTree(window: number, reply: Reply<{ parent: number }>): void
     SendClientMessage(
       destination: number,
       window: number,
@@ -115,6 +116,7 @@ declare module 'x11' {
     UngrabKey(window: number, key: number, modifiers: number): void
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
+    QueryKeymap(reply: Reply<Buffer>): void
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
     GetModifierMapping(reply: Reply<number[][]>): void
   }

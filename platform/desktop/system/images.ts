@@ -1,5 +1,7 @@
-import { PNG } from 'pngjs'
+import { createRequire } from 'node:module'
 import type { Images } from '../contract'
+
+const require = createRequire(import.meta.url)
 
 const PNG_ADDRESS = /^data:image\/png;base64,/i
 
@@ -9,6 +11,8 @@ export const images: Images = {
     if (!PNG_ADDRESS.test(dataUrl)) return null
     const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
     try {
+      // Few starts of the application ever need the decoder, so it is loaded here.
+      const { PNG }: typeof import('pngjs') = require('pngjs')
       // Decoding it whole is the only proof that others can show it.
       const { width, height } = PNG.sync.read(bytes)
       return { size: { width, height }, toPng: () => Uint8Array.from(bytes) }

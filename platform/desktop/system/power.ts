@@ -36,7 +36,9 @@ export class SystemPower implements Power {
       ['--what=idle:sleep', `--who=${this.#name}`, '--why=Dictation', '--mode=block', 'cat'],
       { stdio: ['pipe', 'ignore', 'ignore'] },
     )
+    // Where nobody manages the machine's sleep there is nothing to hold back.
     blocker.on('error', () => {})
+    blocker.stdin.on('error', () => {})
     blocker.unref()
     this.#blockers.set(this.#lastBlocker, blocker)
     return this.#lastBlocker

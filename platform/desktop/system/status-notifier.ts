@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import { PNG } from 'pngjs'
 import type { MenuItem } from '../contract'
 import { serveMenu } from './bus-menu'
 import { serveObject } from './bus-service'
@@ -28,7 +27,7 @@ export interface ShownTray {
 export async function showTray(content: TrayContent): Promise<ShownTray | null> {
   const bus = await openMessageBus('session')
   if (!bus) return null
-  const picture = toPixels(await readFile(content.icon))
+  const picture = await toPixels(await readFile(content.icon))
   const menu = await serveMenu(bus, MENU_PATH, content)
   const activate = {
     call() {
@@ -87,7 +86,8 @@ export async function showTray(content: TrayContent): Promise<ShownTray | null> 
 }
 
 /** Panels want the opacity first. */
-function toPixels(file: Buffer): [width: number, height: number, pixels: Buffer] {
+async function toPixels(file: Buffer): Promise<[width: number, height: number, pixels: Buffer]> {
+  const { PNG } = await import('pngjs')
   const { width, height, data } = PNG.sync.read(file)
   const pixels = Buffer.alloc(data.length)
   for (let offset = 0; offset < data.length; offset += 4) {
