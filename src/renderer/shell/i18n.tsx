@@ -1,0 +1,36 @@
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import {
+  DATE_LOCALES,
+  type ResolvedUiLanguage,
+  type Translate,
+  translateUiText,
+  uiLanguageOfLocale,
+} from '#shared/i18n/translate'
+
+interface PageTexts {
+  t: Translate
+  language: ResolvedUiLanguage
+  /** Formats dates and numbers. */
+  dateLocale: string
+}
+
+/** What speaks before the first snapshot names the user's choice. */
+export const systemLanguage = uiLanguageOfLocale(navigator.language)
+
+const LanguageContext = createContext<ResolvedUiLanguage>(systemLanguage)
+
+export function I18nProvider({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
+  return <LanguageContext value={language}>{children}</LanguageContext>
+}
+
+export function useI18n(): PageTexts {
+  const language = useContext(LanguageContext)
+  return useMemo(
+    () => ({
+      t: (text, params) => translateUiText(language, text, params),
+      language,
+      dateLocale: DATE_LOCALES[language],
+    }),
+    [language],
+  )
+}
