@@ -32,10 +32,7 @@ const OVERLAY = {
 }
 
 /** Whether a point of the screen shows the page of the test. */
-const isGreen = (x: number, y: number) => async () =>
-  (await screen.run('import', '-window', 'root', '-crop', `1x1+${x}+${y}`, '-depth', '8', 'txt:-')).includes(
-    '#008000',
-  )
+const isGreen = (x: number, y: number) => async () => (await screen.colorAt(x, y)) === '#008000'
 
 async function closeAsItsUser(window: AppWindow): Promise<void> {
   window.show()

@@ -1,4 +1,6 @@
+import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { X11Connection } from '../platform/x11/connection'
 import { VirtualDesktop } from './support/virtual-desktop'
 import type { Samples } from './support/virtual-sound'
 import { waitUntil } from './support/wait-until'
@@ -35,10 +37,22 @@ test('the microphone hears what is spoken, the speaker stays silent', async () =
   expect(listen(await speaker.stop()).seconds).toBe(0)
 })
 
-test('a screenshot is a picture of the screen', async () => {
-  const png = await desktop.screenshot()
-  expect(png.subarray(1, 4).toString()).toBe('PNG')
-  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([1280, 800])
+test('a screenshot shows the screen in its colours', async () => {
+  const connection = await X11Connection.open(desktop.environment.DISPLAY)
+  const { client, root } = connection
+  const orange = client.AllocID()
+  client.CreateWindow(orange, root, 0, 0, 50, 50, 0, 0, 0, 0, {
+    backgroundPixel: 0xff8000,
+    overrideRedirect: 1,
+  })
+  client.MapWindow(orange)
+  await connection.ask(reply => client.GetInputFocus(reply))
+
+  const { width, height, data } = PNG.sync.read(await desktop.screenshot())
+  expect([width, height]).toEqual([1280, 800])
+  expect([...data.subarray(0, 4)]).toEqual([255, 128, 0, 255])
+  expect(await desktop.colorAt(49, 49)).toBe('#FF8000')
+  connection.close()
 })
 
 function tone({ hertz, seconds }: { hertz: number; seconds: number }): Samples {

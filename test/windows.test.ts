@@ -46,8 +46,7 @@ afterAll(async () => {
 })
 
 async function isHudSeen(): Promise<boolean> {
-  const colour = await screen.run('import', '-window', 'root', '-crop', '1x1+640+705', '-depth', '8', 'txt:-')
-  return colour.includes('#FF0000')
+  return (await screen.colorAt(640, 705)) === '#FF0000'
 }
 
 /** Ends the page's process the hard way. */

@@ -114,6 +114,16 @@ declare module 'x11' {
       reply: Reply<void>,
     ): void
     UngrabKey(window: number, key: number, modifiers: number): void
+    GetImage(
+      format: 2,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
     QueryKeymap(reply: Reply<Buffer>): void
