@@ -1,0 +1,41 @@
+// What a dictation is told of features that this application doesn't have.
+import type { HandOff, PhoneMicrophone, VersionGate, WarmSessions } from './collaborators'
+
+/** Every dictation gets a speech session of its own, when it starts. */
+export const withoutWarmSessions: WarmSessions = {
+  dictationStarted() {},
+  warmScopeFor: () => null,
+  resolveWarmAudioDevice: async ({ preferredDeviceId }) => preferredDeviceId || 'default',
+  async awaitWarmPreconnect() {},
+  claimPrewarmedSession: () => null,
+  channelSession: () => null,
+  renewChannelSession() {},
+  armWarmRebuildDeadline() {},
+  clearWarmRebuildDeadline() {},
+  async triggerWarmRefresh() {},
+  refillDegradedChannelWarm() {},
+  channelReady() {},
+  channelUnavailable() {},
+  channelRejected() {},
+  rewarmAfterSocketClose() {},
+  runtimeCrashed() {},
+}
+
+export const withoutPhoneMicrophone: PhoneMicrophone = {
+  resolveDictationSource: () => ({ kind: 'local' }),
+  deviceKind: () => 'phone',
+  bindSession() {},
+  consumeEarlyCancel: () => false,
+  noteSessionCancelled() {},
+  reportSessionOutcome() {},
+}
+
+export const withoutUpdates: VersionGate = {
+  async waitForFirstCheck() {},
+  isUpdateRequired: () => false,
+}
+
+export const withoutHandOff: HandOff = {
+  async doDealerStop() {},
+  async doAgentStop() {},
+}

@@ -1,0 +1,42 @@
+import { z } from 'zod'
+
+const optionalNumber = z.number().optional().catch(undefined)
+const optionalFlag = z.boolean().optional().catch(undefined)
+
+/** A speech session that the back end has agreed to. Field names are those of the wire. */
+export const realtimeAsrSessionSchema = z.object({
+  session_token: z.string().min(1),
+  ws_url: z.string().min(1),
+  /** Seconds until the token no longer opens a stream. */
+  expires_in: z.number(),
+  audio: z.object({
+    codec: z.string(),
+    sample_rate: z.number(),
+    channels: z.number(),
+    frame_ms: z.number(),
+  }),
+  limits: z.object({ max_session_seconds: optionalNumber }).optional().catch(undefined),
+  protocol: z
+    .object({
+      /** One stream may stay open for all dictations. */
+      channel: optionalFlag,
+      channel_url: z.string().optional().catch(undefined),
+      channel_ping_interval_sec: optionalNumber,
+      channel_reconnect_jitter_ms: optionalNumber,
+      /** The stream says when it takes sound. */
+      ready_event: optionalFlag,
+      opus_uplink: optionalFlag,
+      warm_claim_deadline_ms: optionalNumber,
+      warm_ready_max_age_ms: optionalNumber,
+    })
+    .optional()
+    .catch(undefined),
+})
+export type RealtimeAsrSession = z.infer<typeof realtimeAsrSessionSchema>
+
+/** The only sound format that the runtime program sends. */
+export const SPEECH_CODEC = 'pcm_s16le'
+
+export function opusUplinkEnabled({ protocol }: Pick<RealtimeAsrSession, 'protocol'>): boolean {
+  return process.env.NUV_DISABLE_OPUS_UPLINK !== '1' && protocol?.opus_uplink === true
+}

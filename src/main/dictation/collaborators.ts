@@ -1,0 +1,102 @@
+// What a dictation needs from the rest of the application. Every function of this folder that needs any of it
+// takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
+import type { PhoneMicDeviceKind } from '#shared/records/phone-mic'
+import type { UserSettings } from '#shared/settings/schema'
+import type { PrewarmedAsrSession, WarmSessionScope } from '../base/dictation-records'
+import type { RuntimeClient } from '../runtime/client'
+import type { WireEvents } from '../runtime/wire-events'
+import type { SettingsStore } from '../settings/settings-store'
+import type { Telemetry } from '../telemetry/telemetry'
+import type { RealtimeAsrSession } from './backend/realtime-session'
+
+export interface DictationServices {
+  runtime: RuntimeClient
+  settings: Pick<SettingsStore, 'read'>
+  telemetry: Telemetry
+  /** Throws `AsrSessionError` when the back end refuses one. */
+  createAsrSession(): Promise<RealtimeAsrSession>
+  warm: WarmSessions
+  hotkeys: ActionHotkeys
+  phoneMic: PhoneMicrophone
+  versions: VersionGate
+  /** The small window for notes makes room for the HUD. */
+  closeCapsule(): void
+  handOff: HandOff
+}
+
+/** The keys that say, while the user speaks, what becomes of the text. `base/host` lets go of them. */
+export interface ActionHotkeys {
+  registerActionHotkeys(settings: UserSettings): Promise<void>
+}
+
+export interface VersionGate {
+  /** Bounded; never fails. */
+  waitForFirstCheck(): Promise<void>
+  isUpdateRequired(): boolean
+}
+
+/** Sessions whose text goes to another feature are stopped by that feature. */
+export interface HandOff {
+  doDealerStop(): Promise<void>
+  doAgentStop(): Promise<void>
+}
+
+/** For whom and for what a dictation asks. */
+export type SpeechScope = Omit<WarmSessionScope, 'audioDeviceId' | 'sampleRate'>
+
+/** Speech sessions that stand ready before anybody speaks. */
+export interface WarmSessions {
+  /** The user is here again. */
+  dictationStarted(): void
+  /** That of the session that stands ready, when it fits. */
+  warmScopeFor(scope: SpeechScope, preferredDeviceId: string): WarmSessionScope | null
+  resolveWarmAudioDevice(settings: UserSettings): Promise<string>
+  /** Settles when no stream is being opened ahead any more. */
+  awaitWarmPreconnect(): Promise<void>
+  claimPrewarmedSession(scope: Omit<WarmSessionScope, 'sampleRate'>): PrewarmedAsrSession | null
+
+  /** That of the persistent channel, while it is up, its credential is valid and it belongs to this user. */
+  channelSession(userId: string): RealtimeAsrSession | null
+  /** A session made in the meantime renews the credential of a channel that is up. */
+  renewChannelSession(session: RealtimeAsrSession, userId: string): void
+
+  /** The runtime program took the warm stream for this dictation: another has to be made. */
+  armWarmRebuildDeadline(sessionId: string): void
+  /** The dictation that took it came to nothing. */
+  clearWarmRebuildDeadline(): void
+  triggerWarmRefresh(options?: { force?: boolean }): Promise<void>
+  /** At the end of every dictation. */
+  refillDegradedChannelWarm(): void
+
+  // What the runtime program tells.
+  channelReady(): void
+  channelUnavailable(): void
+  channelRejected(rejection: WireEvents['channel-rejected']): void
+  rewarmAfterSocketClose(sessionId: string, close: { code: number; reason: string }): void
+  runtimeCrashed(): void
+}
+
+/** Where the sound of a dictation comes from. */
+export type DictationSource =
+  /** `phoneOffline`: a device is paired, but none can be used. */
+  | { kind: 'local'; phoneOffline?: boolean }
+  | { kind: 'phone'; deviceId: string; deviceKind: PhoneMicDeviceKind; captureId?: string }
+  /** A code of the error catalogue. */
+  | { kind: 'unavailable'; code: string }
+
+export interface PhonePhaseReport {
+  phase: 'recording' | 'transcribing' | 'correcting' | 'inserting' | 'done' | 'cancelled' | 'error'
+  code?: string
+}
+
+/** Phones and watches that serve as the microphone. */
+export interface PhoneMicrophone {
+  resolveDictationSource(settings: UserSettings, hasLocalInput: boolean): DictationSource
+  deviceKind(deviceId: string): PhoneMicDeviceKind
+  bindSession(binding: { sessionId: string; deviceId: string; captureId?: string }): void
+  /** True when the device had already called off the capture that is being started on it. */
+  consumeEarlyCancel(deviceId: string): boolean
+  /** Without an id: the session had not been made yet. */
+  noteSessionCancelled(sessionId?: string): void
+  reportSessionOutcome(sessionId: string, report: PhonePhaseReport): void
+}
