@@ -1,5 +1,6 @@
 import type { Unsubscribe } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
+import { mainLog } from '../base/log'
 import { isAppQuitting } from '../base/quitting'
 import type { RuntimeClient } from './client'
 
@@ -41,10 +42,10 @@ export function superviseRuntime(
     const willRestart = crashes <= MOST_RESTARTS
     if (willRestart) {
       const delay = Math.min(FIRST_RESTART_MS * 2 ** (crashes - 1), LAST_RESTART_MS)
-      console.warn(`[nuv] runtime unexpected exit (${message}), restart #${crashes} in ${delay}ms`)
+      mainLog(`[nuv] runtime unexpected exit (${message}), restart #${crashes} in ${delay}ms`, 'warn')
       wait(delay, () => void restart())
     } else {
-      console.error(`[nuv] runtime crashed ${crashes} times, giving up auto-restart`)
+      mainLog(`[nuv] runtime crashed ${crashes} times, giving up auto-restart`, 'error')
     }
     lost({ willRestart })
   }
