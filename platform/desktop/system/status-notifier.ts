@@ -25,9 +25,9 @@ export interface ShownTray {
 
 /** Puts an icon into the panel, also into one that starts later; null where programs can't reach a panel. */
 export async function showTray(content: TrayContent): Promise<ShownTray | null> {
+  const picture = await toPixels(await readFile(content.icon))
   const bus = await openMessageBus('session')
   if (!bus) return null
-  const picture = await toPixels(await readFile(content.icon))
   const menu = await serveMenu(bus, MENU_PATH, content)
   const activate = {
     call() {

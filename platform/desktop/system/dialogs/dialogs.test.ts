@@ -4,6 +4,7 @@ import path from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { VirtualDesktop } from '../../../../test/support/virtual-desktop'
 import { waitUntil } from '../../../../test/support/wait-until'
+import type { AppWindow } from '../../contract'
 import { SystemDialogs } from '.'
 import { answerButtons } from './program'
 
@@ -54,6 +55,24 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await press('Closed', 'Escape')).toBe(0)
     expect(await press('By default', 'Return')).toBe(0)
     expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
+  })
+
+  test.skipIf(isMissing)('a dialog belongs to its parent window', async () => {
+    const editor = await desktop.openEditor()
+    const parent = {
+      isDestroyed: () => false,
+      nativeHandle: () => Uint8Array.from(Buffer.from(Uint32Array.of(editor.windowId).buffer)),
+    } as AppWindow
+    const message = dialogs.message({ buttons: ['OK'], title: 'Belongs', message: 'Done' }, parent)
+    await waitUntil('the dialog has the focus', async () =>
+      (await desktop.focusedWindow()).title.includes('Belongs'),
+    )
+    const { id } = await desktop.focusedWindow()
+    expect(await desktop.run('xprop', '-id', String(id), 'WM_TRANSIENT_FOR')).toContain(
+      `0x${editor.windowId.toString(16)}`,
+    )
+    await desktop.press('Return')
+    expect(await message).toBe(0)
   })
 
   test.skipIf(isMissing)('files are chosen to open and to save', async () => {
