@@ -15,16 +15,16 @@ interface PageTexts {
 }
 
 /** What speaks before the first snapshot names the user's choice. */
-export const systemLanguage = uiLanguageOfLocale(navigator.language)
+export const systemLanguage = () => uiLanguageOfLocale(navigator.language)
 
-const LanguageContext = createContext<ResolvedUiLanguage>(systemLanguage)
+const LanguageContext = createContext<ResolvedUiLanguage | null>(null)
 
 export function I18nProvider({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
   return <LanguageContext value={language}>{children}</LanguageContext>
 }
 
 export function useI18n(): PageTexts {
-  const language = useContext(LanguageContext)
+  const language = useContext(LanguageContext) ?? systemLanguage()
   return useMemo(
     () => ({
       t: (text, params) => translateUiText(language, text, params),

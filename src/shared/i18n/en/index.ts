@@ -13,6 +13,7 @@ import { notes } from './notes'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
 import { runtime } from './runtime'
+import { shell } from './shell'
 import { statistics } from './statistics'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
@@ -32,6 +33,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   phrases,
   recordings,
   runtime,
+  shell,
   statistics,
 }
 

@@ -1,0 +1,169 @@
+import type { ReactNode } from 'react'
+
+export interface ToastOptions {
+  subtitle?: ReactNode
+  /** Without one the usual icon; null for none. */
+  icon?: ReactNode
+  iconVariant?: 'warn'
+  action?: { label: string; onClick: () => void }
+  /** Percent done; 0 while nobody knows how much there is to do. */
+  progress?: number
+  /** What can't be closed doesn't go by itself either. */
+  closable?: boolean
+  autoDismiss?: boolean
+  autoDismissMs?: number
+}
+
+export interface Toast extends ToastOptions {
+  id: number
+  message: ReactNode
+  isLeaving: boolean
+}
+
+interface ToastStackState {
+  /** The newest comes last. */
+  toasts: readonly Toast[]
+  isExpanded: boolean
+}
+
+const MOST_TOASTS = 3
+const AUTO_DISMISS_MS = 3000
+export const TOAST_EXIT_MS = 200
+const COLLAPSE_DELAY_MS = 200
+const CLOSE_ALL_STEP_MS = 70
+
+let latestId = 0
+
+/** The toasts of one window. While the user looks at them all, none goes by itself. */
+export class ToastStack {
+  #state: ToastStackState = { toasts: [], isExpanded: false }
+  readonly #listeners = new Set<() => void>()
+  readonly #timers = new Set<ReturnType<typeof setTimeout>>()
+  readonly #dismissals = new Map<number, () => void>()
+  #cancelCollapse = () => {}
+
+  read = (): ToastStackState => this.#state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  show = (message: ReactNode, options: ToastOptions = {}): number => {
+    const toast = { ...options, id: ++latestId, message, isLeaving: false }
+    this.#set({ toasts: [...this.#state.toasts.slice(1 - MOST_TOASTS), toast] })
+    return toast.id
+  }
+
+  update = (id: number, change: Partial<ToastOptions & Pick<Toast, 'message'>>): void =>
+    this.#change(id, change)
+
+  dismiss = (id: number): void => {
+    this.#change(id, { isLeaving: true })
+    this.#after(TOAST_EXIT_MS, () =>
+      this.#set({ toasts: this.#state.toasts.filter(toast => toast.id !== id) }),
+    )
+  }
+
+  /** One after another, the oldest first. */
+  dismissAll = (): void => {
+    const closable = this.#state.toasts.filter(isClosable)
+    closable.forEach(({ id }, index) => void this.#after(index * CLOSE_ALL_STEP_MS, () => this.dismiss(id)))
+  }
+
+  expand = (): void => {
+    this.#cancelCollapse()
+    this.#set({ isExpanded: true })
+  }
+
+  /** A moment later, so that a pointer may pass the gap between two toasts. */
+  collapse = (): void => {
+    this.#cancelCollapse()
+    this.#cancelCollapse = this.#after(COLLAPSE_DELAY_MS, () => this.#set({ isExpanded: false }))
+  }
+
+  /** Ends every timer. */
+  stop = (): void => {
+    for (const timer of this.#timers) clearTimeout(timer)
+    this.#timers.clear()
+    this.#dismissals.clear()
+  }
+
+  #change(id: number, change: Partial<Toast>): void {
+    this.#set({
+      toasts: this.#state.toasts.map(toast => (toast.id === id ? { ...toast, ...change } : toast)),
+    })
+  }
+
+  #set(change: Partial<ToastStackState>): void {
+    const next = { ...this.#state, ...change }
+    this.#state = next.toasts.length > 0 ? next : { ...next, isExpanded: false }
+    this.#scheduleDismissals()
+    for (const listener of this.#listeners) listener()
+  }
+
+  #scheduleDismissals(): void {
+    const { toasts, isExpanded } = this.#state
+    const due = isExpanded ? [] : toasts.filter(toast => isClosable(toast) && toast.autoDismiss !== false)
+    for (const [id, cancel] of this.#dismissals) {
+      if (due.some(toast => toast.id === id)) continue
+      cancel()
+      this.#dismissals.delete(id)
+    }
+    for (const { id, autoDismissMs = AUTO_DISMISS_MS } of due) {
+      if (!this.#dismissals.has(id)) {
+        this.#dismissals.set(
+          id,
+          this.#after(autoDismissMs, () => this.dismiss(id)),
+        )
+      }
+    }
+  }
+
+  #after(ms: number, run: () => void): () => void {
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer)
+      run()
+    }, ms)
+    this.#timers.add(timer)
+    return () => {
+      clearTimeout(timer)
+      this.#timers.delete(timer)
+    }
+  }
+}
+
+export function isClosable({ closable = true, isLeaving }: Toast): boolean {
+  return closable && !isLeaving
+}
+
+const GAP = 10
+const STEP_UP = 14
+const STEP_DOWN_IN_SCALE = 0.04
+
+interface ToastPlace {
+  /** How far the toast stands above the lowest place. */
+  lift: number
+  scale: number
+}
+
+/** Heights and places from the newest toast to the oldest. */
+export function placeToasts(
+  heights: number[],
+  isExpanded: boolean,
+): { places: ToastPlace[]; height: number } {
+  if (!isExpanded) {
+    const places = heights.map((_, depth) => ({
+      lift: depth * STEP_UP,
+      scale: 1 - depth * STEP_DOWN_IN_SCALE,
+    }))
+    return { places, height: (heights[0] ?? 0) + (places.at(-1)?.lift ?? 0) }
+  }
+  let height = -GAP
+  const places = heights.map(own => {
+    const lift = height + GAP
+    height = lift + own
+    return { lift, scale: 1 }
+  })
+  return { places, height: Math.max(0, height) }
+}
