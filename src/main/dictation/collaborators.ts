@@ -2,7 +2,10 @@
 // takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
 import type { PhoneMicDeviceKind } from '#shared/records/phone-mic'
 import type { UserSettings } from '#shared/settings/schema'
+import type { AuthStore } from '../account/auth-store'
+import type { AuthorizedClient } from '../account/authorized-client'
 import type { PrewarmedAsrSession, WarmSessionScope } from '../base/dictation-records'
+import type { Awaitable, HistoryStore, NotesStore } from '../database/stores'
 import type { RuntimeClient } from '../runtime/client'
 import type { WireEvents } from '../runtime/wire-events'
 import type { SettingsStore } from '../settings/settings-store'
@@ -15,6 +18,13 @@ export interface DictationServices {
   telemetry: Telemetry
   /** Throws `AsrSessionError` when the back end refuses one. */
   createAsrSession(): Promise<RealtimeAsrSession>
+  /** The back end, in the name of the user. */
+  backend: Pick<AuthorizedClient, 'request'>
+  /** Without an access token nobody is signed in. */
+  signIn: Pick<AuthStore, 'read'>
+  history: Pick<HistoryStore, 'append' | 'updateAudioFlag'>
+  notes: Pick<NotesStore, 'append'>
+  recordings: Recordings
   warm: WarmSessions
   hotkeys: ActionHotkeys
   phoneMic: PhoneMicrophone
@@ -22,6 +32,17 @@ export interface DictationServices {
   /** The small window for notes makes room for the HUD. */
   closeCapsule(): void
   handOff: HandOff
+}
+
+/** The sound of dictations, by session id. The runtime program has written it when a stop is answered. */
+export interface Recordings {
+  hasRecording(sessionId: string): Awaitable<boolean>
+  deleteRecordingFile(sessionId: string): Awaitable<boolean>
+  /** Notes keep their sound apart from the history. False when there is none. */
+  promoteRecordingToNote(sessionId: string): Awaitable<boolean>
+  rollbackPromotedNoteRecording(sessionId: string): Awaitable<boolean>
+  /** Makes room for the recording of this session by deleting the oldest ones. */
+  enforceStorageLimit(sessionId: string): Promise<void>
 }
 
 /** The keys that say, while the user speaks, what becomes of the text. `base/host` lets go of them. */

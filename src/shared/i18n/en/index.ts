@@ -2,6 +2,7 @@ import { account } from './account'
 import { common } from './common'
 import { dealer } from './dealer'
 import { dev } from './dev'
+import { dictation } from './dictation'
 import { dictionary } from './dictionary'
 import { errors } from './errors'
 import { history } from './history'
@@ -22,6 +23,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   common,
   dealer,
   dev,
+  dictation,
   dictionary,
   errors,
   history,

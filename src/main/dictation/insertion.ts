@@ -1,0 +1,130 @@
+// Brings a text into the focused application, or else to the clipboard. Nothing here ever fails.
+import type { AppWindow } from '#desktop/contract'
+import type { InsertTargetState } from '#shared/records/session'
+import { getDesktop } from '../base/desktop'
+import type { SessionStopOptions } from '../base/dictation-records'
+import { mt, mtMessage } from '../base/language'
+import { mainLog } from '../base/log'
+import { mainState } from '../base/state'
+import { showNoticeInHud } from '../hud/notices'
+import type { RuntimeClient } from '../runtime/client'
+import type { InsertRequest } from '../runtime/commands'
+
+const COPIED_NOTICE_MS = 3_000
+
+export type InsertResult =
+  | { kind: 'pasted'; target: InsertTargetState | null; reason?: string | null }
+  /** No text input had the focus, so perhaps nobody took it. */
+  | { kind: 'pasted-outside-text-input'; target: InsertTargetState | null; reason?: string | null }
+  | { kind: 'not-pasted'; target: InsertTargetState | null; reason?: string | null }
+  /** The runtime program didn't answer, or refused. */
+  | { kind: 'failed'; message: string }
+  | { kind: 'note-editor' }
+
+export interface InsertionOutcome {
+  /** The text is where it belongs. */
+  applied: boolean
+  /** The user gets it by the clipboard. */
+  keepText: boolean
+  error: string | null
+}
+
+export async function insertTextSafely(
+  runtime: Pick<RuntimeClient, 'insertText'>,
+  request: InsertRequest,
+): Promise<InsertResult> {
+  try {
+    const { ok, textInputFocused, target = null, reason } = await runtime.insertText(request)
+    if (!ok) return { kind: 'not-pasted', target, reason }
+    return { kind: textInputFocused === false ? 'pasted-outside-text-input' : 'pasted', target, reason }
+  } catch (error) {
+    console.error('[nuv] insert failed', error)
+    return { kind: 'failed', message: failureMessage(error) }
+  }
+}
+
+function failureMessage(error: unknown): string {
+  if (isTimeoutError(error)) return mt('插入超时')
+  return error instanceof Error ? mtMessage(error.message) : mt('文本插入失败')
+}
+
+export function isTimeoutError(error: unknown): boolean {
+  return typeof error === 'object' && error !== null && 'name' in error && error.name === 'TimeoutError'
+}
+
+export function insertionOutcome(
+  result: InsertResult,
+  mode: 'dictation' | 'selection-rewrite',
+): InsertionOutcome {
+  const applied = { applied: true, keepText: false, error: null }
+  switch (result.kind) {
+    case 'pasted':
+    case 'note-editor':
+      return applied
+    case 'pasted-outside-text-input':
+      // A selection that was there to be replaced could also take the text.
+      return mode === 'selection-rewrite' ? applied : { applied: false, keepText: true, error: null }
+    case 'not-pasted':
+      return { applied: false, keepText: true, error: mt('无法将文本插入目标应用') }
+    case 'failed':
+      return { applied: false, keepText: true, error: result.message }
+  }
+}
+
+export async function clipboardFallback(
+  text: string,
+  message: string,
+  finish: {
+    sessionId: string
+    /** Whether the dictation is still the newest. */
+    current: boolean
+    /** What was there before the insertion. */
+    clipboardBefore: string
+  },
+): Promise<void> {
+  try {
+    const { clipboard } = getDesktop()
+    if (!finish.current) {
+      const now = await clipboard.readText()
+      if (now !== finish.clipboardBefore && now !== text) {
+        mainLog(
+          `[nuv][stop] ${finish.sessionId} stale_session_clipboard_kept: the clipboard changed since the insert started`,
+        )
+        return
+      }
+    }
+    await clipboard.writeText(text)
+    if (finish.current) {
+      const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
+      showNoticeInHud(notice, COPIED_NOTICE_MS)
+    }
+  } catch (error) {
+    console.error('[nuv] clipboard fallback failed', error)
+  }
+}
+
+export async function readClipboardText(): Promise<string> {
+  try {
+    return await getDesktop().clipboard.readText()
+  } catch {
+    return ''
+  }
+}
+
+/** What the runtime program needs to find the field again. */
+export function focusSnapshotOf(
+  target: Pick<InsertTargetState, 'focusToken'> | null | undefined,
+  fallback: string,
+): string {
+  const token = target?.focusToken.trim() ?? ''
+  return ['', 'unknown', 'error'].includes(token) ? fallback : token
+}
+
+/** The keyboard goes back to the other application when the user stopped the dictation in one of our windows. */
+export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions): boolean {
+  const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState
+  const isFocused = (window: AppWindow | null) => !!window && !window.isDestroyed() && window.isFocused()
+  return (
+    returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(isFocused)
+  )
+}

@@ -1,0 +1,56 @@
+// The runtime program tells why a command failed inside the text of the failure.
+import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
+
+/** The first that occurs in a text wins, so a longer code stands before the shorter one that it contains. */
+export const RUNTIME_ERROR_CODES = [
+  'polish_no_effective_content',
+  'polish_rate_limited',
+  'polish_stream_incomplete',
+  'polish_output_truncated',
+  'asr_session_max_length',
+  'asr_concurrent_limit',
+  'email_not_verified',
+  'device_revoked',
+  'session_expired',
+  'device_mismatch',
+  'device_busy',
+  'content_filtered',
+  'write_length_exceeded',
+  'upstream_timeout',
+  'upstream_error',
+  'newapi_error',
+  'session_token_expired',
+  'concurrent_limit',
+  'protocol_error',
+  'timeout',
+  'unauthorized',
+]
+
+const NOTHING_SAID = 'No effective speech content was detected in the transcript.'
+
+export interface ParsedRuntimeError {
+  code?: string
+  category?: string
+  message?: string
+  details?: Record<string, unknown>
+}
+
+export function parseRuntimeError(text: string | null | undefined): ParsedRuntimeError {
+  if (!text) return {}
+  const told = parseEmbeddedErrorJson(text)
+  const category = told.category ?? undefined
+  const details = told.details ?? undefined
+  const everything = `${text}\n${told.message ?? ''}`
+  if (everything.includes(NOTHING_SAID)) {
+    const code = 'polish_no_effective_content'
+    return { code, category: category ?? 'config', message: told.message ?? text, details }
+  }
+  const code = told.code || RUNTIME_ERROR_CODES.find(known => everything.includes(known))
+  return code
+    ? { code, category, message: told.message ?? text, details }
+    : { category, message: told.message ?? undefined, details }
+}
+
+export function runtimeErrorCode(text: string | null | undefined): string | undefined {
+  return parseRuntimeError(text).code
+}
