@@ -377,7 +377,10 @@ export interface Dialogs {
 }
 
 export interface GlobalShortcuts {
-  /** False when the desktop refuses the keys. */
+  /**
+   * False when the keyboard can't send the keys or they are registered already. That another program holds them
+   * shows only a moment later: then it is logged, and they stay free to be registered again.
+   */
   register(accelerator: string, callback: () => void): boolean
   unregister(accelerator: string): void
   unregisterAll(): void
