@@ -34,7 +34,7 @@ test('a log folder that cannot be made never fails the one who logs', async () =
 })
 
 test('a console that throws is recorded and its caller goes on; a silenced one says nothing', () => {
-  const broken = () => {
+  const broken = (..._values: unknown[]) => {
     throw new Error('write EPIPE')
   }
   const fake = { debug: broken, log: broken, info: broken, warn: broken, error: broken }
