@@ -8,7 +8,6 @@ import type { PhoneMicrophone } from './phone/phone-microphone'
 import * as requests from './requests'
 import type { CommandTable } from './server'
 import type { Dictations } from './session/dictations'
-import type { HotkeyReports } from './silent-mode'
 import type { SpeechChannel } from './stream/speech-channel'
 import type { WarmStreams } from './stream/warm-streams'
 import { muteSystemAudio, restoreSystemAudio } from './system-audio'
@@ -19,14 +18,13 @@ export interface CommandParts {
   warm: WarmStreams
   channel: SpeechChannel
   desktop: DesktopAccess
-  hotkeys: HotkeyReports
   phone: PhoneMicrophone
   emit: Emit
 }
 
 /** Everything that the main process may ask of the program. */
 export function createCommands(parts: CommandParts): CommandTable {
-  const { devices, dictations, warm, channel, desktop, hotkeys, phone, emit } = parts
+  const { devices, dictations, warm, channel, desktop, phone, emit } = parts
   return {
     'GET /permissions': async () => {
       const [inputs, report] = await Promise.all([devices.list().catch(() => null), desktop.permissions()])
@@ -73,7 +71,7 @@ export function createCommands(parts: CommandParts): CommandTable {
     'POST /hotkeys/recording/stop': () => desktop.stopHotkeyRecording(),
     'POST /silent-mode/set': body => {
       const { enabled, identifiers } = requests.silentModeRequest.parse(body)
-      hotkeys.setSilentMode(enabled, identifiers)
+      return desktop.setSilentApplications(enabled ? identifiers : [])
     },
 
     'POST /system-audio/mute': () => muteSystemAudio(),

@@ -12,6 +12,8 @@ export interface DesktopAccess {
   /** Answers whether the id was registered. */
   unregisterHotkey(id: string): Promise<boolean>
   clearHotkeys(): Promise<void>
+  /** While one of these is in front, no hotkey is told, and none is kept from it. */
+  setSilentApplications(identifiers: readonly string[]): Promise<void>
 
   /** While on, every key is told as `hotkeyRecorded`; registered hotkeys stay silent. */
   startHotkeyRecording(): Promise<void>
@@ -24,11 +26,6 @@ export interface DesktopAccess {
   activeTarget(): Promise<InsertTarget | null>
   /** What lies under a point of the screen, in pixels. */
   targetAt(point: ScreenPoint): Promise<InsertTarget>
-  /**
-   * Whether one of these applications is in front. Answered from what focus changes have told,
-   * without waiting: every press of a hotkey asks.
-   */
-  isInFront(applicationIdentifiers: readonly string[]): boolean
 
   insert(request: InsertRequest): Promise<InsertReply>
   submit(request: SubmitRequest): Promise<SubmitReply>
@@ -42,6 +39,7 @@ export interface DesktopAccess {
 /** What a desktop reports without being asked. */
 export interface DesktopEvents {
   hotkeyPressed(id: string): void
+  /** A duration below 0: the key was part of something else, such as Shift of a capital letter. */
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
   hotkeyRecorded(recorded: RecordedHotkey): void
   keyboardObserved(observed: ObservedKeys): void

@@ -1,8 +1,8 @@
 import { version } from '../../package.json'
 import { controlledCommands } from './control-socket'
 import { log, messageOf } from './diagnostics'
-import { noDesktop } from './no-desktop'
 import { startProgram } from './program'
+import { openX11Desktop } from './x11'
 
 // The main process asks for this name before it ends a program that a crash left behind.
 process.title = 'nuv-runtime'
@@ -25,11 +25,13 @@ process.stdout.on('error', () => process.exit(0))
 
 if (!NUV_RUNTIME_TOKEN || !NUV_USER_DATA_DIR) fail('NUV_RUNTIME_TOKEN or NUV_USER_DATA_DIR is missing')
 
+const hostPid = Number(NUV_HOST_PID)
+
 const starting = startProgram({
   token: NUV_RUNTIME_TOKEN,
   version,
   userDataFolder: NUV_USER_DATA_DIR,
-  openDesktop: async () => noDesktop('This desktop is not supported'),
+  openDesktop: events => openX11Desktop(events, hostPid),
   emit: event => process.stdout.write(`${JSON.stringify(event)}\n`),
   intercept: NUV_RUNTIME_CONTROL_SOCKET ? controlledCommands(NUV_RUNTIME_CONTROL_SOCKET) : undefined,
 })
@@ -48,7 +50,6 @@ process.stdin.once('close', leave)
 process.on('SIGTERM', leave)
 process.on('SIGINT', leave)
 
-const hostPid = Number(NUV_HOST_PID)
 if (NUV_PARENT_WATCH === '1' && hostPid > 0) {
   setInterval(() => {
     try {

@@ -17,13 +17,13 @@ const editor: InsertTarget = {
 let program: RunningProgram
 let keys: DesktopEvents
 let events: RuntimeEvent[]
-let inFront: string
 const inserted: unknown[] = []
+const silent: (readonly string[])[] = []
 
 const desktop: DesktopAccess = {
   ...noDesktop('not part of this test'),
   activeTarget: async () => editor,
-  isInFront: identifiers => identifiers.includes(inFront),
+  setSilentApplications: async identifiers => void silent.push(identifiers),
   insert: async request => {
     inserted.push(request)
     return { ok: true, target: editor }
@@ -46,7 +46,6 @@ beforeAll(async () => {
 afterAll(() => program.close())
 beforeEach(() => {
   events.length = 0
-  inFront = 'editor'
 })
 
 async function ask(path: string, body?: object) {
@@ -81,22 +80,14 @@ test('hands text to the desktop, with everything said that may be left out', asy
   expect(await ask('/insert', { text: 5 })).toMatchObject({ code: 'invalid_request' })
 })
 
-test('tells of no hotkey while an application is in front that wants to be left alone', async () => {
+test('tells of hotkeys, and which applications must be left alone', async () => {
   await ask('/silent-mode/set', { enabled: true, identifiers: ['game'] })
+  await ask('/silent-mode/set', { enabled: false, identifiers: ['game'] })
+  expect(silent).toEqual([['game'], []])
   keys.hotkeyPressed('dictation')
-  inFront = 'game'
   keys.hotkeyReleased('dictation', 120, 1_000)
-  const hold = [
+  expect(events).toEqual([
     { event: 'hotkey-pressed', id: 'dictation' },
     { event: 'hotkey-released', id: 'dictation', duration_ms: 120, released_at: 1_000 },
-  ]
-  expect(events).toEqual(hold)
-  keys.hotkeyPressed('dictation')
-  inFront = 'editor'
-  keys.hotkeyReleased('dictation', 120, 2_000)
-  expect(events).toEqual(hold)
-  inFront = 'game'
-  await ask('/silent-mode/set', { enabled: false, identifiers: ['game'] })
-  keys.hotkeyPressed('dictation')
-  expect(events).toHaveLength(3)
+  ])
 })

@@ -10,7 +10,6 @@ import { noDesktop } from './no-desktop'
 import { PhoneMicrophone } from './phone/phone-microphone'
 import { type CommandTable, serveCommands } from './server'
 import { Dictations } from './session/dictations'
-import { HotkeyReports } from './silent-mode'
 import { SpeechChannel } from './stream/speech-channel'
 import { WarmStreams } from './stream/warm-streams'
 
@@ -32,7 +31,6 @@ export interface RunningProgram {
 
 export async function startProgram(options: RuntimeOptions): Promise<RunningProgram> {
   const { token, version, userDataFolder, openDesktop, emit, intercept } = options
-  const hotkeys = new HotkeyReports(emit)
   const warm = new WarmStreams()
   const channel = new SpeechChannel(emit)
   const devices = new InputDevices(() => {
@@ -40,7 +38,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     void dictations.followDevices()
   })
   const [desktop] = await Promise.all([
-    reachDesktop(openDesktop, hotkeys, emit),
+    reachDesktop(openDesktop, emit),
     recoverRecordings(path.join(userDataFolder, 'recordings')),
   ])
   const dictations = new Dictations({
@@ -59,7 +57,6 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     warm,
     channel,
     desktop,
-    hotkeys,
     phone: new PhoneMicrophone(),
     emit,
   }
@@ -78,21 +75,16 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
   }
 }
 
-async function reachDesktop(
-  openDesktop: OpenDesktop,
-  hotkeys: HotkeyReports,
-  emit: Emit,
-): Promise<DesktopAccess> {
-  let reached: DesktopAccess | null = null
+async function reachDesktop(openDesktop: OpenDesktop, emit: Emit): Promise<DesktopAccess> {
   try {
-    reached = await openDesktop({
-      hotkeyPressed: id => reached && hotkeys.pressed(id, reached),
-      hotkeyReleased: (id, durationMs, releasedAt) => hotkeys.released(id, durationMs, releasedAt),
+    return await openDesktop({
+      hotkeyPressed: id => emit({ event: 'hotkey-pressed', id }),
+      hotkeyReleased: (id, durationMs, releasedAt) =>
+        emit({ event: 'hotkey-released', id, duration_ms: durationMs, released_at: releasedAt }),
       hotkeyRecorded: recorded => emit({ event: 'hotkey-recorded', ...recorded }),
       keyboardObserved: observed => emit({ event: 'keyboard-observed', ...observed }),
       lost: reason => log(`the desktop is gone: ${reason}`),
     })
-    return reached
   } catch (error) {
     log(`no desktop: ${messageOf(error)}`)
     return noDesktop(messageOf(error))

@@ -1,0 +1,130 @@
+import { formatHotkey } from '#shared/hotkeys/grammar'
+import { X11Connection } from '../../x11/connection'
+import { KeyGrabs } from '../../x11/key-grabs'
+import type { DesktopAccess, DesktopEvents } from '../desktop-access'
+import { RuntimeFailure } from '../failure'
+import { Hotkeys } from './hotkeys'
+import { type InputListener, InputWatch, type KeyPress } from './input-watch'
+import { Insertion } from './insertion'
+import { Paste } from './paste'
+import { SelectedText } from './selected-text'
+import { describeTarget } from './targets'
+import { Typist } from './typist'
+import { type ApplicationWindow, isKnownAs, Windows } from './windows'
+
+const COPY = 'CommandOrControl+C'
+
+/** A Linux desktop with an X server. `hostPid` is the application that this program belongs to. */
+export async function openX11Desktop(events: DesktopEvents, hostPid: number): Promise<DesktopAccess> {
+  const connection = await X11Connection.open()
+  const windows = await Windows.open(connection)
+  const selected = await SelectedText.open(connection, windows)
+  const hotkeys = new Hotkeys(await KeyGrabs.open(connection), events)
+  let isRecording = false
+
+  const listener: InputListener = {
+    keyPressed(press) {
+      if (isRecording) return record(press)
+      const isHotkey = hotkeys.press(press, watch.keyboard)
+      if (!isHotkey && !keepsSelection(press)) selected.drop(press.time)
+    },
+    keyReleased(code, time) {
+      if (!isRecording) return hotkeys.release(code, time)
+      const key = watch.keyboard.hotkeyOf({ code, modifiers: 0 })
+      if (key?.kind === 'bare') events.hotkeyRecorded({ key: key.key, phase: 'released' })
+    },
+    buttonPressed(time) {
+      hotkeys.cancelBareKeys()
+      selected.drop(time)
+    },
+  }
+  const watch = await InputWatch.open(listener)
+
+  function record(press: KeyPress): void {
+    const hotkey = watch.keyboard.hotkeyOf(press)
+    if (hotkey?.kind === 'bare') events.hotkeyRecorded({ key: hotkey.key, phase: 'pressed' })
+    else if (hotkey) events.hotkeyRecorded({ accelerator: formatHotkey(hotkey) })
+  }
+
+  function keepsSelection(press: KeyPress): boolean {
+    const hotkey = watch.keyboard.hotkeyOf(press)
+    return hotkey?.kind === 'bare' || (hotkey !== null && formatHotkey(hotkey) === COPY)
+  }
+
+  const typist = await Typist.open(connection, watch)
+  const paste = new Paste(connection, windows, typist)
+  const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
+
+  let inFront: ApplicationWindow | null = null
+  let silentApplications: readonly string[] = []
+  const applySilence = () =>
+    hotkeys.setSilent(inFront !== null && silentApplications.some(name => isKnownAs(inFront!, name)))
+  await windows.followFront(window => {
+    inFront = window
+    applySilence()
+  })
+  let isClosing = false
+  void Promise.race([connection.closed, watch.closed]).then(() => {
+    if (!isClosing) events.lost('the connection to the display has ended')
+  })
+
+  return {
+    permissions: async () => ({ accessibility: connection.isOpen ? 'granted' : 'denied', notes: [] }),
+
+    registerHotkey: request => hotkeys.register(request),
+    unregisterHotkey: async id => hotkeys.unregister(id),
+    clearHotkeys: async () => hotkeys.clear(),
+    async setSilentApplications(identifiers) {
+      silentApplications = identifiers
+      applySilence()
+    },
+
+    async startHotkeyRecording() {
+      isRecording = true
+    },
+    async stopHotkeyRecording() {
+      isRecording = false
+    },
+    async startKeyboardObserver() {
+      throw new RuntimeFailure('unsupported', 'Typed text is not observed on this desktop', { status: 501 })
+    },
+    stopKeyboardObserver: async () => {},
+
+    async activeTarget() {
+      const window = await windows.focused()
+      return window && describeTarget(window)
+    },
+    async targetAt(point) {
+      const window = await windows.at(point)
+      if (window) return describeTarget(window, { wasPointedAt: true })
+      throw new RuntimeFailure('no_target', 'No application lies there', { status: 404 })
+    },
+
+    insert: request => insertion.insert(request),
+    submit: request => insertion.submit(request),
+    async readSelection() {
+      const window = await windows.focused()
+      const text = window ? await selected.in(window) : ''
+      const target = window && describeTarget(window)
+      return {
+        text,
+        isEmpty: text === '',
+        sourceApp: target?.processName ?? '',
+        focusSnapshot: target?.focusToken ?? 'unknown',
+      }
+    },
+    async readTextContext() {
+      const window = await windows.focused()
+      const target = window && describeTarget(window)
+      return { ok: false, text: '', reason: 'unavailable', contextId: null, target }
+    },
+
+    async close() {
+      isClosing = true
+      hotkeys.clear()
+      if (connection.isOpen) await paste.close()
+      connection.close()
+      watch.close()
+    },
+  }
+}

@@ -1,0 +1,116 @@
+/// <reference path="../../x11/x11.d.ts" />
+import { setTimeout as delay } from 'node:timers/promises'
+import type { XEvent } from 'x11'
+import { X11Connection } from '../../x11/connection'
+import { isNewLayout, Keyboard, type PhysicalKey } from '../../x11/keyboard'
+
+interface InputExtension {
+  AllMasterDevices: number
+  XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
+}
+
+/** Nobody holds a modifier for so long: its release was lost together with the keyboard that sent it. */
+const LONGEST_HOLD_MS = 60_000
+
+/** A key going down, with the modifiers that were held before it. Times are the display server's. */
+export interface KeyPress extends PhysicalKey {
+  time: number
+}
+
+export interface InputListener {
+  keyPressed(press: KeyPress): void
+  keyReleased(code: number, time: number): void
+  buttonPressed(time: number): void
+}
+
+/**
+ * Sees every key and mouse button, whichever application has the focus, and takes none away. A key held down
+ * counts once.
+ */
+export class InputWatch {
+  readonly #connection: X11Connection
+  readonly #listener: InputListener
+  readonly #held = new Map<number, number>()
+  /** What we type ourselves, as it will come back. */
+  readonly #own: string[] = []
+  #keyboard: Keyboard
+
+  private constructor(connection: X11Connection, keyboard: Keyboard, listener: InputListener) {
+    this.#connection = connection
+    this.#keyboard = keyboard
+    this.#listener = listener
+    connection.onEvent(event => this.#receive(event))
+  }
+
+  /** Opens a connection of its own: the server hides the release of a key from the one that has grabbed it. */
+  static async open(listener: InputListener): Promise<InputWatch> {
+    const connection = await X11Connection.open()
+    const input = await connection.extension<InputExtension>('xinput')
+    const watch = new InputWatch(connection, await Keyboard.read(connection), listener)
+    const mask = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
+    input.XISelectEvents(connection.root, { deviceId: input.AllMasterDevices, mask })
+    return watch
+  }
+
+  /** Settles when nothing can be seen any more. */
+  get closed(): Promise<void> {
+    return this.#connection.closed
+  }
+
+  get keyboard(): Keyboard {
+    return this.#keyboard
+  }
+
+  /** Waits until no key is down; false when the user holds one for longer than that. */
+  async keysAreUp(patience: number): Promise<boolean> {
+    const { client } = this.#connection
+    const deadline = performance.now() + patience
+    while ((await this.#connection.ask<Buffer>(reply => client.QueryKeymap(reply))).some(Boolean)) {
+      if (performance.now() > deadline) return false
+      await delay(5)
+    }
+    return true
+  }
+
+  /** A key that is about to be typed by this program: it is no hotkey. */
+  overlook(code: number, isDown: boolean): void {
+    this.#own.push(`${code} ${isDown}`)
+  }
+
+  close(): void {
+    this.#connection.close()
+  }
+
+  #receive(event: XEvent): void {
+    const code = event.detail as number
+    const time = event.time as number
+    if (isNewLayout(event)) void this.#followLayout()
+    else if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time)
+    else if (event.name === 'XIRawKeyPress') this.#press(code, time)
+    else if (event.name === 'XIRawKeyRelease') this.#release(code, time)
+  }
+
+  #press(code: number, time: number): void {
+    if (this.#isOwn(code, true)) return
+    for (const [key, since] of this.#held) if (time - since > LONGEST_HOLD_MS) this.#held.delete(key)
+    const modifiers = this.#keyboard.modifiersOf(this.#held.keys())
+    this.#held.set(code, time)
+    this.#listener.keyPressed({ code, modifiers, time })
+  }
+
+  #release(code: number, time: number): void {
+    if (this.#isOwn(code, false)) return
+    this.#held.delete(code)
+    this.#listener.keyReleased(code, time)
+  }
+
+  #isOwn(code: number, isDown: boolean): boolean {
+    const index = this.#own.indexOf(`${code} ${isDown}`)
+    if (index >= 0) this.#own.splice(index, 1)
+    return index >= 0
+  }
+
+  async #followLayout(): Promise<void> {
+    this.#keyboard = await Keyboard.read(this.#connection).catch(() => this.#keyboard)
+  }
+}

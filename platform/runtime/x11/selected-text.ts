@@ -1,0 +1,59 @@
+import { X11Clipboard } from '../../x11/clipboard'
+import { decodeCopiedText } from '../../x11/clipboard-formats'
+import type { X11Connection } from '../../x11/connection'
+import type { ApplicationWindow, Windows } from './windows'
+
+interface FixesExtension {
+  SelectSelectionInput(window: number, selection: number, eventMask: number): void
+}
+
+const NEW_OWNER = 1
+
+/**
+ * The text that is selected in an application. It comes from the PRIMARY selection: no copy key is pressed, which
+ * would end the program in a terminal.
+ */
+export class SelectedText {
+  readonly #connection: X11Connection
+  readonly #windows: Windows
+  readonly #primary: X11Clipboard
+  #selectedAt = -1
+  #droppedAt = 0
+
+  private constructor(connection: X11Connection, windows: Windows) {
+    this.#connection = connection
+    this.#windows = windows
+    this.#primary = new X11Clipboard(connection, 'PRIMARY')
+  }
+
+  static async open(connection: X11Connection, windows: Windows): Promise<SelectedText> {
+    const selected = new SelectedText(connection, windows)
+    const fixes = await connection.extension<FixesExtension>('fixes')
+    const primary = await connection.atom('PRIMARY')
+    connection.onEvent(({ selection, selectionTimestamp, timestamp }) => {
+      if (selection === primary && selectionTimestamp !== undefined)
+        selected.#selectedAt = timestamp as number
+    })
+    fixes.SelectSelectionInput(connection.root, primary, NEW_OWNER)
+    return selected
+  }
+
+  /**
+   * The user has typed or clicked. Browsers offer the last selection on when it is long gone, and whoever
+   * dictates then doesn't want to change it.
+   */
+  drop(time: number): void {
+    this.#droppedAt = time
+  }
+
+  /** Empty when nothing is selected in that application. */
+  async in(window: ApplicationWindow): Promise<string> {
+    if (this.#droppedAt > this.#selectedAt) return ''
+    const { client } = this.#connection
+    const primary = await this.#connection.atom('PRIMARY')
+    const owner = await this.#connection.ask<number>(reply => client.GetSelectionOwner(primary, reply))
+    if (!owner || (await this.#windows.pidOf(owner)) !== window.pid) return ''
+    const text = await this.#primary.read('UTF8_STRING')
+    return text ? decodeCopiedText('UTF8_STRING', text) : ''
+  }
+}

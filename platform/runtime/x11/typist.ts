@@ -1,0 +1,49 @@
+import type { BareHotkey, HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
+import type { X11Connection } from '../../x11/connection'
+import type { InputWatch } from './input-watch'
+
+interface TestExtension {
+  KeyPress: number
+  KeyRelease: number
+  FakeInput(type: number, code: number, time: number, window: number, x: number, y: number): void
+}
+
+const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
+  CommandOrControl: 'LeftControl',
+  Alt: 'LeftOption',
+  Shift: 'LeftShift',
+  Fn: 'Fn',
+}
+
+/** Presses keys for the user. */
+export class Typist {
+  readonly #keys: TestExtension
+  readonly #watch: InputWatch
+
+  private constructor(keys: TestExtension, watch: InputWatch) {
+    this.#keys = keys
+    this.#watch = watch
+  }
+
+  static async open(connection: X11Connection, watch: InputWatch): Promise<Typist> {
+    return new Typist(await connection.extension<TestExtension>('xtest'), watch)
+  }
+
+  press({ key, ...hotkey }: ParsedHotkey): void {
+    const modifiers = hotkey.kind === 'combo' ? hotkey.modifiers : []
+    const codes = [...modifiers.map(modifier => MODIFIER_KEYS[modifier]), key].map(name => this.#codeOf(name))
+    for (const code of codes) this.#send(code, true)
+    for (const code of codes.reverse()) this.#send(code, false)
+  }
+
+  #send(code: number, isDown: boolean): void {
+    this.#watch.overlook(code, isDown)
+    this.#keys.FakeInput(isDown ? this.#keys.KeyPress : this.#keys.KeyRelease, code, 0, 0, 0, 0)
+  }
+
+  #codeOf(key: string): number {
+    const found = this.#watch.keyboard.find({ kind: 'combo', modifiers: [], key })
+    if (!found) throw new Error(`The keyboard has no key ${key}`)
+    return found.code
+  }
+}

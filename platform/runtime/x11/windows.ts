@@ -1,0 +1,181 @@
+/// <reference path="../../x11/x11.d.ts" />
+import { readFile, readlink } from 'node:fs/promises'
+import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import x11, { type Reply, type XProperty } from 'x11'
+import type { X11Connection } from '../../x11/connection'
+import type { ScreenPoint } from '../desktop-access'
+
+/** An application's window, whatever smaller windows it is made of. */
+export interface ApplicationWindow {
+  id: number
+  pid: number
+  /** What window managers and menus know the application by; the first is its most common name. */
+  names: string[]
+  processName: string
+  /** Overlays keep out of the window manager's hands. */
+  isManaged: boolean
+}
+
+interface ResourceExtension {
+  ClientIdMask: { LocalClientPID: number }
+  QueryClientIds(specs: { client: number; mask: number }[], reply: Reply<{ value: number[] }[]>): void
+}
+
+/** A window manager needs a moment to move the focus. */
+const FOCUS_PATIENCE_MS = 1000
+
+/** A task bar's word: the user's own wish, which no window manager holds back. */
+const BY_THE_USER = 2
+
+/** Where the focus goes when the window closes. */
+const TO_POINTER_ROOT = 1
+
+const ANY_TYPE = 0
+
+export class Windows {
+  readonly #connection: X11Connection
+  readonly #resources: ResourceExtension
+
+  private constructor(connection: X11Connection, resources: ResourceExtension) {
+    this.#connection = connection
+    this.#resources = resources
+  }
+
+  static async open(connection: X11Connection): Promise<Windows> {
+    return new Windows(connection, await connection.extension<ResourceExtension>('res'))
+  }
+
+  /** The window that gets the keys. */
+  async focused(): Promise<ApplicationWindow | null> {
+    return this.#findFocused().catch(error => {
+      // The window has closed while we asked about it.
+      if (this.#connection.isOpen) return null
+      throw error
+    })
+  }
+
+  async #findFocused(): Promise<ApplicationWindow | null> {
+    const { client, root } = this.#connection
+    const { focus } = await this.#connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
+    // 0 is nothing and 1 whatever lies under the pointer.
+    for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
+      const found = await this.#describe(window)
+      if (found) return found
+    }
+    return null
+  }
+
+  /** Tells which application comes to the front, now and from now on. */
+  async followFront(listener: (window: ApplicationWindow | null) => void): Promise<void> {
+    const { client, root } = this.#connection
+    const property = await this.#connection.atom('_NET_ACTIVE_WINDOW')
+    const tell = async () => {
+      const { data } = await this.#connection.ask<XProperty>(reply =>
+        client.GetProperty(0, root, property, ANY_TYPE, 0, 1, reply),
+      )
+      const window = data.length >= 4 ? data.readUInt32LE(0) : 0
+      listener(window ? await this.find(window) : null)
+    }
+    this.#connection.onEvent(({ name, wid, atom }) => {
+      if (name === 'PropertyNotify' && wid === root && atom === property) void tell().catch(() => {})
+    })
+    client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.PropertyChange! })
+    await tell()
+  }
+
+  /** The topmost window there. */
+  async at({ x, y }: ScreenPoint): Promise<ApplicationWindow | null> {
+    const { client, root } = this.#connection
+    const childAt = async (parent: number) => {
+      const { child } = await this.#connection.ask<{ child: number }>(reply =>
+        client.TranslateCoordinates(root, parent, Math.round(x), Math.round(y), reply),
+      )
+      return child
+    }
+    // A window manager's frame lies around the application's own window.
+    for (let window = await childAt(root); window; window = await childAt(window)) {
+      const found = await this.#describe(window)
+      if (found) return found
+    }
+    return null
+  }
+
+  async find(id: number): Promise<ApplicationWindow | null> {
+    return this.#describe(id).catch(() => null)
+  }
+
+  /** Gives a window the focus; false when it doesn't take it. */
+  async activate({ id, isManaged }: ApplicationWindow): Promise<boolean> {
+    const { client, root } = this.#connection
+    const message = await this.#connection.atom('_NET_ACTIVE_WINDOW')
+    if (isManaged) client.SendClientMessage(root, id, message, 32, [BY_THE_USER, 0, 0])
+    else client.SetInputFocus(id, TO_POINTER_ROOT)
+    const deadline = performance.now() + FOCUS_PATIENCE_MS
+    while ((await this.focused())?.id !== id) {
+      if (performance.now() > deadline) return false
+      await delay(5)
+    }
+    return true
+  }
+
+  /** The process behind any window, also behind one that is never shown. */
+  async pidOf(window: number): Promise<number> {
+    const { ClientIdMask, QueryClientIds } = this.#resources
+    const [found] = await this.#connection.ask<{ value: number[] }[]>(reply =>
+      QueryClientIds([{ client: window, mask: ClientIdMask.LocalClientPID }], reply),
+    )
+    return found?.value[0] ?? 0
+  }
+
+  async #parentOf(window: number): Promise<number> {
+    const { client } = this.#connection
+    return (await this.#connection.ask<{ parent: number }>(reply => client.QueryTree(window, reply))).parent
+  }
+
+  /** Null for frames and for the parts of a window: neither names an application or is managed as one. */
+  async #describe(id: number): Promise<ApplicationWindow | null> {
+    const [classes, desktopId, state] = await Promise.all([
+      this.#property(id, 'WM_CLASS'),
+      this.#property(id, '_GTK_APPLICATION_ID'),
+      this.#property(id, 'WM_STATE'),
+    ])
+    if (!classes && !state) return null
+    const pid = await this.pidOf(id)
+    const [instance = '', name = ''] = classes.split('\0')
+    const processName = (await programOf(pid)) ?? name
+    const names = [name, instance, desktopId].filter(Boolean)
+    return { id, pid, names: names.length ? names : [processName], processName, isManaged: state !== '' }
+  }
+
+  async #property(window: number, name: string): Promise<string> {
+    const { client } = this.#connection
+    const property = await this.#connection.atom(name)
+    const { data } = await this.#connection.ask<XProperty>(reply =>
+      client.GetProperty(0, window, property, ANY_TYPE, 0, 256, reply),
+    )
+    return data.toString('utf8')
+  }
+}
+
+async function programOf(pid: number): Promise<string | null> {
+  const program = await readlink(`/proc/${pid}/exe`).catch(() => null)
+  // An update has replaced the program while it runs.
+  return program && path.basename(program).replace(/ \(deleted\)$/, '')
+}
+
+/** Names differ in their case from one list of applications to the next. */
+export function isKnownAs({ names }: ApplicationWindow, identifier: string): boolean {
+  return names.some(name => name.toLowerCase() === identifier.toLowerCase())
+}
+
+/** Whether a process was started by another, directly or through others. */
+export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
+  for (let current = pid; current > 1; ) {
+    if (current === ancestor) return true
+    const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
+    // The name in parentheses may hold anything; the state and the parent follow it.
+    current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
+  }
+  return false
+}

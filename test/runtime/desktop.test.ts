@@ -1,0 +1,244 @@
+import type { ChildProcess } from 'node:child_process'
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { X11Clipboard } from '../../platform/x11/clipboard'
+import { toClipboardContents } from '../../platform/x11/clipboard-formats'
+import { X11Connection } from '../../platform/x11/connection'
+import { RuntimeProgram } from '../support/runtime-program'
+import type { TextEditor } from '../support/text-editor'
+import { VirtualDesktop } from '../support/virtual-desktop'
+import { waitUntil } from '../support/wait-until'
+
+/** Also on a busy machine. */
+const SOON = { timeout: 10_000 }
+
+let desktop: VirtualDesktop
+/** Stands for the application that the program belongs to; starts the programs it is told. */
+let host: ChildProcess
+let program: RuntimeProgram
+let editor: TextEditor
+let connection: X11Connection
+let clipboard: X11Clipboard
+let userData: string
+
+beforeAll(async () => {
+  userData = await mkdtemp(path.join(tmpdir(), 'runtime-desktop-'))
+  desktop = await VirtualDesktop.start()
+  host = desktop.launch('sh', ['-c', 'while read -r program; do $program & done'], { stdio: 'pipe' })
+  program = await RuntimeProgram.start({
+    ...desktop.environment,
+    NUV_USER_DATA_DIR: userData,
+    NUV_HOST_PID: String(host.pid),
+  })
+  editor = await desktop.openEditor()
+  connection = await X11Connection.open(desktop.environment.DISPLAY)
+  clipboard = new X11Clipboard(connection)
+})
+afterAll(async () => {
+  connection.close()
+  await program.stop()
+  await desktop.stop()
+  await rm(userData, { recursive: true })
+})
+beforeEach(async () => {
+  await program.ask('POST /hotkeys/clear', {})
+  await editor.focus()
+  await desktop.press('ctrl+a', 'Delete')
+  program.forgetEvents()
+})
+
+const activeTarget = async () => (await program.ask('GET /targets/active')).body
+
+async function insert(text: string, more: object = {}) {
+  const request = { text, focusSnapshot: (await activeTarget()).focusToken, sessionId: 's', ...more }
+  return (await program.ask('POST /insert', request)).body
+}
+
+const register = async (id: string, accelerator: string, swallow = false) =>
+  (await program.ask('POST /hotkeys/register', { id, accelerator, swallow })).body
+
+/** Opens a program of which only the window's title matters. */
+async function openWindow(title: string, start: () => void) {
+  start()
+  const isThere = async () => (await desktop.visibleWindows()).find(window => window.title === title)
+  const window = await waitUntil(`the window ${title}`, isThere)
+  await desktop.run('xdotool', 'windowactivate', '--sync', String(window.id))
+  return { ...window, close: () => desktop.run('xdotool', 'windowkill', String(window.id)) }
+}
+
+describe('text', () => {
+  test.each([
+    ['of any script', 'R&D 中文，Grüße 👩‍👩‍👧 🎉 "quoted" \\n $HOME'],
+    ['of several lines', 'first\n\n\tsecond\n'],
+    ['of 20,000 characters', '千言万语 '.repeat(4000)],
+  ])('%s arrives whole, and the focus stays', async (_, text) => {
+    expect(await insert(text)).toEqual({ ok: true, target: await activeTarget() })
+    expect(await editor.hasFocus()).toBe(true)
+    await editor.waitForText(text)
+  })
+
+  test('leaves the clipboard as it was, with its pictures and formatted text', async () => {
+    const copied = toClipboardContents({ text: 'mine', html: '<b>mine</b>', png: randomBytes(500_000) })
+    await clipboard.write(copied)
+    await insert('one ')
+    await insert('two')
+    await editor.waitForText('one two')
+    const holds = async () => digests(await clipboard.readAll())
+    await expect.poll(holds, SOON).toEqual(digests(copied))
+
+    await insert('!', { skipRestore: true })
+    expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
+  })
+
+  test('waits until the hotkey is let go, so that nothing else happens in the application', async () => {
+    await register('dictation', 'CommandOrControl+Shift+Space', true)
+    await desktop.holdKey('ctrl')
+    await desktop.holdKey('shift')
+    await desktop.press('space')
+    await program.told('hotkey-released', { id: 'dictation' })
+    const inserting = insert('spoken')
+    expect(await Promise.race([inserting, program.ask('GET /permissions')])).toMatchObject({ status: 200 })
+    await desktop.releaseKey('shift')
+    await desktop.releaseKey('ctrl')
+    expect(await inserting).toMatchObject({ ok: true })
+    await editor.waitForText('spoken')
+  })
+
+  test('goes to no other application than the one it was meant for', async () => {
+    const { focusToken: focusSnapshot } = await activeTarget()
+    const other = await openWindow('other', () => desktop.launch('xterm', ['-T', 'other']))
+    expect(await insert('secret', { focusSnapshot })).toMatchObject({
+      ok: false,
+      target: { bundleId: 'XTerm', processName: 'xterm' },
+    })
+    await other.close()
+
+    const own = await openWindow('own', () => host.stdin!.write('xterm -T own\n'))
+    const request = { focusSnapshot, restoreForegroundAfterInsert: true }
+    expect(await insert('from our own window', request)).toMatchObject({ ok: true })
+    expect((await desktop.focusedWindow()).title).toBe('own')
+    await own.close()
+    await editor.waitForText('from our own window')
+  })
+
+  test('stays on the clipboard where nothing takes it', async () => {
+    const drawing = await openWindow('Event Tester', () => desktop.launch('xev', []))
+    expect(await insert('nowhere')).toMatchObject({ ok: true, textInputFocused: false })
+    expect(await insert('nowhere', { replaceSelection: true })).toMatchObject({ ok: false })
+    await drawing.close()
+    expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('nowhere')
+  })
+
+  test('reaches a terminal, and is sent where the user allows it', async () => {
+    const typed = path.join(desktop.folder, 'typed')
+    const command = ['-u8', '-T', 'terminal', '-e', 'sh', '-c', `cat > ${typed}`]
+    const terminal = await openWindow('terminal', () => desktop.launch('xterm', command))
+    const { focusToken: focusSnapshot, bundleId: expectedBundleId } = await activeTarget()
+    expect(await insert('R&D 中文')).toMatchObject({ ok: true })
+    const submit = async (expected: string, allowedBundleIds: string[]) =>
+      (await program.ask('POST /submit', { focusSnapshot, expectedBundleId: expected, allowedBundleIds }))
+        .body
+    expect(await submit(expectedBundleId, ['Mousepad'])).toEqual({ ok: false, submitted: false })
+    expect(await submit('Mousepad', ['Mousepad'])).toEqual({ ok: false, submitted: false })
+    expect(await readFile(typed, 'utf8')).toBe('')
+    expect(await submit(expectedBundleId, ['xterm'])).toEqual({ ok: true, submitted: true })
+    await expect.poll(() => readFile(typed, 'utf8'), SOON).toBe('R&D 中文\n')
+    await terminal.close()
+  })
+})
+
+test('reads what is selected in the focused application, and only while it is', async () => {
+  const read = async () => (await program.ask('POST /selection/read')).body
+  await desktop.type('some words')
+  expect(await read()).toMatchObject({ text: '', isEmpty: true })
+  await desktop.press('ctrl+shift+Left')
+  const { focusToken: focusSnapshot } = await activeTarget()
+  await expect
+    .poll(read, SOON)
+    .toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
+  await desktop.press('ctrl+c')
+  expect(await read()).toMatchObject({ text: 'words' })
+
+  // Browsers offer a selection on after it is gone.
+  await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))
+  expect(await read()).toMatchObject({ isEmpty: true })
+})
+
+describe('hotkeys', () => {
+  test('reach the editor as well, unless they are kept from it', async () => {
+    expect(await register('plain', 'A')).toEqual({ ok: true, id: 'plain', accelerator: 'A' })
+    expect(await register('kept', 'b', true)).toMatchObject({ ok: true })
+    await desktop.press('a', 'b', 'c', 'Num_Lock', 'b', 'Num_Lock')
+    await editor.waitForText('ac')
+    expect(program.events.filter(({ event }) => event === 'hotkey-pressed').map(({ id }) => id)).toEqual([
+      'plain',
+      'kept',
+      'kept',
+    ])
+    expect(await program.ask('POST /hotkeys/unregister', { id: 'kept' })).toMatchObject({
+      body: { ok: true, removed: true },
+    })
+    await desktop.press('b')
+    await editor.waitForText('acb')
+  })
+
+  test('tell how long they were held, once however often the key repeats', async () => {
+    await register('held', 'F9')
+    await desktop.run('xdotool', 'keydown', 'F9', 'sleep', '0.8', 'keyup', 'F9')
+    const { duration_ms, released_at } = await program.told('hotkey-released')
+    expect(duration_ms).toBeGreaterThanOrEqual(800)
+    expect(Math.abs(Date.now() - (released_at as number))).toBeLessThan(5000)
+    expect(program.events.map(({ event }) => event)).toEqual(['hotkey-pressed', 'hotkey-released'])
+  })
+
+  test('can be a single modifier, which writes capital letters all the same', async () => {
+    await register('capsule', 'RightShift')
+    // xdotool would press the left key as well if it were given the name.
+    const key = '62'
+    await desktop.press(key)
+    expect((await program.told('hotkey-released')).duration_ms).toBeGreaterThanOrEqual(0)
+    program.forgetEvents()
+    await desktop.run('xdotool', 'keydown', key, 'key', 'x', 'keyup', key)
+    expect((await program.told('hotkey-released')).duration_ms).toBe(-1)
+    await editor.waitForText('X')
+  })
+
+  test('are left to an application that wants silence', async () => {
+    await register('kept', 'b', true)
+    await program.ask('POST /silent-mode/set', { enabled: true, identifiers: ['mousepad'] })
+    await desktop.press('b')
+    await editor.waitForText('b')
+    await program.ask('POST /silent-mode/set', { enabled: false, identifiers: ['mousepad'] })
+    expect(program.events).toEqual([])
+    await desktop.press('b')
+    await program.told('hotkey-pressed', { id: 'kept' })
+  })
+
+  test('are refused with a reason', async () => {
+    expect(await register('x', 'Shift+')).toMatchObject({ ok: false, error: 'parse_error' })
+    expect(await register('x', 'Fn+A')).toMatchObject({ ok: false, error: 'other' })
+  })
+
+  test('can be recorded', async () => {
+    await register('dictation', 'F9')
+    await program.ask('POST /hotkeys/recording/start')
+    await desktop.press('F9', 'ctrl+shift+k')
+    await program.told('hotkey-recorded', { key: 'LeftShift', phase: 'released' })
+    await program.ask('POST /hotkeys/recording/stop')
+    expect(program.events).toContainEqual({ event: 'hotkey-recorded', accelerator: 'F9' })
+    expect(program.events).toContainEqual({
+      event: 'hotkey-recorded',
+      accelerator: 'CommandOrControl+Shift+K',
+    })
+    expect(program.events.every(({ event }) => event === 'hotkey-recorded')).toBe(true)
+  })
+})
+
+/** Large bytes as their digest: comparing them one by one takes seconds. */
+function digests(contents: Map<string, Uint8Array>): Record<string, string> {
+  const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+  return Object.fromEntries([...contents].map(([format, bytes]) => [format, digest(bytes)]))
+}
