@@ -4,6 +4,8 @@ import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
+import { withoutHandOff } from '../dictation/absent-collaborators'
+import { createHotkeys } from '../hotkeys'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
 import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
@@ -36,12 +38,20 @@ export function createFeatures({ desktop, settings, settingsWriter, tell }: Serv
     },
   })
   const runtime = createRuntimeClient(desktop.app)
+  const hotkeys = createHotkeys({
+    runtime,
+    settings,
+    shortcuts: desktop.shortcuts,
+    toggleCapsuleByHotkey() {},
+    doDealerStop: withoutHandOff.doDealerStop,
+  })
   return [
     runtimeFeature(runtime, {
       ready: () => tell('runtimeReady'),
       lost: end => tell('runtimeLost', end),
     }),
     silentModeFeature(runtime, settings),
+    hotkeys.feature,
     account.feature,
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },

@@ -7,13 +7,13 @@ import type { AppSnapshot } from '#shared/records/snapshot'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
 import { currentDemoRevision } from '../../base/demo-state'
 import type { Host } from '../../base/host'
+import { singleFlight } from '../../base/single-flight'
 import { sendEncodedSnapshot } from '../../base/snapshot-encoders'
 import { mainState } from '../../base/state'
 import { compareNotes } from '../../database/note-order'
 import { sendHudSnapshot } from '../../hud/hud-session-view'
 import { buildSnapshot, noteTextChanged, type SnapshotSources } from './build'
 import { withLiveMembers } from './live'
-import { singleFlight } from './single-flight'
 
 const REJECTION_PULSE_MS = 500
 

@@ -1,0 +1,113 @@
+// The keys that send a dictation somewhere else. They are bare arrows by default, which every application needs:
+// so they are taken only while a dictation starts or records, and let go of for certain.
+import {
+  ACTION_HOTKEY_SLOTS,
+  actionHotkeyOf,
+  dictationHotkeys,
+  hotkeyAcceleratorVariants,
+  isFnArrowHotkey,
+} from '#shared/hotkeys/action-hotkeys'
+import type { UserSettings } from '#shared/settings/schema'
+import { devLog } from '../base/dev-log'
+import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import { actionHotkeyId } from './hotkey-ids'
+import { registerHotkeySlot } from './register-slot'
+
+/** One taking of the keys. It is over when another has its place, or none. */
+interface Pass {
+  /** Those that are registered. */
+  ids: string[]
+  done: Promise<void>
+}
+
+export class ActionHotkeys {
+  readonly #runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>
+  #pass: Pass | null = null
+  /** Settles when the keys of all earlier passes are free. */
+  #released: Promise<void> = Promise.resolve()
+
+  constructor(runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>) {
+    this.#runtime = runtime
+  }
+
+  /** Whoever asks while the keys are being taken waits with the others. */
+  async registerActionHotkeys(settings: UserSettings): Promise<void> {
+    if (!actionHotkeysWanted()) return
+    this.#pass ??= this.#begin(settings)
+    await this.#pass.done
+  }
+
+  /** A pass under way stops at its next key. */
+  unregisterActionHotkeys(): Promise<void> {
+    const pass = this.#pass
+    if (!pass) return this.#released
+    this.#pass = null
+    mainState.registeredActionHotkeys = { note: null, translate: null, dealer: null, write: null }
+    mainState.actionHotkeysRegistered = false
+    this.#released = pass.done.then(async () => {
+      await Promise.all(pass.ids.map(id => this.#runtime.unregisterHotkey(id).catch(() => {})))
+    })
+    return this.#released
+  }
+
+  #begin(settings: UserSettings): Pass {
+    const pass: Pass = { ids: [], done: Promise.resolve() }
+    pass.done = this.#released.then(() => this.#takeKeys(pass, settings))
+    return pass
+  }
+
+  async #takeKeys(pass: Pass, settings: UserSettings): Promise<void> {
+    const claimed = new Set([
+      mainState.registeredDictationHotkey,
+      mainState.registeredDictationAltHotkey,
+      mainState.registeredCapsuleHotkey,
+    ])
+    const dictation = dictationHotkeys(settings)
+    let attempts = 0
+    for (const slot of ACTION_HOTKEY_SLOTS) {
+      const variants = hotkeyAcceleratorVariants(actionHotkeyOf(settings, slot), dictation)
+      for (const [position, accelerator] of variants.entries()) {
+        if (!this.#isCurrent(pass)) return
+        if (claimed.has(accelerator)) {
+          devLog(`action hotkey ${accelerator} for ${slot} skipped: another hotkey has it`)
+          continue
+        }
+        attempts += 1
+        const id = actionHotkeyId(slot, position)
+        const options = {
+          swallow: true,
+          allowReserved: isFnArrowHotkey(accelerator),
+          isVariant: position > 0,
+        }
+        if (!(await registerHotkeySlot(this.#runtime, id, accelerator, options))) continue
+        pass.ids.push(id)
+        claimed.add(accelerator)
+        if (this.#isCurrent(pass)) mainState.registeredActionHotkeys[slot] ??= accelerator
+      }
+    }
+    if (!this.#isCurrent(pass)) return
+    const isWithoutKeys = attempts > 0 && pass.ids.length === 0
+    devLog(
+      `action hotkeys: ${pass.ids.length}/${attempts} variants registered${isWithoutKeys ? '; will retry later' : ''}`,
+    )
+    if (isWithoutKeys) this.#pass = null
+    mainState.actionHotkeysRegistered = !isWithoutKeys
+  }
+
+  /** The dictation may have ended without a word to this pass: then it gives its keys back itself. */
+  #isCurrent(pass: Pass): boolean {
+    if (this.#pass !== pass) return false
+    if (actionHotkeysWanted()) return true
+    void this.unregisterActionHotkeys()
+    return false
+  }
+}
+
+export function actionHotkeysWanted(): boolean {
+  const { hotkeySuspended, stopping, activeSession, pendingHudSession } = mainState
+  if (hotkeySuspended || stopping) return false
+  return (
+    pendingHudSession !== null || activeSession?.state === 'starting' || activeSession?.state === 'recording'
+  )
+}

@@ -1,0 +1,62 @@
+// What the keys do. A click on the dictation key starts, a click stops; a click during the stop gives up.
+import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
+import { cancelSession, startSession, stopSession } from '../base/host'
+import { mainLog } from '../base/log'
+import { logUnlessSuperseded, queuePendingStop } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { setSessionAction } from './session-action'
+
+export function handleDictationClick(): void {
+  const { startSessionPromise, activeSession, stopping } = mainState
+  if (mainState.pendingHudSession && !startSessionPromise && !activeSession) {
+    // Left behind by a start that is over.
+    mainState.pendingHudSession = null
+    mainState.queuedPendingStopTrigger = null
+  }
+  if (mainState.pendingHudSession) {
+    logHotkey('dictation click → queued stop')
+    queuePendingStop('click', 'hotkey-press')
+  } else if (activeSession?.state === 'idle-recovered') {
+    logHotkey('dictation click → cancel recovered session')
+    cancelSession().catch(error => console.error('[nuv] cancel recovered session error', error))
+  } else if (activeSession && stopping) {
+    logHotkey('dictation click → cancel while stopping')
+    cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
+  } else if (activeSession) {
+    logHotkey('dictation click → stop')
+    stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
+  } else if (startSessionPromise) {
+    logHotkey('dictation click → ignored while starting')
+  } else {
+    logHotkey('dictation click → start')
+    mainState.pendingStartupTriggerAt = Date.now()
+    startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
+  }
+}
+
+/** Says what becomes of the text, and ends the recording. */
+export function handleActionHotkey(action: ActionHotkeySlot, doDealerStop: () => Promise<void>): void {
+  const { activeSession, pendingHudSession, stopping } = mainState
+  if (stopping) return
+  if (activeSession ? activeSession.state === 'starting' : pendingHudSession) {
+    setSessionAction(action)
+    queuePendingStop('click', 'action-hotkey')
+  } else if (activeSession?.state === 'recording') {
+    setSessionAction(action)
+    const stop = action === 'dealer' ? doDealerStop() : stopSession('click')
+    stop.catch(error => logUnlessSuperseded(`[nuv] ${action} stop error`, error))
+  }
+}
+
+export function logHotkey(text: string): void {
+  mainLog(`[nuv][hotkey] ${text} (session=${describeSession()})`)
+}
+
+function describeSession(): string {
+  const { activeSession, pendingHudSession, startSessionPromise, stopping } = mainState
+  if (activeSession) {
+    return `${activeSession.purpose}/${activeSession.state}${stopping ? '/stopping' : ''}`
+  }
+  if (pendingHudSession) return 'pending-hud'
+  return startSessionPromise ? 'starting' : 'idle'
+}

@@ -1,0 +1,240 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { type Host, initHost } from '../base/host'
+import { mainState } from '../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { sampleSession as session } from '../base/testing/sample-snapshot'
+import { RuntimeClient } from '../runtime/client'
+import { FakeProgram } from '../runtime/testing/fake-program'
+import { createHotkeys } from '.'
+
+const settings: UserSettings = {
+  ...DEFAULT_SETTINGS,
+  hotkey: 'CommandOrControl+Shift+Space',
+  hotkeySecondary: 'F5',
+  capsuleHotkey: 'RightShift',
+  noteActionHotkey: 'Left',
+  translationActionHotkey: 'Up',
+  dealerActionHotkey: 'Right',
+  writeActionHotkey: '',
+}
+
+/** Knows its keys as the real one does: by id, and some are refused. */
+class KeyProgram extends FakeProgram {
+  readonly keys = new Map<string, string>()
+  readonly refused = new Set<string>()
+  registrations = 0
+  /** What happens while one of them is being registered. */
+  meanwhile: Record<string, () => void> = {}
+
+  constructor() {
+    super({
+      '/hotkeys/register': ({ id, accelerator }: { id: string; accelerator: string }) => {
+        this.registrations += 1
+        this.meanwhile[id]?.()
+        if (this.refused.has(accelerator)) return { ok: false, error: 'other', message: 'taken' }
+        this.keys.set(id, accelerator)
+        return { ok: true, id, accelerator }
+      },
+      '/hotkeys/unregister': ({ id }: { id: string }) => ({ ok: true, removed: this.keys.delete(id) }),
+    })
+  }
+}
+
+let desktop: FakeDesktop
+let program: KeyProgram
+let runtime: RuntimeClient
+let hotkeys: ReturnType<typeof createHotkeys>
+const deeds = {
+  startSession: vi.fn(async () => {}),
+  stopSession: vi.fn(async () => null),
+  cancelSession: vi.fn(async () => {}),
+  toggleCapsuleByHotkey: vi.fn(),
+  doDealerStop: vi.fn(async () => {}),
+}
+/** What was done since the last look. */
+const done = () => {
+  const names = Object.entries(deeds).flatMap(([name, deed]) => deed.mock.calls.map(() => name))
+  vi.clearAllMocks()
+  return names
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  desktop = installFakeDesktop()
+  initHost({ ...deeds, broadcastSessionSnapshot() {} } as unknown as Host)
+  program = new KeyProgram()
+  runtime = new RuntimeClient(() => program)
+  const store = { read: async () => settings }
+  hotkeys = createHotkeys({ ...deeds, runtime, shortcuts: desktop.shortcuts, settings: store })
+  hotkeys.feature.start!()
+})
+afterEach(() => vi.restoreAllMocks())
+
+const press = (id: string) => runtime.emit('hotkey-pressed', { id })
+const click = (id: string, durationMs = 90) => {
+  press(id)
+  runtime.emit('hotkey-released', { id, durationMs, releasedAt: 7 })
+}
+
+describe('a click on the dictation key', () => {
+  test.each<[string, () => void, string[]]>([
+    ['starts', () => {}, ['startSession']],
+    [
+      'stops a recording',
+      () => Object.assign(mainState, { activeSession: session({ state: 'recording' }) }),
+      ['stopSession'],
+    ],
+    [
+      'gives up while the text is being made',
+      () => Object.assign(mainState, { activeSession: session({ state: 'transcribing' }), stopping: true }),
+      ['cancelSession'],
+    ],
+    [
+      'clears away what a lost connection has left',
+      () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
+      ['cancelSession'],
+    ],
+    [
+      'is too early between two steps of a start',
+      () => Object.assign(mainState, { startSessionPromise: Promise.resolve() }),
+      [],
+    ],
+    [
+      'starts anew after a start that left its pill behind',
+      () => Object.assign(mainState, { pendingHudSession: session({ state: 'starting' }) }),
+      ['startSession'],
+    ],
+  ])('%s', (_, arrange, expected) => {
+    arrange()
+    click('dictation-alt')
+    expect(done()).toEqual(expected)
+  })
+
+  test('during a start waits for the start, with what the last action key said', () => {
+    mainState.pendingHudSession = session({ state: 'starting' })
+    mainState.startSessionPromise = new Promise(() => {})
+    press('action-translate/v2')
+    expect(mainState.pendingHudSession.action).toBe('translate')
+    expect(mainState.queuedPendingStopTrigger).toMatchObject({ trigger: 'click', source: 'action-hotkey' })
+    click('dictation')
+    expect(mainState.queuedPendingStopTrigger).toMatchObject({ trigger: 'click', source: 'hotkey-press' })
+    expect(done()).toEqual([])
+  })
+
+  test('that lasts is a hold: it only explains itself', async () => {
+    await hotkeys.feature.runtimeReady!()
+    click('dictation', 400)
+    expect(done()).toEqual([])
+    expect(mainState.hudNotice).toMatchObject({ kind: 'info', presentation: 'hud' })
+    expect(mainState.hudNotice?.message).toContain('Ctrl+Shift+Space')
+    click('capsule', 400)
+    expect(mainState.hudNotice?.presentation).toBe('global-notice')
+    click('capsule')
+    expect(done()).toEqual(['toggleCapsuleByHotkey'])
+  })
+})
+
+test('action keys end a recording at once and do nothing afterwards', () => {
+  mainState.activeSession = session({ state: 'recording' })
+  press('action-note')
+  press('action-dealer')
+  expect(mainState.activeSession.action).toBe('dealer')
+  expect(done()).toEqual(['stopSession', 'doDealerStop'])
+  mainState.activeSession = session({ state: 'transcribing', action: 'insert' })
+  press('action-note')
+  expect(mainState.activeSession.action).toBe('insert')
+  expect(done()).toEqual([])
+})
+
+describe('the registration', () => {
+  test('gives a key to the first who wants it and tells which one failed', async () => {
+    program.refused.add('RightShift')
+    const twice = { ...settings, hotkeySecondary: settings.hotkey }
+    await hotkeys.feature.settingsChanged!({ before: settings, after: twice, skipDictionarySync: false })
+    expect([...program.keys]).toEqual([['dictation', settings.hotkey]])
+    expect(program.asked.find(({ path }) => path === '/hotkeys/register')?.body).toMatchObject({
+      swallow: true,
+    })
+    expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'RightShift', message: 'taken' } })
+  })
+
+  test('ends with the newest settings, however many changes come at once', async () => {
+    const change = (hotkey: string) =>
+      hotkeys.feature.settingsChanged!({
+        before: settings,
+        after: { ...settings, hotkey },
+        skipDictionarySync: false,
+      })
+    await Promise.all(['F1', 'F2', 'F3', 'F4'].map(change))
+    expect(program.keys.get('dictation')).toBe('F4')
+    expect(mainState.registeredDictationHotkey).toBe('F4')
+    expect(program.registrations).toBe(6)
+  })
+})
+
+describe('the action keys', () => {
+  const arrows = () => [...program.keys.keys()].filter(id => id.startsWith('action-'))
+  beforeEach(async () => {
+    await hotkeys.feature.runtimeReady!()
+    mainState.activeSession = session({ state: 'starting' })
+  })
+
+  test('are taken for a dictation and free afterwards', async () => {
+    program.refused.add('Fn+Left')
+    await Promise.all([1, 2].map(() => hotkeys.actions.registerActionHotkeys(settings)))
+    expect(arrows()).toEqual(expect.arrayContaining(['action-note', 'action-note/v2', 'action-dealer']))
+    expect(mainState.registeredActionHotkeys).toEqual({
+      note: 'Left',
+      translate: 'Up',
+      dealer: 'Right',
+      write: null,
+    })
+    expect(mainState.hotkeyError).toBeNull()
+    await hotkeys.feature.host!.unregisterActionHotkeys!()
+    expect(arrows()).toEqual([])
+  })
+
+  test.each([
+    ['it is said so', () => void hotkeys.feature.host!.unregisterActionHotkeys!()],
+    ['nobody says so', () => Object.assign(mainState, { activeSession: null })],
+  ])('are free also when the dictation ends while they are being taken and %s', async (_, end) => {
+    program.meanwhile['action-translate'] = end
+    await hotkeys.actions.registerActionHotkeys(settings)
+    expect(program.keys.has('action-dealer')).toBe(false)
+    await vi.waitFor(() => expect(arrows()).toEqual([]))
+  })
+
+  test('belong to the next dictation when it comes before the last one has let go', async () => {
+    await hotkeys.actions.registerActionHotkeys(settings)
+    const all = arrows()
+    void hotkeys.feature.host!.unregisterActionHotkeys!()
+    await hotkeys.actions.registerActionHotkeys(settings)
+    expect(arrows()).toEqual(all)
+  })
+
+  test('are tried again when none could be had', async () => {
+    const hasNone = { ...settings, translationActionHotkey: '', dealerActionHotkey: '' }
+    const variants = ['Left', 'Fn+Left', 'CommandOrControl+Shift+Left', 'CommandOrControl+Shift+Fn+Left']
+    for (const accelerator of variants) program.refused.add(accelerator)
+    await hotkeys.actions.registerActionHotkeys(hasNone)
+    expect(mainState.actionHotkeysRegistered).toBe(false)
+    program.refused.clear()
+    await hotkeys.actions.registerActionHotkeys(hasNone)
+    expect(arrows()).toHaveLength(4)
+  })
+})
+
+test('Escape gives a dictation up with any modifier, and only a dictation', () => {
+  const { registerEscapeCancel, unregisterEscapeCancel } = hotkeys.feature.host!
+  registerEscapeCancel!()
+  const pressEscape = () => desktop.registeredShortcuts.get('Alt+Escape')!()
+  pressEscape()
+  expect(done()).toEqual([])
+  mainState.pendingHudSession = session({ state: 'starting' })
+  pressEscape()
+  expect(done()).toEqual(['cancelSession'])
+  unregisterEscapeCancel!()
+  expect(desktop.registeredShortcuts.size).toBe(0)
+})

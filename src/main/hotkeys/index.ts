@@ -1,0 +1,64 @@
+import type { GlobalShortcuts } from '#desktop/contract'
+import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
+import type { UserSettings } from '#shared/settings/schema'
+import { deepEqual } from '#shared/snapshot/deep-equal'
+import type { Feature } from '../base/feature'
+import type { RuntimeClient } from '../runtime/client'
+import { hotkeyRequests } from '../settings/hotkey-requests'
+import type { SettingsStore } from '../settings/settings-store'
+import { ActionHotkeys } from './actions'
+import { handleActionHotkey, handleDictationClick } from './dispatch'
+import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
+import { PRIMARY_HOTKEYS } from './hotkey-ids'
+import { HotkeyPresses } from './presses'
+import { primaryHotkeyRegistration } from './registration'
+
+interface HotkeyServices {
+  runtime: RuntimeClient
+  settings: Pick<SettingsStore, 'read'>
+  shortcuts: GlobalShortcuts
+  toggleCapsuleByHotkey(): void
+  /** The text is searched for instead of inserted. */
+  doDealerStop(): Promise<void>
+}
+
+/** Every key that works whichever application has the focus. */
+export function createHotkeys(services: HotkeyServices): { feature: Feature; actions: ActionHotkeys } {
+  const { runtime, settings, shortcuts, toggleCapsuleByHotkey, doDealerStop } = services
+  const actions = new ActionHotkeys(runtime)
+  const presses = new HotkeyPresses({
+    dictationClicked: handleDictationClick,
+    capsuleClicked: toggleCapsuleByHotkey,
+    actionPressed: action => handleActionHotkey(action, doDealerStop),
+  })
+  const registerPrimaryHotkeys = primaryHotkeyRegistration({ runtime, presses, actions })
+  let stopListening = () => {}
+
+  return {
+    actions,
+    feature: {
+      name: 'hotkeys',
+      host: {
+        registerEscapeCancel,
+        unregisterEscapeCancel,
+        unregisterActionHotkeys: () => actions.unregisterActionHotkeys(),
+      },
+      requests: hotkeyRequests({ shortcuts, settings, runtime, registerPrimaryHotkeys }),
+      start() {
+        stopListening = presses.attachHotkeyListeners(runtime)
+      },
+      runtimeReady: async () => registerPrimaryHotkeys(await settings.read()),
+      async settingsChanged({ before, after }) {
+        if (!deepEqual(hotkeysOf(before), hotkeysOf(after))) await registerPrimaryHotkeys(after)
+      },
+      stop: () => stopListening(),
+    },
+  }
+}
+
+function hotkeysOf(settings: UserSettings): string[] {
+  return [
+    ...PRIMARY_HOTKEYS.map(({ setting }) => settings[setting]),
+    ...ACTION_HOTKEY_SLOTS.map(slot => actionHotkeyOf(settings, slot)),
+  ]
+}

@@ -1,0 +1,91 @@
+// The runtime program tells every press and release of the registered keys. Clicks act; a hold only shows a hint.
+import type { Unsubscribe } from '#desktop/contract'
+import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
+import { acceleratorLabel } from '#shared/hotkeys/labels'
+import { mt } from '../base/language'
+import { mainState } from '../base/state'
+import { showNoticeGlobally, showNoticeInHud } from '../hud/notices'
+import type { RuntimeClient } from '../runtime/client'
+import type { WireEvents } from '../runtime/wire-events'
+import { CLICK_HOLD_THRESHOLD_MS, ClickHoldDetector } from './detector'
+import { logHotkey } from './dispatch'
+import { actionOfHotkeyId, PRIMARY_HOTKEYS, type PrimaryHotkey } from './hotkey-ids'
+import { hotkeyPlatform } from './hotkey-platform'
+
+const HOLD_HINT_MS = 2500
+
+export interface HotkeyDeeds {
+  dictationClicked(): void
+  capsuleClicked(): void
+  /** Acts on the press: while the user speaks there is nothing to tell apart. */
+  actionPressed(action: ActionHotkeySlot): void
+}
+
+export class HotkeyPresses {
+  readonly #deeds: HotkeyDeeds
+  readonly #detectors = new Map<string, ClickHoldDetector>()
+
+  constructor(deeds: HotkeyDeeds) {
+    this.#deeds = deeds
+  }
+
+  attachHotkeyListeners(runtime: Pick<RuntimeClient, 'on'>): Unsubscribe {
+    const undo = [
+      runtime.on('hotkey-pressed', ({ id }) => this.#press(id)),
+      runtime.on('hotkey-released', released => this.#release(released)),
+    ]
+    mainState.unifiedHotkeyListenersAttached = true
+    return () => {
+      for (const remove of undo) remove()
+      mainState.unifiedHotkeyListenersAttached = false
+    }
+  }
+
+  /** The key is registered no more: its release won't come. */
+  forget(id: string): void {
+    this.#detectors.get(id)?.cancel()
+    this.#detectors.delete(id)
+  }
+
+  #press(id: string): void {
+    const action = actionOfHotkeyId(id)
+    if (action) this.#deeds.actionPressed(action)
+    const hotkey = PRIMARY_HOTKEYS.find(primary => primary.id === id)
+    if (!hotkey) return
+    if (id !== 'capsule') mainState.dictationKeyHeld = true
+    const isFirst = this.#detectorOf(hotkey).press()
+    logHotkey(`${id} pressed${isFirst ? '' : ' again before its release'}`)
+  }
+
+  #release({ id, durationMs, releasedAt = Date.now() }: WireEvents['hotkey-released']): void {
+    if (!PRIMARY_HOTKEYS.some(primary => primary.id === id)) return
+    if (id !== 'capsule') {
+      mainState.dictationKeyHeld = false
+      const { activeSession, stopping } = mainState
+      const isClick = durationMs >= 0 && durationMs < CLICK_HOLD_THRESHOLD_MS
+      if (isClick && activeSession && !stopping) {
+        mainState.stopHotkeyReleasedAt = { sessionId: activeSession.sessionId, at: releasedAt }
+      }
+    }
+    const result = this.#detectors.get(id)?.release(durationMs) ?? 'not-pressed'
+    logHotkey(`${id} released ${durationMs}ms → ${result}`)
+  }
+
+  #detectorOf(hotkey: PrimaryHotkey): ClickHoldDetector {
+    const known = this.#detectors.get(hotkey.id)
+    if (known) return known
+    const { dictationClicked, capsuleClicked } = this.#deeds
+    const click = hotkey.id === 'capsule' ? capsuleClicked : dictationClicked
+    const detector = new ClickHoldDetector(click, () => showHoldHint(hotkey))
+    this.#detectors.set(hotkey.id, detector)
+    return detector
+  }
+}
+
+function showHoldHint({ id, registered }: PrimaryHotkey): void {
+  const accelerator = mainState[registered]
+  if (!accelerator) return
+  const key = mt(acceleratorLabel(accelerator, hotkeyPlatform()))
+  const show = id === 'capsule' ? showNoticeGlobally : showNoticeInHud
+  show({ kind: 'info', message: mt('请单击 {{key}}，不要长按', { key }) }, HOLD_HINT_MS)
+}

@@ -1,0 +1,70 @@
+import { shouldSwallowHotkey } from '#shared/hotkeys/rules'
+import { getDesktop } from '../base/desktop'
+import { devLog } from '../base/dev-log'
+import { platformName } from '../base/platform'
+import { type MainProcessState, mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import type { HotkeyOptions } from '../runtime/commands'
+import { hotkeyPlatform } from './hotkey-platform'
+
+type HotkeyError = NonNullable<MainProcessState['hotkeyError']>
+
+interface SlotOptions extends HotkeyOptions {
+  /** Only one more way to press a key: the user needn't know when a keyboard doesn't have it. */
+  isVariant?: boolean
+}
+
+const MISSING_PERMISSION = '需要「辅助功能」权限后才能注册快捷键 {{key}}'
+
+/** False when the key stays without effect; `hotkeyError` says why. */
+export async function registerHotkeySlot(
+  runtime: Pick<RuntimeClient, 'registerHotkey'>,
+  id: string,
+  accelerator: string,
+  {
+    swallow = shouldSwallowHotkey(accelerator, hotkeyPlatform()),
+    allowReserved = false,
+    isVariant = false,
+  }: SlotOptions = {},
+): Promise<boolean> {
+  const fail = (error: HotkeyError, reason: string) => {
+    if (isVariant) {
+      devLog(`no ${accelerator} for ${id}: ${reason}`)
+    } else {
+      mainState.hotkeyError = error
+      console.error(`[nuv] hotkey register ${reason}`)
+    }
+    return false
+  }
+
+  if (platformName() === 'macos' && !getDesktop().permissions.isTrustedForAccessibility(true)) {
+    const error = { source: MISSING_PERMISSION, vars: { key: accelerator } }
+    return fail(error, `deferred for ${id}: accessibility is not granted`)
+  }
+  try {
+    const reply = await runtime.registerHotkey(id, accelerator, { swallow, allowReserved })
+    if (!reply.ok) {
+      const error = hotkeyErrorMessage(reply.error, reply.message, accelerator)
+      return fail(error, `failed for ${id}: ${reply.error} — ${reply.message}`)
+    }
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error)
+    return fail({ source: message }, `threw for ${id}: ${message}`)
+  }
+  devLog(`hotkey ${accelerator} registered: id=${id} swallow=${swallow} allowReserved=${allowReserved}`)
+  return true
+}
+
+/** A text to be translated, as the next snapshot shows it. */
+export function hotkeyErrorMessage(code: string, message: string, key: string): HotkeyError {
+  switch (code) {
+    case 'parse_error':
+      return { source: '快捷键格式无效 ({{key}}):{{message}}', vars: { key, message } }
+    case 'blacklisted':
+      return { source: '{{message}}', vars: { message } }
+    case 'accessibility_denied':
+      return { source: MISSING_PERMISSION, vars: { key } }
+    default:
+      return { source: '快捷键 {{key}} 注册失败：{{message}}', vars: { key, message } }
+  }
+}

@@ -1,0 +1,62 @@
+// The three keys that work at any time.
+import type { UserSettings } from '#shared/settings/schema'
+import { devLog } from '../base/dev-log'
+import { singleFlight } from '../base/single-flight'
+import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import type { ActionHotkeys } from './actions'
+import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
+import { PRIMARY_HOTKEYS } from './hotkey-ids'
+import type { HotkeyPresses } from './presses'
+import { registerHotkeySlot } from './register-slot'
+
+interface RegistrationServices {
+  runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>
+  presses: Pick<HotkeyPresses, 'forget'>
+  actions: ActionHotkeys
+}
+
+/** Answers `registerPrimaryHotkeys`. Runs don't overlap, and the newest settings win. */
+export function primaryHotkeyRegistration(
+  services: RegistrationServices,
+): (settings: UserSettings) => Promise<void> {
+  let newest: UserSettings
+  const run = singleFlight(() => registerAll(services, newest))
+  return settings => {
+    newest = settings
+    return run()
+  }
+}
+
+async function registerAll(
+  { runtime, presses, actions }: RegistrationServices,
+  settings: UserSettings,
+): Promise<void> {
+  if (mainState.hotkeySuspended) return
+  for (const { id, registered } of PRIMARY_HOTKEYS) {
+    presses.forget(id)
+    mainState[registered] = null
+    await runtime.unregisterHotkey(id).catch(() => {})
+  }
+  await actions.unregisterActionHotkeys()
+  unregisterEscapeCancel()
+  mainState.hotkeyError = null
+
+  const claimed = new Set<string>()
+  for (const { id, setting, registered } of PRIMARY_HOTKEYS) {
+    // Suspended meanwhile: its end registers them all anew.
+    if (mainState.hotkeySuspended) return
+    const accelerator = settings[setting]
+    if (!accelerator) continue
+    if (claimed.has(accelerator)) {
+      devLog(`hotkey ${accelerator} for ${id} skipped: already claimed by another slot`)
+      continue
+    }
+    if (!(await registerHotkeySlot(runtime, id, accelerator))) continue
+    claimed.add(accelerator)
+    mainState[registered] = accelerator
+  }
+  if (!mainState.activeSession) return
+  registerEscapeCancel()
+  await actions.registerActionHotkeys(settings)
+}

@@ -1,0 +1,13 @@
+import type { SessionAction } from '#shared/records/session'
+import { broadcastSessionSnapshot } from '../base/host'
+import { mainState } from '../base/state'
+
+/** What is to become of the text of the running dictation. */
+export function setSessionAction(action: SessionAction): void {
+  const { activeSession, pendingHudSession } = mainState
+  const session = activeSession ?? pendingHudSession
+  if (!session || session.action === action) return
+  if (activeSession) mainState.activeSession = { ...activeSession, action }
+  else mainState.pendingHudSession = { ...session, action }
+  broadcastSessionSnapshot({ skipSideEffects: true })
+}
