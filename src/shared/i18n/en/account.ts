@@ -22,7 +22,7 @@ export const account: Record<string, string> = {
   忘记密码: 'Forgot your password?',
   我已阅读并同意: 'I have read and accept the',
   服务条款: 'Terms',
-  和: 'and the',
+  和: 'and',
   隐私政策: 'Privacy Policy',
   '登录中...': 'Signing in…',
   正在安全验证: 'Checking that you are human',

@@ -1,0 +1,91 @@
+import { Globe } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import type { DesktopApi } from '#shared/desktop-api'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { useI18n } from '../shell/i18n'
+import { useReducerStore } from '../shell/useReducerStore'
+import { Select } from '../widgets/Select'
+import { useToast } from '../widgets/toasts'
+import { createAuthRequests } from './auth-requests'
+import { type AuthStep, authReducer, initialAuthState } from './auth-state'
+import { CredentialsStep } from './CredentialsStep'
+import { ForgotPasswordStep } from './ForgotPasswordStep'
+import { SpokenLines } from './SpokenLines'
+import { VerifyEmailStep } from './VerifyEmailStep'
+import './AuthView.css'
+
+interface AuthViewProps {
+  desktopApi: DesktopApi
+  /** This and the first step seed the view; later changes don't move a user who is typing. */
+  pendingEmail: string | null
+  initialMode: Extract<AuthStep, 'login' | 'verify-email'>
+  onChangeLanguage?: (language: ResolvedUiLanguage) => void
+  /** A demonstration beside the form. Without one, the mark of the application comes to life there. */
+  stage?: ReactNode
+}
+
+/** All that a signed-out user can do. The frame replaces it once a snapshot says that someone is signed in. */
+export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLanguage, stage }: AuthViewProps) {
+  const { t, language } = useI18n()
+  const toast = useToast()
+  const [state, store] = useReducerStore(() => initialAuthState(initialMode, pendingEmail ?? ''), authReducer)
+  const { step, waitSeconds, resendSeconds } = state
+  const emailRef = useRef<HTMLInputElement>(null)
+  const passwordRef = useRef<HTMLInputElement>(null)
+
+  const requests = createAuthRequests(store, desktopApi, name => {
+    const isReset = name === 'forgot-password'
+    toast.show(isReset ? t('重置链接已请求发送') : t('验证邮件已请求发送'), {
+      subtitle: t('如邮箱正确，你将很快收到邮件'),
+    })
+  })
+
+  useEffect(() => {
+    const hasPassword = step === 'login' || step === 'register'
+    const next = hasPassword && store.read().email.trim() ? passwordRef : emailRef
+    next.current?.focus()
+  }, [step, store])
+
+  useEverySecond(waitSeconds > 0, () => store.send({ type: 'second-passed', countdown: 'waitSeconds' }))
+  useEverySecond(resendSeconds > 0, () => store.send({ type: 'second-passed', countdown: 'resendSeconds' }))
+
+  const hasCredentials = step === 'login' || step === 'register'
+  const stepProps = { state, send: store.send, requests, emailRef }
+  return (
+    <main className="auth">
+      <section className="auth__panel">
+        <header className="auth__header">
+          <img src="/icon.png" alt="Nuvra" width={44} height={44} />
+          {hasCredentials && onChangeLanguage && (
+            <Select
+              value={language}
+              onChange={value => onChangeLanguage(value === 'en' ? 'en' : 'zh')}
+              icon={<Globe size={14} aria-hidden />}
+              ariaLabel={t('切换语言')}
+            >
+              <option value="zh">中文</option>
+              <option value="en">English</option>
+            </Select>
+          )}
+        </header>
+        <div key={hasCredentials ? 'credentials' : step} className="auth__step">
+          {hasCredentials && <CredentialsStep {...stepProps} passwordRef={passwordRef} />}
+          {step === 'verify-email' && <VerifyEmailStep {...stepProps} />}
+          {step === 'forgot-password' && <ForgotPasswordStep {...stepProps} />}
+        </div>
+      </section>
+      <div className="auth__stage" aria-hidden>
+        {stage ?? <SpokenLines />}
+      </div>
+    </main>
+  )
+}
+
+function useEverySecond(isRunning: boolean, onSecond: () => void): void {
+  const tick = useEffectEvent(onSecond)
+  useEffect(() => {
+    if (!isRunning) return
+    const timer = setInterval(() => tick(), 1000)
+    return () => clearInterval(timer)
+  }, [isRunning])
+}

@@ -1,0 +1,124 @@
+import type { UiTextParams } from '#shared/i18n/translate'
+
+export type AuthStep = 'login' | 'register' | 'verify-email' | 'forgot-password'
+export type AuthRequestName = 'login' | 'register' | 'resend-verification' | 'forgot-password'
+
+/** A text that waits for its translation: the language can change while it is shown. */
+export interface AuthMessage {
+  text: string
+  params?: UiTextParams
+}
+
+export interface AuthViewState {
+  step: AuthStep
+  email: string
+  password: string
+  /** The terms are ticked. */
+  consent: boolean
+  /** The running request. Answers to any other one come too late. */
+  request: { id: number; name: AuthRequestName } | null
+  lastRequestId: number
+  /** A registration waits for the safety check before anything is sent. */
+  isSafetyChecked: boolean
+  error: AuthMessage | null
+  /** Failed requests in a row. They slow the user down. */
+  failures: number
+  waitSeconds: number
+  resendSeconds: number
+}
+
+type Inputs = Pick<AuthViewState, 'email' | 'password' | 'consent'>
+
+export type AuthOutcome =
+  | { kind: 'done'; changes?: Partial<AuthViewState> }
+  | { kind: 'failed'; error: AuthMessage }
+  /** The safety check gave no token: no fault of what the user entered. */
+  | { kind: 'unchecked'; error: AuthMessage | null }
+
+export type AuthAction =
+  | { type: 'edit'; inputs: Partial<Inputs> }
+  | { type: 'change-step'; step: AuthStep }
+  | { type: 'refuse'; error: AuthMessage }
+  | { type: 'begin'; name: AuthRequestName }
+  | { type: 'safety-checked'; id: number }
+  | { type: 'finish'; id: number; outcome: AuthOutcome }
+  | { type: 'second-passed'; countdown: 'waitSeconds' | 'resendSeconds' }
+
+export function initialAuthState(step: AuthStep, email: string): AuthViewState {
+  return {
+    step,
+    email,
+    password: '',
+    consent: false,
+    request: null,
+    lastRequestId: 0,
+    isSafetyChecked: false,
+    error: null,
+    failures: 0,
+    waitSeconds: 0,
+    resendSeconds: 0,
+  }
+}
+
+export function authReducer(state: AuthViewState, action: AuthAction): AuthViewState {
+  switch (action.type) {
+    case 'edit':
+      return { ...state, ...action.inputs, error: null }
+    case 'change-step':
+      return { ...state, step: action.step, request: null, password: '', consent: false, error: null }
+    case 'refuse':
+      return { ...state, error: action.error }
+    case 'begin': {
+      if (state.request) return state
+      const id = state.lastRequestId + 1
+      const request = { id, name: action.name }
+      return { ...state, request, lastRequestId: id, isSafetyChecked: false, error: null }
+    }
+    case 'safety-checked':
+      return state.request?.id === action.id ? { ...state, isSafetyChecked: true } : state
+    case 'finish':
+      return state.request?.id === action.id ? finish(state, state.request.name, action.outcome) : state
+    case 'second-passed':
+      return { ...state, [action.countdown]: Math.max(0, state[action.countdown] - 1) }
+  }
+}
+
+function finish(state: AuthViewState, name: AuthRequestName, outcome: AuthOutcome): AuthViewState {
+  const ended = { ...state, request: null }
+  const countsFailures = name !== 'resend-verification'
+  if (outcome.kind === 'unchecked') return { ...ended, error: outcome.error }
+  if (outcome.kind === 'done') {
+    return { ...ended, ...(countsFailures && { failures: 0, waitSeconds: 0 }), ...outcome.changes }
+  }
+  const failures = state.failures + 1
+  return {
+    ...ended,
+    error: outcome.error,
+    ...(countsFailures && { failures, waitSeconds: waitAfterFailures(failures) }),
+  }
+}
+
+function waitAfterFailures(failures: number): number {
+  if (failures < 2) return 0
+  if (failures === 2) return 3
+  return failures < 5 ? 5 : 10
+}
+
+/** Something before one at sign, and a dot inside what follows it. */
+export const AUTH_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+const SHORTEST_PASSWORD = 8
+
+/** What keeps the inputs of a step from being sent. */
+export function inputProblem(state: AuthViewState): AuthMessage | null {
+  const { step, password, consent, waitSeconds } = state
+  if (waitSeconds > 0) return { text: '请等待 {{seconds}} 秒后重试', params: { seconds: waitSeconds } }
+  const email = state.email.trim()
+  if (!email) return { text: '请填写邮箱' }
+  if (!AUTH_EMAIL_PATTERN.test(email)) return { text: '请输入有效的邮箱地址' }
+  if (step === 'forgot-password') return null
+  if (!password.trim()) return { text: '请填写密码' }
+  if (step === 'login') return null
+  if (password.length < SHORTEST_PASSWORD) return { text: '密码至少 8 个字符' }
+  return consent ? null : { text: '请先阅读并同意服务条款和隐私政策' }
+}
