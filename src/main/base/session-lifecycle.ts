@@ -54,7 +54,6 @@ export function hasLiveSessionLifecycle(flags: {
   startInFlight: boolean
   stopping: boolean
   systemAudioMuted: boolean
-  polishing: boolean
 }): boolean {
   return Object.values(flags).some(Boolean)
 }

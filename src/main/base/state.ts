@@ -122,9 +122,9 @@ export interface SpeechSocketClose {
   sessionId: string
   code: number
   reason: string
-  errorCode: string | null
-  category: string | null
-  details: unknown
+  errorCode?: string
+  category?: string
+  details?: Record<string, unknown>
 }
 
 interface HudFields {

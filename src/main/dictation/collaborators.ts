@@ -11,8 +11,10 @@ import type { WireEvents } from '../runtime/wire-events'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Telemetry } from '../telemetry/telemetry'
 import type { RealtimeAsrSession } from './backend/realtime-session'
+import type { MicrophoneTest } from './microphone-test'
+import type { SystemAudio } from './system-audio-mute'
 
-export interface DictationServices {
+export interface DictationCollaborators {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
   telemetry: Telemetry
@@ -32,6 +34,11 @@ export interface DictationServices {
   /** The small window for notes makes room for the HUD. */
   closeCapsule(): void
   handOff: HandOff
+}
+
+export interface DictationServices extends DictationCollaborators {
+  systemAudio: SystemAudio
+  microphoneTest: MicrophoneTest
 }
 
 /** The sound of dictations, by session id. The runtime program has written it when a stop is answered. */

@@ -1,0 +1,45 @@
+import type { Unsubscribe } from '#desktop/contract'
+import type { Feature } from '../base/feature'
+import { setQueuedStopListener } from '../base/session-lifecycle'
+import type { DictationCollaborators, DictationServices } from './collaborators'
+import { MicrophoneTest } from './microphone-test'
+import { MuteFile } from './mute-file'
+import { releaseCaptureForQueuedStop } from './queued-stop'
+import { recordingCuePlayed } from './recording-cues'
+import { cancelSession } from './session-cancel'
+import { attachAsrEventListeners } from './session-events'
+import { sessionRequests } from './session-requests'
+import { startSession } from './session-start'
+import { SystemAudio } from './system-audio-mute'
+
+/** From the key to the text. */
+export function createDictation(collaborators: DictationCollaborators, userDataFolder: string): Feature {
+  const { runtime } = collaborators
+  const services: DictationServices = {
+    ...collaborators,
+    systemAudio: new SystemAudio(runtime, new MuteFile(userDataFolder)),
+    microphoneTest: new MicrophoneTest(runtime),
+  }
+  let undo: Unsubscribe[] = []
+  return {
+    name: 'dictation',
+    host: {
+      startSession: (purpose, options) => startSession(services, purpose, options),
+      cancelSession: () => cancelSession(services),
+    },
+    requests: sessionRequests(services),
+    messages: { recordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
+
+    start() {
+      setQueuedStopListener(() => void releaseCaptureForQueuedStop(services))
+      undo = [attachAsrEventListeners(services), () => setQueuedStopListener(null)]
+      services.systemAudio
+        .recoverSystemAudioOnStartup()
+        .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
+    },
+    async stop() {
+      for (const remove of undo.splice(0)) remove()
+      await services.microphoneTest.endMicTest()
+    },
+  }
+}

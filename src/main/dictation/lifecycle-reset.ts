@@ -1,0 +1,57 @@
+import { unregisterEscapeCancel } from '../base/host'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { hasLiveSessionLifecycle, setSessionLifecycleToken } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { clearPendingHudSession } from '../hud/hud-session-view'
+import { clearHudNotice } from '../hud/notices'
+import type { WarmSessions } from './collaborators'
+
+export interface LifecycleResetDecision {
+  nextLifecycleToken: number
+  hadLiveLifecycle: boolean
+  shouldRestoreAudio: boolean
+  shouldShowRecoveryToast: boolean
+}
+
+/**
+ * The runtime program is gone, and with it whatever was recorded. The caller restores the sound, tells the user
+ * and broadcasts, as the answer says.
+ */
+export function resetAfterRuntimeCrash(warm: Pick<WarmSessions, 'runtimeCrashed'>): LifecycleResetDecision {
+  warm.runtimeCrashed()
+  const decision = decideLifecycleReset()
+  setSessionLifecycleToken(decision.nextLifecycleToken)
+  clearHudNotice()
+  clearPendingHudSession()
+  Object.assign(mainState, {
+    activeSession: null,
+    queuedPendingStopTrigger: null,
+    activePartialText: null,
+    activePartialRawText: null,
+    stopping: false,
+    startSessionPromise: null,
+  })
+  const { asrReadyEvents, firstFrameSentEvents, startupWsCloseEvents, startupTelemetry } = mainState
+  for (const kept of [asrReadyEvents, firstFrameSentEvents, startupWsCloseEvents, startupTelemetry])
+    kept.clear()
+  unregisterEscapeCancel()
+  stopPowerSaveBlocker()
+  return decision
+}
+
+function decideLifecycleReset(): LifecycleResetDecision {
+  const systemAudioMuted = mainState.activeSystemAudioMute !== null
+  const hadLiveLifecycle = hasLiveSessionLifecycle({
+    activeSession: mainState.activeSession !== null,
+    pendingHudSession: mainState.pendingHudSession !== null,
+    startInFlight: mainState.startSessionPromise !== null,
+    stopping: mainState.stopping,
+    systemAudioMuted,
+  })
+  return {
+    nextLifecycleToken: mainState.sessionLifecycleToken + 1,
+    hadLiveLifecycle,
+    shouldRestoreAudio: systemAudioMuted,
+    shouldShowRecoveryToast: hadLiveLifecycle,
+  }
+}

@@ -1,0 +1,103 @@
+import type { DictationSession, SessionPurpose } from '#shared/records/session'
+import { broadcastSessionSnapshot, registerEscapeCancel } from '../base/host'
+import { mt } from '../base/language'
+import { startPowerSaveBlocker } from '../base/power-save'
+import { isSessionTokenCurrent } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { clearPendingHudSession } from '../hud/hud-session-view'
+import { showNoticeInHud } from '../hud/notices'
+import type { DictationServices } from './collaborators'
+import type { UsableSource } from './open-capture'
+import { isCaptureReleasedEarly, releaseCaptureForQueuedStop } from './queued-stop'
+import type { StartAttempt } from './start-attempt'
+import { isNoteEditStart, type StartOptions } from './start-options'
+import { logStartupWaterfall } from './startup-record'
+import { releaseActiveSystemAudioMute } from './system-audio-mute'
+
+const PHONE_FALL_BACK_NOTICE_MS = 2_500
+
+/** The microphone is open: the pending session of the HUD gives way to the real one. */
+export function publishSession(
+  services: DictationServices,
+  { startup }: StartAttempt,
+  { session, source }: { session: DictationSession; source: UsableSource },
+  purpose: SessionPurpose,
+  options: StartOptions,
+): void {
+  mainState.activeSession = activeSessionFor(session, source, purpose, options)
+  if (source.kind === 'phone') {
+    const { deviceId } = source
+    services.phoneMic.bindSession({
+      sessionId: session.sessionId,
+      deviceId,
+      captureId: session.phoneCaptureId,
+    })
+  } else if (source.phoneOffline) {
+    const message = mt('手机麦克风未连接')
+    showNoticeInHud({ kind: 'info', message }, PHONE_FALL_BACK_NOTICE_MS)
+  }
+  clearPendingHudSession()
+  void releaseCaptureForQueuedStop(services)
+  Object.assign(mainState, {
+    lastResult: null,
+    activePartialText: null,
+    activePartialRawText: null,
+    retryablePolish: null,
+  })
+  startPowerSaveBlocker()
+  registerEscapeCancel()
+  broadcastSessionSnapshot()
+  startup.recordingStateBroadcastAt = Date.now()
+  logStartupWaterfall(startup, 'recording_state_broadcast', { state: mainState.activeSession.state })
+}
+
+function activeSessionFor(
+  session: DictationSession,
+  source: UsableSource,
+  purpose: SessionPurpose,
+  options: StartOptions,
+): DictationSession {
+  const phoneCaptureId = session.phoneCaptureId ?? (source.kind === 'phone' ? source.captureId : undefined)
+  // An action hotkey may have been pressed already.
+  const chosenAction = mainState.pendingHudSession?.action ?? 'insert'
+  const started: DictationSession = {
+    ...session,
+    captureBinding: 'bound',
+    state: 'starting',
+    purpose,
+    action: chosenAction,
+    ...(source.kind === 'phone' && { audioSource: 'phone', ...(phoneCaptureId && { phoneCaptureId }) }),
+  }
+  if (!isNoteEditStart(options)) return { ...started, action: options.action ?? chosenAction }
+  const { selectedText, noteEditTarget } = options
+  return {
+    ...started,
+    purpose: 'edit-selection',
+    selectedText,
+    noteEditTarget,
+    selectionSource: 'note-editor',
+  }
+}
+
+/**
+ * The computer may fall silent only after the microphone has opened. The mute belongs to this dictation as long as
+ * that listens; a mute that comes later is undone.
+ */
+export async function adoptPendingMute(attempt: StartAttempt, sessionId: string): Promise<void> {
+  const mute = await attempt.pendingMute
+  // A start that failed gives back what it holds.
+  if (!mute || attempt.signal.aborted) return
+  const { activeSession, activeSystemAudioMute } = mainState
+  const isListening =
+    activeSession?.sessionId === sessionId &&
+    (activeSession.state === 'starting' || activeSession.state === 'recording') &&
+    !isCaptureReleasedEarly(sessionId)
+  if (isListening && isSessionTokenCurrent(attempt.token) && !activeSystemAudioMute) {
+    mainState.activeSystemAudioMute = mute
+    attempt.adoptedMute = mute
+    return
+  }
+  await releaseActiveSystemAudioMute(mute).catch(error =>
+    console.warn('[nuv] system mute after capture start failed', error),
+  )
+}

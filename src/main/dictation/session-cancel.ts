@@ -1,0 +1,70 @@
+import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { advanceSessionLifecycle, isSessionTokenCurrent } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { clearPendingHudSession } from '../hud/hud-session-view'
+import { hideHud } from '../hud/hud-window'
+import { clearHudNotice } from '../hud/notices'
+import type { DictationServices } from './collaborators'
+import { abortCurrentStart } from './start-attempt'
+import { forgetStartup, markStartupFailed } from './startup-record'
+import { releaseActiveSystemAudioMute } from './system-audio-mute'
+
+let cancelInFlight: Promise<void> | null = null
+
+/** Ends the dictation without a result. Whoever asks while one is being cancelled waits for the same end. */
+export function cancelSession(services: DictationServices): Promise<void> {
+  cancelInFlight ??= cancelSessionNow(services).finally(() => {
+    cancelInFlight = null
+  })
+  return cancelInFlight
+}
+
+async function cancelSessionNow(services: DictationServices): Promise<void> {
+  const { activeSession, pendingHudSession, startSessionPromise } = mainState
+  if (!activeSession && !pendingHudSession && !startSessionPromise) return
+  abortCurrentStart()
+  if (activeSession) return cancelCapture(services, activeSession.sessionId)
+
+  services.phoneMic.noteSessionCancelled()
+  clearPendingHudSession()
+  mainState.queuedPendingStopTrigger = null
+  unregisterEscapeCancel()
+  hideHud()
+  broadcastSessionSnapshot()
+}
+
+async function cancelCapture(services: DictationServices, sessionId: string): Promise<void> {
+  const { runtime, telemetry, phoneMic, warm } = services
+  const token = advanceSessionLifecycle()
+  phoneMic.noteSessionCancelled(sessionId)
+  mainState.stopping = true
+  mainState.queuedPendingStopTrigger = null
+  markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
+  forgetStartup(sessionId)
+  unregisterEscapeCancel()
+  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
+  const mute = mainState.activeSystemAudioMute
+  await runtime.cancelSession(sessionId).catch(error => console.error('[nuv] cancelSession error', error))
+  releaseActiveSystemAudioMute(mute).catch(error =>
+    console.warn('[nuv] restore audio after cancellation failed', error),
+  )
+
+  const { activeSession } = mainState
+  if (!isSessionTokenCurrent(token)) {
+    // A newer dictation has begun and owns the rest.
+    if (!activeSession || activeSession.sessionId === sessionId) mainState.stopping = false
+    return
+  }
+  if (mainState.warmConsumedSessionId === sessionId) warm.clearWarmRebuildDeadline()
+  Object.assign(mainState, {
+    stopping: false,
+    activeSession: null,
+    activePartialText: null,
+    activePartialRawText: null,
+  })
+  clearHudNotice()
+  stopPowerSaveBlocker()
+  warm.refillDegradedChannelWarm()
+  broadcastSessionSnapshot()
+}

@@ -1,0 +1,65 @@
+// What pages ask of the dictation.
+import type { DictationSession, TranscriptionResult } from '#shared/records/session'
+import type { SessionStartOptions } from '../base/dictation-records'
+import { cancelSession, startSession, stopSession } from '../base/host'
+import type { RequestHandlers } from '../base/requests'
+import { mainState } from '../base/state'
+import type { DictationServices } from './collaborators'
+import { startEditSelectionSession } from './session-start'
+
+export function sessionRequests(services: DictationServices): RequestHandlers {
+  const { runtime, microphoneTest } = services
+  return {
+    startSession: () => start(),
+    stopSession: stop,
+    toggleSession: () => (runningAction() ? stop() : start()),
+    /** Text for the field of the page itself leaves every other dictation alone. */
+    toggleAppInputSession() {
+      const action = runningAction()
+      if (!action) return start({ action: 'composer' })
+      return action === 'composer' ? stop() : null
+    },
+    async cancelSession() {
+      await cancelSession()
+      return mainState.lastBroadcastedSnapshot!
+    },
+    getAudioLevels: (_page, sessionId) => runtime.getAudioLevels(sessionId),
+
+    async startNoteVoiceEdit(_page, { selectedText, ...noteEditTarget }) {
+      if (!selectedText.trim()) return { ok: false, reason: 'empty-selection' }
+      if (runningAction() || mainState.startSessionPromise) return { ok: false, reason: 'busy' }
+      try {
+        const edit = { selectedText, noteEditTarget }
+        const { sessionId } = await startEditSelectionSession(services, edit)
+        return { ok: true, sessionId }
+      } catch (error) {
+        return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+      }
+    },
+    async cancelNoteVoiceEdit(_page, { sessionId }) {
+      const { activeSession } = mainState
+      if (activeSession?.sessionId === sessionId && isNoteVoiceEdit(activeSession)) await cancelSession()
+    },
+
+    micTestStart: (_page, deviceId = '') => microphoneTest.beginMicTest(deviceId),
+    micTestLevels: (_page, sessionId) => microphoneTest.readMicTestLevels(sessionId),
+    micTestStop: (_page, sessionId) => microphoneTest.endMicTest(sessionId),
+  }
+}
+
+function start(options?: SessionStartOptions): Promise<DictationSession> {
+  mainState.pendingStartupTriggerAt = Date.now()
+  return startSession('dictation', options)
+}
+
+function stop(): Promise<TranscriptionResult | null> {
+  return stopSession('click', { returnFocusAfterCommit: true })
+}
+
+function runningAction(): DictationSession['action'] | undefined {
+  return (mainState.activeSession ?? mainState.pendingHudSession)?.action
+}
+
+function isNoteVoiceEdit({ purpose, selectionSource }: DictationSession): boolean {
+  return purpose === 'edit-selection' && selectionSource === 'note-editor'
+}

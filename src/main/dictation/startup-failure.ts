@@ -1,0 +1,85 @@
+// A dictation whose speech stream never came about ends here, with a notice.
+import type { ClassifiedError } from '#shared/errors/classify'
+import { classifyWsClose } from '../base/errors'
+import { unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { mt } from '../base/language'
+import { mainLog } from '../base/log'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { advanceSessionLifecycle } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { clearPendingHudSession } from '../hud/hud-session-view'
+import { showNoticeInHud } from '../hud/notices'
+import type { WireEvents } from '../runtime/wire-events'
+import type { DictationServices } from './collaborators'
+import { forgetStartup, markStartupFailed, type StartupFailureStage } from './startup-record'
+import { releaseActiveSystemAudioMute } from './system-audio-mute'
+
+const STARTUP_GIVE_UP_MS = 10_000
+
+let startupGiveUpTimer: NodeJS.Timeout | undefined
+
+/** False when this session isn't starting any more. */
+export function failSessionStartup(
+  { runtime, telemetry }: DictationServices,
+  sessionId: string,
+  stage: StartupFailureStage,
+  notice: ClassifiedError,
+): boolean {
+  if (mainState.stopping || !isStarting(sessionId)) return false
+  // The start may still be on its way: it sees that it is over.
+  advanceSessionLifecycle()
+  markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), stage)
+  forgetStartup(sessionId)
+
+  clearPendingHudSession()
+  Object.assign(mainState, {
+    queuedPendingStopTrigger: null,
+    activeSession: null,
+    activePartialText: null,
+    activePartialRawText: null,
+  })
+  unregisterEscapeCancel()
+  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
+  stopPowerSaveBlocker()
+  runtime
+    .cancelSession(sessionId)
+    .catch(error => console.warn('[nuv] cancel failed after startup failure', error))
+  releaseActiveSystemAudioMute().catch(error =>
+    console.warn('[nuv] dispose system audio mute failed after startup failure', error),
+  )
+  showNoticeInHud({ kind: 'error', ...notice })
+  return true
+}
+
+export function failStartupOnWsClose(services: DictationServices, close: WireEvents['ws-close']): boolean {
+  return failSessionStartup(services, close.sessionId, startupWsCloseStage(close), classifyWsClose(close))
+}
+
+export function startupWsCloseStage({
+  code,
+  reason,
+}: Pick<WireEvents['ws-close'], 'code' | 'reason'>): StartupFailureStage {
+  if (reason === 'protocol_error') return 'start_frame'
+  return reason === 'connection_error' || reason === 'connection_lost' || code === 0
+    ? 'ws_connect'
+    : 'runtime'
+}
+
+/** One timer for all: only the newest start can hang. */
+export function armStartupGiveUpTimer(services: DictationServices, sessionId: string): void {
+  clearTimeout(startupGiveUpTimer)
+  startupGiveUpTimer = setTimeout(() => {
+    if (!isStarting(sessionId)) return
+    mainLog(`[nuv] session ${sessionId} still starting after ${STARTUP_GIVE_UP_MS}ms; giving up`, 'warn')
+    failSessionStartup(services, sessionId, 'ws_connect', {
+      message: mt('无法连接语音识别服务，请检查网络'),
+      category: 'connection',
+      severity: 'transient',
+    })
+  }, STARTUP_GIVE_UP_MS).unref()
+}
+
+function isStarting(sessionId: string): boolean {
+  const { activeSession } = mainState
+  return activeSession?.sessionId === sessionId && activeSession.state === 'starting'
+}
