@@ -10,7 +10,12 @@ const word = lenient(z.string().trim().min(1))
 const errorEnvelopeSchema = z
   .object({
     error: lenient(
-      z.object({ code: word, message: lenient(z.string().min(1)), category: word, details: z.unknown() }),
+      z.object({
+        code: word,
+        message: lenient(z.string().min(1)),
+        category: word,
+        details: z.unknown().optional(),
+      }),
     ),
     detail: word,
   })

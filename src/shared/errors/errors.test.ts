@@ -25,6 +25,7 @@ describe('an error answer of the back end', () => {
       { error: { code: 7, message: ' as it is ', details: [1] }, detail: 'unread' },
       { code: 'unknown', message: ' as it is ', details: [1] },
     ],
+    [{ error: { code: 'busy', message: 'Later' } }, { code: 'busy', message: 'Later' }],
     [{ detail: ' gone ' }, { code: 'gone', message: 'gone' }],
     [
       { error: [], detail: 'gone' },
