@@ -1,12 +1,11 @@
 import { Globe } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import { useI18n } from '../shell/i18n'
 import { useReducerStore } from '../shell/useReducerStore'
 import { Select } from '../widgets/Select'
 import { useToast } from '../widgets/toasts'
-import { createAuthRequests } from './auth-requests'
+import { createAuthRequests, type SignInApi } from './auth-requests'
 import { type AuthStep, authReducer, initialAuthState } from './auth-state'
 import { CredentialsStep } from './CredentialsStep'
 import { ForgotPasswordStep } from './ForgotPasswordStep'
@@ -15,7 +14,7 @@ import { VerifyEmailStep } from './VerifyEmailStep'
 import './AuthView.css'
 
 interface AuthViewProps {
-  desktopApi: DesktopApi
+  desktopApi: SignInApi
   /** This and the first step seed the view; later changes don't move a user who is typing. */
   pendingEmail: string | null
   initialMode: Extract<AuthStep, 'login' | 'verify-email'>

@@ -1,4 +1,4 @@
-const MESSAGES: Record<string, string> = {
+export const AUTH_ERROR_MESSAGES: Record<string, string> = {
   email_not_verified: '邮箱尚未验证，请先检查邮箱',
   invalid_credentials: '邮箱或密码不正确',
   user_not_found: '用户不存在',
@@ -23,7 +23,7 @@ const MESSAGES: Record<string, string> = {
 
 /** What the user reads of a refused account request, before translation. */
 export function authErrorMessage(code: string, serverMessage: string): string {
-  if (Object.hasOwn(MESSAGES, code)) return MESSAGES[code]!
-  if (code.startsWith('validation_error:')) return MESSAGES.validation_error!
+  if (Object.hasOwn(AUTH_ERROR_MESSAGES, code)) return AUTH_ERROR_MESSAGES[code]!
+  if (code.startsWith('validation_error:')) return AUTH_ERROR_MESSAGES.validation_error!
   return serverMessage || '操作失败，请稍后重试'
 }

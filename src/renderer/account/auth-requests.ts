@@ -12,6 +12,17 @@ import {
 
 export type AuthRequests = ReturnType<typeof createAuthRequests>
 
+/** What the sign-in screen asks of the main process. */
+export type SignInApi = Pick<
+  DesktopApi,
+  | 'authLogin'
+  | 'authRegister'
+  | 'authForgotPassword'
+  | 'authResendVerification'
+  | 'authClearPending'
+  | 'requestRecaptchaToken'
+>
+
 type Work = (id: number, email: string) => Promise<AuthOutcome | null>
 
 const RESEND_COOLDOWN_SECONDS = 60
@@ -19,7 +30,7 @@ const RESEND_COOLDOWN_SECONDS = 60
 /** What the buttons of the sign-in screen do. The store drops answers that come after a change of step. */
 export function createAuthRequests(
   store: ReducerStore<AuthViewState, AuthAction>,
-  desktopApi: DesktopApi,
+  desktopApi: SignInApi,
   /** Called with what was asked for, once a mail is on its way. */
   onMailRequested: (name: AuthRequestName) => void,
 ) {
