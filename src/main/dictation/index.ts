@@ -4,12 +4,15 @@ import { setQueuedStopListener } from '../base/session-lifecycle'
 import type { DictationCollaborators, DictationServices } from './collaborators'
 import { MicrophoneTest } from './microphone-test'
 import { MuteFile } from './mute-file'
+import { handleRetryRealtimePolish } from './polish-retry'
 import { releaseCaptureForQueuedStop } from './queued-stop'
 import { recordingCuePlayed } from './recording-cues'
+import { handleRuntimeLost, superviseStreams } from './runtime-supervision'
 import { cancelSession } from './session-cancel'
 import { attachAsrEventListeners } from './session-events'
 import { sessionRequests } from './session-requests'
 import { startSession } from './session-start'
+import { stopSession } from './session-stop'
 import { SystemAudio } from './system-audio-mute'
 
 /** From the key to the text. */
@@ -25,18 +28,27 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     name: 'dictation',
     host: {
       startSession: (purpose, options) => startSession(services, purpose, options),
+      stopSession: (trigger, options) => stopSession(services, trigger, options),
       cancelSession: () => cancelSession(services),
     },
-    requests: sessionRequests(services),
+    requests: {
+      ...sessionRequests(services),
+      retryRealtimePolish: () => handleRetryRealtimePolish(services),
+    },
     messages: { recordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
 
     start() {
       setQueuedStopListener(() => void releaseCaptureForQueuedStop(services))
-      undo = [attachAsrEventListeners(services), () => setQueuedStopListener(null)]
+      undo = [
+        attachAsrEventListeners(services),
+        superviseStreams(services),
+        () => setQueuedStopListener(null),
+      ]
       services.systemAudio
         .recoverSystemAudioOnStartup()
         .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
     },
+    runtimeLost: end => handleRuntimeLost(services, end),
     async stop() {
       for (const remove of undo.splice(0)) remove()
       await services.microphoneTest.endMicTest()

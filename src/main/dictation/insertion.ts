@@ -1,11 +1,8 @@
 // Brings a text into the focused application, or else to the clipboard. Nothing here ever fails.
-import type { AppWindow } from '#desktop/contract'
 import type { InsertTargetState } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
-import type { SessionStopOptions } from '../base/dictation-records'
 import { mt, mtMessage } from '../base/language'
 import { mainLog } from '../base/log'
-import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
 import type { RuntimeClient } from '../runtime/client'
 import type { InsertRequest } from '../runtime/commands'
@@ -71,35 +68,47 @@ export function insertionOutcome(
   }
 }
 
+/** The dictation whose text is to be copied. */
+interface ClipboardOwner {
+  sessionId: string
+  isCurrent(): boolean
+}
+
+/** The notice says that the text can be pasted. */
 export async function clipboardFallback(
   text: string,
   message: string,
-  finish: {
-    sessionId: string
-    /** Whether the dictation is still the newest. */
-    current: boolean
-    /** What was there before the insertion. */
-    clipboardBefore: string
-  },
+  dictation: ClipboardOwner,
+  clipboardBefore: string,
 ): Promise<void> {
+  const isCopied = await copyUnlessUserDid(text, dictation, clipboardBefore)
+  if (!isCopied || !dictation.isCurrent()) return
+  const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
+  showNoticeInHud(notice, COPIED_NOTICE_MS)
+}
+
+/** A dictation that is over takes nothing away that the user has copied since it began to insert. */
+export async function copyUnlessUserDid(
+  text: string,
+  { sessionId, isCurrent }: ClipboardOwner,
+  clipboardBefore: string,
+): Promise<boolean> {
+  const { clipboard } = getDesktop()
   try {
-    const { clipboard } = getDesktop()
-    if (!finish.current) {
+    if (!isCurrent()) {
       const now = await clipboard.readText()
-      if (now !== finish.clipboardBefore && now !== text) {
+      if (now !== clipboardBefore && now !== text) {
         mainLog(
-          `[nuv][stop] ${finish.sessionId} stale_session_clipboard_kept: the clipboard changed since the insert started`,
+          `[nuv][stop] ${sessionId} stale_session_clipboard_kept: the clipboard changed since the insert started`,
         )
-        return
+        return false
       }
     }
     await clipboard.writeText(text)
-    if (finish.current) {
-      const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
-      showNoticeInHud(notice, COPIED_NOTICE_MS)
-    }
+    return true
   } catch (error) {
     console.error('[nuv] clipboard fallback failed', error)
+    return false
   }
 }
 
@@ -118,13 +127,4 @@ export function focusSnapshotOf(
 ): string {
   const token = target?.focusToken.trim() ?? ''
   return ['', 'unknown', 'error'].includes(token) ? fallback : token
-}
-
-/** The keyboard goes back to the other application when the user stopped the dictation in one of our windows. */
-export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions): boolean {
-  const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState
-  const isFocused = (window: AppWindow | null) => !!window && !window.isDestroyed() && window.isFocused()
-  return (
-    returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(isFocused)
-  )
 }

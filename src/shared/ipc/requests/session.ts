@@ -4,7 +4,7 @@ import type { AsrSceneCatalog } from '../../records/speech-scenes'
 import type { InstalledApp } from '../../settings/schema'
 
 export type PolishRetryResult =
-  | { ok: true; text: string; promptVersion?: string }
+  | { ok: true; text: string; promptVersion?: number }
   | { ok: false; reason: 'expired' | 'unauthorized' | 'transcript_missing' | 'unavailable' }
   | { ok: false; reason: 'error'; code: string; message: string }
 

@@ -1,0 +1,65 @@
+// What the history keeps of a dictation. It is stored after the session has ended, so that the next one can begin
+// at once.
+import type { ClassifiedError } from '#shared/errors/classify'
+import { type HistoryEntry, historyEntrySchema } from '#shared/records/notes'
+import { type InsertTargetState, insertTargetStateSchema } from '#shared/records/session'
+import { broadcastSnapshot } from '../base/host'
+import { mainState } from '../base/state'
+import type { DictationServices } from './collaborators'
+import type { StopMoment } from './finish'
+
+export const UNKNOWN_TARGET: InsertTargetState = insertTargetStateSchema.parse({})
+
+type HistoryRecord = Pick<HistoryEntry, 'sessionId' | 'state' | 'rawText' | 'finalText' | 'model'> &
+  Partial<HistoryEntry>
+
+export async function recordInHistory(services: DictationServices, record: HistoryRecord): Promise<void> {
+  const { history, recordings, telemetry } = services
+  const entry = historyEntrySchema.parse({
+    createdAt: new Date().toISOString(),
+    target: mainState.activeTarget ?? UNKNOWN_TARGET,
+    outputMode: 'structure',
+    hasAudio: await recordings.hasRecording(record.sessionId),
+    ...record,
+  })
+  await history.append(entry)
+  keepWithinStorageLimit(services, entry.sessionId)
+  telemetry.trackSessionComplete({
+    durationMs: entry.latencyMs,
+    engine: entry.model,
+    hadCorrection: entry.corrected,
+    state: entry.state,
+  })
+  await broadcastSnapshot()
+}
+
+export function keepWithinStorageLimit({ recordings }: DictationServices, sessionId: string): void {
+  recordings
+    .enforceStorageLimit(sessionId)
+    .catch(error => console.warn('[nuv] enforceStorageLimit failed', error))
+}
+
+/**
+ * A dictation that failed leaves its sound and the words that the user had seen. Without either there is nothing to
+ * keep.
+ */
+export async function recordFailure(
+  services: DictationServices,
+  { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
+  notice?: ClassifiedError,
+): Promise<void> {
+  try {
+    if (!spokenText && !(await services.recordings.hasRecording(sessionId))) return
+    await recordInHistory(services, {
+      sessionId,
+      state: 'error',
+      rawText: spokenText,
+      finalText: '',
+      model: 'online-asr',
+      error: notice?.message,
+      action,
+    })
+  } catch (error) {
+    console.error('[nuv] failed dictation not recorded', error)
+  }
+}

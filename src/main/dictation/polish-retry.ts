@@ -1,0 +1,121 @@
+import { isSessionLimitCode } from '#shared/errors/classify'
+import type { PolishRetryResult } from '#shared/ipc/requests/session'
+import { isDemoModeActive } from '../base/demo-state'
+import { getDesktop } from '../base/desktop'
+import type { RetryablePolishRecord } from '../base/dictation-records'
+import { classifyError } from '../base/errors'
+import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import { mainState } from '../base/state'
+import { showNoticeInHud } from '../hud/notices'
+import { readAppContext } from './app-context'
+import { BackendPolishError } from './backend/errors'
+import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from './backend/polish'
+import type { DictationServices } from './collaborators'
+import { clearActiveSession } from './endings'
+
+const COPIED_NOTICE_MS = 2_500
+
+/** The user wants the polish that had failed. Its text comes by the clipboard: the other one stands in its place. */
+export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
+  if (isDemoModeActive()) return { ok: false, reason: 'expired' }
+  const startedAt = Date.now()
+  const record = mainState.retryablePolish
+  const sessionId = record?.sessionId ?? ''
+  const answer = await retry(services, record)
+  const reason = answer.ok ? 'ok' : answer.reason
+  const elapsedMs = reason === 'expired' ? 0 : Date.now() - startedAt
+  services.telemetry.trackRetryClick({ sessionId, reason, elapsedMs })
+  return answer
+}
+
+async function retry(
+  services: DictationServices,
+  record: RetryablePolishRecord | null,
+): Promise<PolishRetryResult> {
+  if (!record) return { ok: false, reason: 'expired' }
+  if (record.expiresAt <= Date.now()) {
+    forget(record)
+    broadcast()
+    return { ok: false, reason: 'expired' }
+  }
+  const { backend, signIn } = services
+  if (!(await signIn.read()).accessToken) return { ok: false, reason: 'unauthorized' }
+  try {
+    const task = await taskOf(services, record)
+    const polish = await requestRealtimePolishWithRetry(backend, record.backendSessionId, task)
+    return await handOver(record, polish)
+  } catch (error) {
+    return explain(record, error)
+  }
+}
+
+async function taskOf(services: DictationServices, record: RetryablePolishRecord): Promise<PolishTask> {
+  const { outputMode, targetLanguage, profession, selectedText, clientLocalDate, clientTimezone } = record
+  // Recordings that broke off know nothing of their application.
+  const appContext =
+    record.appContext === undefined
+      ? await readAppContext(services.runtime, mainState.activeTarget)
+      : record.appContext
+  if (outputMode === 'write') {
+    const punctuationMode = record.punctuationMode ?? 'full'
+    return {
+      outputMode,
+      punctuationMode,
+      profession,
+      appContext,
+      selectedText,
+      clientLocalDate,
+      clientTimezone,
+    }
+  }
+  const punctuationMode = record.punctuationMode ?? (await services.settings.read()).punctuationMode
+  return outputMode === 'translate' && targetLanguage
+    ? { outputMode, targetLanguage, punctuationMode, profession, appContext }
+    : { outputMode: 'structure', punctuationMode, profession, appContext }
+}
+
+async function handOver(record: RetryablePolishRecord, polish: RealtimePolish): Promise<PolishRetryResult> {
+  const { text, promptVersion } = polish
+  forget(record)
+  // A dictation that has begun meanwhile goes on.
+  const { activeSession } = mainState
+  if (!activeSession || activeSession.sessionId === record.sessionId) clearActiveSession()
+  await getDesktop()
+    .clipboard.writeText(text)
+    .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
+  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, COPIED_NOTICE_MS)
+  broadcast()
+  return { ok: true, text, promptVersion }
+}
+
+/** The record stays wherever another try may help. */
+function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResult {
+  const refusal = error instanceof BackendPolishError ? error : null
+  const { code = 'unknown', httpStatus = 0 } = refusal ?? {}
+  const notice = classifyError(refusal ?? { category: 'connection' })
+  if (isSessionLimitCode(code) && forget(record)) {
+    if (mainState.activeSession?.sessionId === record.sessionId) mainState.activeSession = null
+    showNoticeInHud({ kind: 'error', ...notice })
+  }
+  if (httpStatus === 401) return { ok: false, reason: 'unauthorized' }
+  if (httpStatus === 404 && ['asr_transcript_missing', 'asr_session_not_found'].includes(code)) {
+    forget(record)
+    broadcast()
+    return { ok: false, reason: 'transcript_missing' }
+  }
+  const isUnavailable = httpStatus === 409 || httpStatus >= 500
+  if (isUnavailable && !isSessionLimitCode(code)) return { ok: false, reason: 'unavailable' }
+  return { ok: false, reason: 'error', code, message: notice.message }
+}
+
+/** False when a newer failure has taken its place. */
+function forget(record: RetryablePolishRecord): boolean {
+  if (mainState.retryablePolish !== record) return false
+  mainState.retryablePolish = null
+  return true
+}
+
+function broadcast(): void {
+  broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+}

@@ -1,0 +1,120 @@
+// What becomes of a dictation that is torn from under the user: its stream ends while they speak, or the whole
+// runtime program does. Their words and their sound stay in the history.
+import type { Unsubscribe } from '#desktop/contract'
+import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
+import { classifyError, classifyWsClose } from '../base/errors'
+import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { mt } from '../base/language'
+import { mainLog } from '../base/log'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { sendEvent } from '../base/requests'
+import { advanceSessionLifecycle } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import { showNoticeInHud } from '../hud/notices'
+import type { WireEvents } from '../runtime/wire-events'
+import type { DictationServices } from './collaborators'
+import { clearActiveSession } from './endings'
+import { recordFailure } from './history-record'
+import { resetAfterRuntimeCrash } from './lifecycle-reset'
+import { releaseCaptureEarly } from './release-capture'
+import { retryablePolishOf } from './retryable-polish'
+import { releaseActiveSystemAudioMute } from './system-audio-mute'
+
+const CLOSED_NORMALLY = 1000
+
+export function superviseStreams(services: DictationServices): Unsubscribe {
+  const undo = [
+    services.runtime.on('session-streaming-ended', handleStreamingEnded),
+    services.runtime.on('ws-close', close => handleRecordingWsClose(services, close)),
+  ]
+  return () => {
+    for (const remove of undo) remove()
+  }
+}
+
+function handleStreamingEnded(event: WireEvents['session-streaming-ended']): void {
+  const { sessionId, engine, reason, finalText } = event
+  mainLog(`[nuv] streaming ended: session=${sessionId} engine=${engine} reason=${reason}`, 'warn')
+  if (mainState.activeSession?.sessionId !== sessionId) return
+  if (finalText && finalText !== mainState.activePartialText) {
+    mainState.activePartialText = finalText
+    broadcastSessionSnapshot({ skipSideEffects: true })
+  }
+  if (!reason || mainState.stopping) return
+  const notice = classifyError({ code: reason })
+  if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
+}
+
+async function handleRecordingWsClose(
+  services: DictationServices,
+  close: WireEvents['ws-close'],
+): Promise<void> {
+  const { activeSession: session, stopping, activePartialText } = mainState
+  if (session?.sessionId !== close.sessionId || session.state !== 'recording' || stopping) return
+  const { sessionId } = session
+  const interrupted = { session, spokenText: activePartialText ?? '' }
+  const isNoteEdit = session.selectionSource === 'note-editor'
+  unregisterEscapeCancel()
+  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
+  stopPowerSaveBlocker()
+  // The microphone closes first, so that the recording is whole before anything else happens to its session.
+  const { stopped } = releaseCaptureEarly(services.runtime, sessionId)
+
+  const notice = classifyWsClose(close)
+  if (close.code === CLOSED_NORMALLY) {
+    mainState.activeSession = { ...session, state: 'idle-recovered' }
+    const punctuationMode = mainState.lastBroadcastedSnapshot?.settings.punctuationMode
+    const task = { outputMode: 'structure', punctuationMode, profession: DEFAULT_PROFESSION } as const
+    mainState.retryablePolish = retryablePolishOf(sessionId, task, interrupted.spokenText)
+    broadcastSessionSnapshot()
+  } else {
+    mainLog(`[nuv] ws-close ${close.code} during recording: ${close.reason}`, 'warn')
+    advanceSessionLifecycle()
+    if (isNoteEdit) {
+      const { message, category } = notice
+      const code = close.errorCode
+      sendEvent(mainState.mainWindow, 'noteVoiceEditError', { sessionId, message, category, code })
+    }
+    mainState.queuedPendingStopTrigger = null
+    mainState.retryablePolish = null
+    clearActiveSession()
+    showNoticeInHud({ kind: 'error', ...notice })
+  }
+
+  if (!(await stopped)) {
+    await services.runtime
+      .cancelSession(sessionId)
+      .catch(error => console.warn('[nuv] cancel failed after ws-close during recording', error))
+  }
+  if (!isNoteEdit) await recordFailure(services, interrupted, notice)
+}
+
+/** The program took everything with it that was under way. */
+export function handleRuntimeLost(
+  services: DictationServices,
+  { willRestart }: { willRestart: boolean },
+): void {
+  const { activeSession: session, activePartialText } = mainState
+  const { shouldRestoreAudio, shouldShowRecoveryToast } = resetAfterRuntimeCrash(services.warm)
+  if (shouldRestoreAudio) {
+    releaseActiveSystemAudioMute().catch(error =>
+      console.warn('[nuv] restore audio after runtime crash failed', error),
+    )
+  }
+  if (!shouldShowRecoveryToast) return
+  const notice = {
+    message: mt(willRestart ? '录音已中断，请稍后重试' : '录音已中断，请重启 Nuvra'),
+    category: 'generic',
+    severity: willRestart ? 'transient' : 'terminal',
+  } as const
+  showNoticeInHud({ kind: 'error', ...notice })
+
+  if (!session || session.selectionSource === 'note-editor') return
+  const record = () => void recordFailure(services, { session, spokenText: activePartialText ?? '' }, notice)
+  record()
+  // The next program closes the recording that this one left open.
+  const unsubscribe = services.runtime.on('ready', () => {
+    unsubscribe()
+    record()
+  })
+}

@@ -1,0 +1,45 @@
+import type { DictationSession, SessionTrigger, TranscriptionResult } from '#shared/records/session'
+import type { SessionStopOptions } from '../base/dictation-records'
+import { unregisterEscapeCancel } from '../base/host'
+import { stopPowerSaveBlocker } from '../base/power-save'
+import { isSessionTokenCurrent } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
+import type { DictationServices } from './collaborators'
+import { finalizeSession } from './finalize'
+import { queueStopDuringStart } from './queued-stop'
+
+/** Null when there is no text, or when somebody else makes it. */
+export async function stopSession(
+  services: DictationServices,
+  trigger: SessionTrigger,
+  options: SessionStopOptions = {},
+): Promise<TranscriptionResult | null> {
+  if (queueStopDuringStart(trigger, options)) return null
+  const { activeSession, stopping, sessionLifecycleToken } = mainState
+  if (!activeSession || stopping) return null
+  if (shouldHandDictationToAgent(activeSession)) {
+    mainState.activeSession = { ...activeSession, action: 'agent' }
+    await services.handOff.doAgentStop()
+    return null
+  }
+
+  mainState.stopping = true
+  try {
+    return await finalizeSession(services, trigger, sessionLifecycleToken, options)
+  } finally {
+    if (isSessionTokenCurrent(sessionLifecycleToken)) {
+      mainState.stopping = false
+      unregisterEscapeCancel()
+      stopPowerSaveBlocker()
+      services.warm.refillDegradedChannelWarm()
+    }
+  }
+}
+
+/** Whoever dictates in front of the agent speaks to it. */
+function shouldHandDictationToAgent({ purpose, action }: DictationSession): boolean {
+  const { agentWindow } = mainState
+  if (purpose !== 'dictation' || action !== 'insert' || !agentWindow || agentWindow.isDestroyed())
+    return false
+  return agentWindow.isVisible() && agentWindow.isFocused()
+}

@@ -1,0 +1,104 @@
+// The text goes into the application in front of the user, or into the place of what they had selected. If nobody
+// takes it, it lies on the clipboard.
+import {
+  type InsertTargetState,
+  insertTargetStateSchema,
+  type TranscriptionResult,
+} from '#shared/records/session'
+import { broadcastSessionSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import { showNoticeInHud } from '../hud/notices'
+import type { DictationServices } from './collaborators'
+import { endSession } from './endings'
+import type { Finish } from './finish'
+import {
+  clipboardFallback,
+  focusSnapshotOf,
+  type InsertionOutcome,
+  type InsertResult,
+  insertionOutcome,
+  insertTextSafely,
+  readClipboardText,
+} from './insertion'
+import { shouldRestoreForeground } from './result-rules'
+
+const UNCHANGED_NOTICE_MS = 3_000
+
+export interface Delivery extends InsertionOutcome {
+  /** Who got the text, or should have. */
+  target: InsertTargetState
+}
+
+/** Null when the dictation was cancelled or replaced meanwhile. */
+export async function deliverText(
+  services: DictationServices,
+  finish: Finish,
+  result: TranscriptionResult,
+): Promise<Delivery | null> {
+  const target = mainState.activeTarget ?? insertTargetStateSchema.parse({})
+  if (mainState.activeSession) mainState.activeSession = { ...mainState.activeSession, state: 'inserting' }
+  broadcastSessionSnapshot()
+  const clipboardBefore = await readClipboardText()
+  if (!finish.isCurrent()) return null
+
+  const text = result.finalText
+  const isReplacement = finish.task.selectedText !== undefined
+  const inserted = await insert(services, finish, result, target)
+  const outcome = insertionOutcome(inserted, isReplacement ? 'selection-rewrite' : 'dictation')
+  if (outcome.keepText && text.trim()) {
+    await clipboardFallback(text, copiedMessage(finish), finish, clipboardBefore)
+  } else if (outcome.keepText && isReplacement && finish.isCurrent()) {
+    const message = mt('选区未修改')
+    showNoticeInHud(
+      { kind: 'error', message, category: 'generic', severity: 'transient' },
+      UNCHANGED_NOTICE_MS,
+    )
+  }
+  if (!finish.isCurrent()) return null
+  return { ...outcome, target: ('target' in inserted && inserted.target) || target }
+}
+
+/** The next dictation can begin. */
+export function endDelivered(
+  services: DictationServices,
+  finish: Finish,
+  result: TranscriptionResult,
+  { applied, keepText, target }: Delivery,
+): void {
+  mainState.lastResult = result
+  mainState.activeTarget = target
+  const failure = { phase: 'error', code: keepText ? 'copied_only' : 'failed' } as const
+  endSession(services, finish, applied ? { phase: 'done' } : failure)
+  broadcastSessionSnapshot()
+}
+
+async function insert(
+  { runtime }: DictationServices,
+  { sessionId, session, task, isNoteEdit, options, log }: Finish,
+  { finalText: text, focusSnapshot }: TranscriptionResult,
+  target: InsertTargetState,
+): Promise<InsertResult> {
+  if (isNoteEdit) {
+    sendEvent(mainState.mainWindow, 'noteVoiceEditDone', { sessionId, text })
+    return { kind: 'note-editor' }
+  }
+  const replaceSelection = task.selectedText !== undefined
+  const selection = replaceSelection ? session.selectionFocusSnapshot : undefined
+  const inserted = await insertTextSafely(runtime, {
+    text,
+    sessionId,
+    focusSnapshot: selection ?? focusSnapshotOf(target, focusSnapshot),
+    preferPaste: true,
+    replaceSelection,
+    restoreForegroundAfterInsert: shouldRestoreForeground(options),
+  })
+  log.insertionComplete(inserted)
+  return inserted
+}
+
+function copiedMessage({ task, isWriting }: Finish): string {
+  if (task.selectedText !== undefined) return mt('未替换，已复制')
+  return mt(isWriting ? '已复制到剪贴板' : '未插入，已复制')
+}
