@@ -47,7 +47,7 @@ export class SettingsDraft {
   }
 
   /** False for a snapshot from before the last change of demo mode, which is not to be shown either. */
-  takeIn({ settings, demoMode: { revision } }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean {
+  takeIn = ({ settings, demoMode: { revision } }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean => {
     if (revision < this.#demoRevision) return false
     if (revision > this.#demoRevision) {
       // Other settings altogether: what was changed in the old ones has no place in them.

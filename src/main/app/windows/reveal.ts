@@ -1,7 +1,7 @@
 // When the main window shows itself, and in which size.
 import type { AppWindow, Size } from '#desktop/contract'
 import type { AppSnapshot } from '#shared/records/snapshot'
-import { CURRENT_ONBOARDING_VERSION } from '#shared/settings/vocabulary'
+import { needsSetup } from '#shared/settings/needs-setup'
 import { getDesktop } from '../../base/desktop'
 import { isAppQuitting } from '../../base/quitting'
 import { type MainProcessState, mainState } from '../../base/state'
@@ -33,8 +33,7 @@ export function reloadLostPage(window: AppWindow): void {
 }
 
 export function needsCompactMainWindow({ auth, settings }: AppSnapshot): boolean {
-  const isSetUp = settings.setupCompleted && settings.onboardingVersion >= CURRENT_ONBOARDING_VERSION
-  return auth.status !== 'authenticated' || !isSetUp
+  return auth.status !== 'authenticated' || needsSetup(settings)
 }
 
 export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): void {

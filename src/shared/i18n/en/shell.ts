@@ -4,8 +4,17 @@ export const shell: Record<string, string> = {
   导航: 'Navigation',
   新建: 'New',
   账号: 'Account',
+  识别历史: 'History',
+  新建笔记: 'New note',
+  新建常用语: 'New phrase',
   '加载中...': 'Loading…',
   '保存失败，请重试。': 'Your changes could not be saved. Try again.',
+
+  '按一下，开口说': 'Press, and speak',
+  '在任何应用里都可以。再按一下，整理好的文字就出现在光标处；也可以按住说话，松开结束。':
+    'In any application. Press again, and your words stand at the cursor, tidied up. Or hold the key while you speak.',
+  还没有听写快捷键: 'No key starts a dictation yet',
+  '可以从菜单或托盘图标开始听写。': 'Start one from the menu or from the tray icon.',
 
   正在检查更新: 'Checking for updates',
   '正在检查…': 'Checking…',

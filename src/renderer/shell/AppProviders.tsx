@@ -1,0 +1,16 @@
+import type { ReactNode } from 'react'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { TooltipProvider } from '../widgets/Tooltip'
+import { ToastProvider } from '../widgets/toasts'
+import { I18nProvider } from './i18n'
+
+/** What the screens of a window share. */
+export function AppProviders({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
+  return (
+    <I18nProvider language={language}>
+      <TooltipProvider>
+        <ToastProvider>{children}</ToastProvider>
+      </TooltipProvider>
+    </I18nProvider>
+  )
+}

@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react'
+import type { DesktopApi } from '#shared/desktop-api'
+import { Button } from '../widgets/Button'
+import { Dialog } from '../widgets/Dialog'
+import { useI18n } from './i18n'
+
+/** Why the signed-in state has ended without the user's doing; null when it has not, or when it was read. */
+export function useForcedLogout(api: DesktopApi): [reason: string | null, clear: () => void] {
+  const [reason, setReason] = useState<string | null>(null)
+  useEffect(() => api.onForcedLogout(setReason), [api])
+  return [reason, () => setReason(null)]
+}
+
+export function ForcedLogoutNotice({ reason, onClose }: { reason: string; onClose: () => void }) {
+  const { t } = useI18n()
+  return (
+    <Dialog
+      title={t('登录已失效')}
+      onClose={onClose}
+      actions={
+        <Button variant="primary" onClick={onClose}>
+          {t('确定')}
+        </Button>
+      }
+    >
+      <p>
+        {reason === 'device_revoked'
+          ? t('你已在其他设备登录，此设备已退出')
+          : t('您的登录已过期，请重新登录')}
+      </p>
+    </Dialog>
+  )
+}

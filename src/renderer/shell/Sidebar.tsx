@@ -1,0 +1,114 @@
+import { Plus, Settings } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { AuthState } from '#shared/records/account'
+import { Button, PlainButton } from '../widgets/Button'
+import { IS_MAC } from '../widgets/platform'
+import { Tooltip } from '../widgets/Tooltip'
+import { useDropdown } from '../widgets/useDropdown'
+import { useI18n } from './i18n'
+import { type Destination, NAV_ITEMS } from './navigation'
+import { hasView, prefetchView, type ViewId } from './view-loaders'
+import './Sidebar.css'
+
+interface SidebarProps {
+  activeView: ViewId
+  auth: AuthState
+  onShow: (destination: Destination) => void
+  onCreate: (kind: 'notes' | 'phrases') => void
+}
+
+export function Sidebar({ activeView, auth, onShow, onCreate }: SidebarProps) {
+  const { t } = useI18n()
+  const entry = (id: ViewId, label: string, icon: ReactNode, shortcut?: string) => (
+    <PlainButton
+      key={id}
+      className="sidebar__entry"
+      aria-current={id === activeView ? 'page' : undefined}
+      aria-keyshortcuts={shortcut}
+      onClick={() => onShow({ view: id })}
+      onPointerEnter={() => prefetchView(id)}
+      onFocus={() => prefetchView(id)}
+    >
+      {icon}
+      {label}
+    </PlainButton>
+  )
+
+  return (
+    <aside className="sidebar">
+      {hasView('settings') && (
+        <AccountButton auth={auth} onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
+      )}
+      {hasView('notes') && <CreateMenu onCreate={onCreate} />}
+      <nav className="sidebar__list" aria-label={t('导航')}>
+        {NAV_ITEMS.filter(({ id }) => hasView(id)).map(({ id, label, icon: Icon }) =>
+          entry(id, t(label), <Icon aria-hidden />),
+        )}
+      </nav>
+      {hasView('settings') &&
+        entry('settings', t('设置'), <Settings aria-hidden />, IS_MAC ? 'Meta+,' : 'Control+,')}
+    </aside>
+  )
+}
+
+function AccountButton({ auth: { email, profile }, onClick }: { auth: AuthState; onClick: () => void }) {
+  const { t } = useI18n()
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
+  const name = profile?.displayName || email || ''
+  const avatarUrl = profile?.avatarUrl
+  return (
+    <Tooltip content={name ? `${name} · ${t('账号')}` : t('账号')} side="right">
+      <PlainButton className="sidebar__account" aria-label={t('账号')} onClick={onClick}>
+        {avatarUrl && avatarUrl !== brokenUrl ? (
+          <img src={avatarUrl} alt="" onError={() => setBrokenUrl(avatarUrl)} />
+        ) : (
+          ([...name.trim()][0] ?? 'U').toUpperCase()
+        )}
+      </PlainButton>
+    </Tooltip>
+  )
+}
+
+function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
+  const { t } = useI18n()
+  const { open, toggle, close, containerRef } = useDropdown()
+  const prefetch = () => {
+    prefetchView('notes')
+    prefetchView('phrases')
+  }
+  const choice = (kind: 'notes' | 'phrases', label: string) => (
+    <Button
+      variant="ghost"
+      role="menuitem"
+      onClick={() => {
+        close()
+        onCreate(kind)
+      }}
+    >
+      {label}
+    </Button>
+  )
+  return (
+    <div ref={containerRef} className="sidebar__create">
+      <Tooltip content={t('新建')} side="right">
+        <PlainButton
+          className="sidebar__plus"
+          aria-label={t('新建')}
+          aria-haspopup="menu"
+          aria-expanded={open}
+          onClick={toggle}
+          onPointerEnter={prefetch}
+          onFocus={prefetch}
+        >
+          <Plus aria-hidden />
+        </PlainButton>
+      </Tooltip>
+      {open && (
+        <div role="menu" className="sidebar__menu">
+          {choice('notes', t('新建笔记'))}
+          {hasView('phrases') && choice('phrases', t('新建常用语'))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import type { PageApi } from '../../bridge/desktop-api'
+import { Hud } from '../../hud/Hud'
+import { BridgeGate } from '../BridgeGate'
+import { BootErrorPanel } from '../ErrorPanel'
+import { I18nProvider, useI18n } from '../i18n'
+import { useThemePreference } from '../theme'
+import { useWindowSnapshot } from '../useWindowSnapshot'
+
+export default function HudWindowRoot() {
+  return <BridgeGate>{api => <HudWindow api={api} />}</BridgeGate>
+}
+
+function HudWindow({ api }: { api: PageApi }) {
+  const { language } = useI18n()
+  const { snapshot, error } = useWindowSnapshot(
+    { read: api.getSnapshot, follow: api.onSnapshot },
+    '无法加载 HUD 快照。',
+  )
+  useThemePreference(snapshot?.settings.theme, api)
+  const shownLanguage = snapshot?.uiLocale.resolved ?? language
+  if (error) return <BootErrorPanel error={error} language={shownLanguage} />
+  return (
+    <I18nProvider language={shownLanguage}>
+      <Hud snapshot={snapshot} />
+    </I18nProvider>
+  )
+}

@@ -1,0 +1,28 @@
+import { Dialog as DialogParts } from 'radix-ui'
+import type { ReactNode } from 'react'
+import './Dialog.css'
+
+interface DialogProps {
+  title: ReactNode
+  /** Called by Escape and by a click beside the dialog. Without it only the dialog's own buttons end it. */
+  onClose?: () => void
+  /** Stand at the end of the dialog, the main one last. */
+  actions?: ReactNode
+  children?: ReactNode
+}
+
+/** Covers the window until it is answered. Whoever shows it takes it away. */
+export function Dialog({ title, onClose, actions, children }: DialogProps) {
+  return (
+    <DialogParts.Root open onOpenChange={() => onClose?.()}>
+      <DialogParts.Portal>
+        <DialogParts.Overlay className="dialog__scrim" />
+        <DialogParts.Content className="dialog" aria-describedby={undefined}>
+          <DialogParts.Title className="dialog__title">{title}</DialogParts.Title>
+          {children}
+          {actions && <div className="dialog__actions">{actions}</div>}
+        </DialogParts.Content>
+      </DialogParts.Portal>
+    </DialogParts.Root>
+  )
+}
