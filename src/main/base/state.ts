@@ -78,6 +78,8 @@ interface SessionFields {
   stopping: boolean
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
+  /** Its microphone was closed before the stop that waits for the end of its start. */
+  earlyReleasedSessionId: string | null
   /** When the user asked for the next start. */
   pendingStartupTriggerAt: number | null
   /** True for a short pulse after a start was refused. */
@@ -211,6 +213,7 @@ export function createMainProcessState(): MainProcessState {
     stopping: false,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
+    earlyReleasedSessionId: null,
     pendingStartupTriggerAt: null,
     sessionRejected: false,
     retryablePolish: null,

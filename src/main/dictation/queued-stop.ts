@@ -11,11 +11,9 @@ import type { DictationServices } from './collaborators'
 import { playRecordingCue } from './recording-cues'
 import { releaseCaptureEarly } from './release-capture'
 
-let earlyReleasedSessionId: string | null = null
-
 /** Its end cue has sounded, and it must not mute the computer any more. */
 export function isCaptureReleasedEarly(sessionId: string): boolean {
-  return earlyReleasedSessionId === sessionId
+  return mainState.earlyReleasedSessionId === sessionId
 }
 
 /** The first question of every stop. True when the session can't be stopped yet, but will be. */
@@ -44,13 +42,13 @@ export async function releaseCaptureForQueuedStop({ runtime, settings }: Dictati
   const { sessionId } = activeSession
   if (isCaptureReleasedEarly(sessionId)) return
 
-  earlyReleasedSessionId = sessionId
+  mainState.earlyReleasedSessionId = sessionId
   mainState.activeSession = { ...activeSession, stopQueued: true }
   broadcastSessionSnapshot()
   try {
     const { stopped, restored } = releaseCaptureEarly(runtime, sessionId)
     if (!(await stopped)) {
-      if (isCaptureReleasedEarly(sessionId)) earlyReleasedSessionId = null
+      if (isCaptureReleasedEarly(sessionId)) mainState.earlyReleasedSessionId = null
       return
     }
     await restored
