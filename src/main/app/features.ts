@@ -4,17 +4,29 @@ import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
-import { withoutHandOff } from '../dictation/absent-collaborators'
+import { createDictation } from '../dictation'
+import {
+  withoutHandOff,
+  withoutPhoneMicrophone,
+  withoutUpdates,
+  withoutWarmSessions,
+} from '../dictation/absent-collaborators'
+import { createAsrSession } from '../dictation/backend/speech-session'
 import { createHotkeys } from '../hotkeys'
+import { noteAttachmentFiles } from '../notes/attachment-files'
+import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
 import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { silentModeFeature } from '../settings/silent-mode'
 import { systemImportRequests } from '../settings/system-imports'
+import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
 import type { Hook, HookArguments } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
+import { trashFeature } from './trash'
+import { urlSchemes } from './url-schemes'
 
 /** What a feature may be given. */
 export interface Services {
@@ -27,7 +39,7 @@ export interface Services {
   tell<Name extends Hook>(hook: Name, ...args: HookArguments<Name>): Promise<void>
 }
 
-export function createFeatures({ desktop, settings, settingsWriter, tell }: Services): Feature[] {
+export function createFeatures({ desktop, settings, stores, settingsWriter, tell }: Services): Feature[] {
   const account = createAccount({
     desktop,
     readDeviceId: async () => (await settings.read()).installId,
@@ -45,6 +57,30 @@ export function createFeatures({ desktop, settings, settingsWriter, tell }: Serv
     toggleCapsuleByHotkey() {},
     doDealerStop: withoutHandOff.doDealerStop,
   })
+  const userDataFolder = desktop.app.folder('user-data')
+  const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
+  const attachmentFiles = noteAttachmentFiles(userDataFolder)
+  const telemetry = new Telemetry(settings, desktop.app)
+  const dictation = createDictation(
+    {
+      runtime,
+      settings,
+      telemetry,
+      createAsrSession: () => createAsrSession(account.client),
+      backend: account.client,
+      signIn: account.store,
+      history: stores.history,
+      notes: stores.notes,
+      recordings: recordings.recordingsModule,
+      warm: withoutWarmSessions,
+      hotkeys: hotkeys.actions,
+      phoneMic: withoutPhoneMicrophone,
+      versions: withoutUpdates,
+      closeCapsule() {},
+      handOff: withoutHandOff,
+    },
+    userDataFolder,
+  )
   return [
     runtimeFeature(runtime, {
       ready: () => tell('runtimeReady'),
@@ -53,6 +89,16 @@ export function createFeatures({ desktop, settings, settingsWriter, tell }: Serv
     silentModeFeature(runtime, settings),
     hotkeys.feature,
     account.feature,
+    telemetryFeature(telemetry),
+    dictation,
+    recordings.feature,
+    urlSchemes({
+      schemes: desktop.schemes,
+      recordings: recordings.recordingsModule,
+      attachmentFiles,
+      attachments: stores.attachments,
+    }),
+    trashFeature(stores, settings, { ...recordings.recordingsModule, ...attachmentFiles }),
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     {

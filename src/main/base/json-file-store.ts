@@ -33,6 +33,7 @@ export class JsonFileStore<Content> {
   #lastWrite: Promise<unknown> = Promise.resolve()
   /** The file holds content that no longer reads and of which no copy exists yet. */
   #needsCopy = false
+  #wasDamaged = false
 
   constructor(
     filePath: string,
@@ -45,6 +46,11 @@ export class JsonFileStore<Content> {
     this.#defaults = defaults
     this.#itemSchema = itemSchema
     this.#files = { ...nodeFileOperations, ...files }
+  }
+
+  /** Something else has taken the place of content that no longer read. */
+  get wasDamaged(): boolean {
+    return this.#wasDamaged
   }
 
   /** Without `repair` nothing on disk is touched. */
@@ -83,6 +89,7 @@ export class JsonFileStore<Content> {
     }
     if (!repair) return this.#copyOfDefaults()
     this.#needsCopy = true
+    this.#wasDamaged = true
     return this.#writeBack(this.#salvageItems(stored?.value) ?? this.#copyOfDefaults())
   }
 

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
@@ -31,6 +32,8 @@ export interface FallbackStores {
   folders: FoldersJsonStore
   attachments: AttachmentsStore
   phrases: null
+  /** Then these stores lack what the user has in it. */
+  databaseExists(): boolean
 }
 
 export interface StoresOptions {
@@ -63,7 +66,7 @@ function isSqliteUsable(logger: Logger = console): boolean {
 }
 
 function createDatabaseStores({ userDataFolder, interfaceLanguage, logger }: StoresOptions): DatabaseStores {
-  const database = new LocalDatabase(path.join(userDataFolder, 'nuv.db'), logger)
+  const database = new LocalDatabase(databasePath(userDataFolder), logger)
   return {
     kind: 'database',
     database,
@@ -84,5 +87,10 @@ function createFallbackStores({ userDataFolder, interfaceLanguage }: StoresOptio
     folders: new FoldersJsonStore(userDataFolder, notes),
     attachments: { findById: () => null, insert: () => {}, hardDelete: () => null },
     phrases: null,
+    databaseExists: () => existsSync(databasePath(userDataFolder)),
   }
+}
+
+function databasePath(userDataFolder: string): string {
+  return path.join(userDataFolder, 'nuv.db')
 }

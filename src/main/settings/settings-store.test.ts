@@ -62,6 +62,16 @@ describe('the first read of a run', () => {
   })
 })
 
+test('after damaged settings only what the user has changed since counts as chosen', async () => {
+  await writeFile(file, '{"storageLimitMB":0')
+  const store = openStore()
+  expect(await store.readChosen('storageLimitMB')).toBeNull()
+  await store.update(current => ({ ...current, storageLimitMB: 500 }))
+  expect(await store.readChosen('storageLimitMB')).toBe(500)
+  expect(await store.readChosen('trashRetentionDays')).toBeNull()
+  expect(await openStore().readChosen('trashRetentionDays')).toBe(30)
+})
+
 describe('changes', () => {
   test('made at the same time all count, past one that fails', async () => {
     const store = openStore()

@@ -27,6 +27,7 @@ type SettingsChange = (
 /** The only way into the user's settings. Records are copied on their way in and out. */
 export class SettingsStore {
   readonly #file: JsonFileStore<UserSettings>
+  readonly #defaults: UserSettings
   readonly #locale: () => string
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
@@ -35,12 +36,22 @@ export class SettingsStore {
 
   constructor({ folder, platform, locale, files }: SettingsStoreOptions) {
     const filePath = path.join(folder, 'settings.json')
-    this.#file = new JsonFileStore(filePath, userSettingsSchema, defaultSettings(platform), { files })
+    this.#defaults = defaultSettings(platform)
+    this.#file = new JsonFileStore(filePath, userSettingsSchema, this.#defaults, { files })
     this.#locale = locale
   }
 
   read(): Promise<UserSettings> {
     return this.#lock.runExclusive(() => this.#readUnlocked())
+  }
+
+  /**
+   * Ask this before deleting anything that the user may have wanted to keep. Null while the setting has its default
+   * only because this run found the settings damaged.
+   */
+  async readChosen(key: 'storageLimitMB' | 'trashRetentionDays'): Promise<number | null> {
+    const { [key]: value } = await this.read()
+    return this.#file.wasDamaged && value === this.#defaults[key] ? null : value
   }
 
   write(settings: UserSettings): Promise<UserSettings> {

@@ -1,4 +1,5 @@
 export const recordings: Record<string, string> = {
   'Nuvra 录音 · {{count}} 个文件': 'Nuvra recordings · {{count}} files',
   '{{count}} 个无对应记录的录音（{{bytes}}）': '{{count}} recordings without a matching record ({{bytes}})',
+  选择导出目录: 'Choose Export Folder',
 }

@@ -1,0 +1,46 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
+import { SettingsStore } from '../settings/settings-store'
+import { trashFeature } from './trash'
+
+let home: ReturnType<typeof temporaryRecordings>
+const removeNoteAttachmentsDir = vi.fn()
+const log = vi.fn()
+
+beforeEach(() => {
+  log.mockClear()
+  vi.spyOn(console, 'info').mockImplementation(log)
+  vi.spyOn(console, 'warn').mockImplementation(log)
+  home = temporaryRecordings()
+  home.addNote('old')
+  home.write('note-recordings/.trash/old.ogg')
+  const fortyDaysAgo = new Date(Date.now() - 40 * 24 * 60 * 60 * 1000)
+  home.stores.notes.softDelete('old', fortyDaysAgo.toISOString())
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  home.remove()
+})
+
+async function startWith(settingsFile: string): Promise<void> {
+  writeFileSync(path.join(home.folder, 'settings.json'), settingsFile)
+  const settings = new SettingsStore({ folder: home.folder, platform: 'linux', locale: () => 'en' })
+  const files = { ...home.recordings, removeNoteAttachmentsDir }
+  trashFeature(home.stores, settings, files).start?.()
+  await expect.poll(() => log.mock.calls.length).toBe(1)
+}
+
+test('a start empties the trash of what has lain there long enough', async () => {
+  await startWith('{"trashRetentionDays":30}')
+  expect(home.stores.notes.countDeleted()).toBe(0)
+  expect(home.files()).toEqual([])
+  expect(removeNoteAttachmentsDir).toHaveBeenCalledWith('old')
+})
+
+test('a start with damaged settings keeps all trash: the user may have wanted a year', async () => {
+  await startWith('{"trashRetentionDays":365')
+  expect(home.stores.notes.countDeleted()).toBe(1)
+  expect(home.files()).toHaveLength(1)
+})

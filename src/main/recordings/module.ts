@@ -1,0 +1,38 @@
+// Everything that other features may do with recordings.
+import type { DatabaseStores, FallbackStores } from '../database'
+import type { SettingsStore } from '../settings/settings-store'
+import { recordingFiles, recordingFolders } from './files'
+import { cleanupOrphanRecordings, type RecordingOwners } from './orphans'
+import { RecordingIndex } from './recording-index'
+import { getStorageInfo } from './storage-info'
+import { storageLimit } from './storage-limit'
+
+export type RecordingsModule = ReturnType<typeof createRecordingsModule>
+
+export interface RecordingsOptions {
+  userDataFolder: string
+  stores: DatabaseStores | FallbackStores
+  settings: Pick<SettingsStore, 'readChosen'>
+}
+
+export function createRecordingsModule({ userDataFolder, stores, settings }: RecordingsOptions) {
+  const folders = recordingFolders(userDataFolder)
+  const index = new RecordingIndex(folders)
+  const files = recordingFiles(folders, sessionId => index.forget(sessionId))
+  const owners: RecordingOwners = {
+    notes: stores.notes,
+    history: stores.history,
+    areComplete: () => stores.kind === 'database' || !stores.databaseExists(),
+  }
+  return {
+    ...files,
+    getStorageInfo: () => getStorageInfo(index, files.getRecordingsDir(), owners),
+    cleanupOrphanRecordings: () => cleanupOrphanRecordings(index, folders, owners),
+    enforceStorageLimit: storageLimit({
+      index,
+      notes: stores.notes,
+      history: stores.history,
+      readLimitMB: () => settings.readChosen('storageLimitMB'),
+    }),
+  }
+}

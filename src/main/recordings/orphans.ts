@@ -1,0 +1,72 @@
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import type { HistoryStore, NotesStore } from '../database/stores'
+import { activeRecordingSessionId } from './active-recording'
+import { readFileStatuses } from './file-status'
+import { deleteFile, type RecordingFolders, recordingName } from './files'
+import type { RecordingIndex, RecordingIndexEntry } from './recording-index'
+
+/** What the runtime program writes into until a recording is complete. */
+const TEMPORARY_FILE = /(\.ogg|\.pcm16)\.tmp$/
+const STALE_AFTER_MS = 24 * 60 * 60 * 1000
+
+export interface RecordingOwners {
+  notes: Pick<NotesStore, 'list'>
+  history: Pick<HistoryStore, 'list'>
+  /** False when the stores lack some of what the user has: then nobody can tell an orphan. */
+  areComplete(): boolean
+}
+
+/** The recordings that belong to no note and no history entry. */
+export async function findOrphans(
+  recordings: RecordingIndexEntry[],
+  { notes, history, areComplete }: RecordingOwners,
+): Promise<RecordingIndexEntry[]> {
+  if (!areComplete()) return []
+  const owners = [...(await notes.list()), ...(await history.list())]
+  const owned = new Set(owners.map(({ sessionId }) => recordingName(sessionId)))
+  return recordings.filter(
+    ({ sessionId }) => !owned.has(sessionId) && sessionId !== activeRecordingSessionId(),
+  )
+}
+
+/** Gives the number of files that it deleted. */
+export async function cleanupOrphanRecordings(
+  index: RecordingIndex,
+  folders: RecordingFolders,
+  owners: RecordingOwners,
+): Promise<number> {
+  if (isDemoModeActive()) return 0
+  const demoRevision = currentDemoRevision()
+  const deleteUnlessDemo = async (files: { path: string }[]) => {
+    let deleted = 0
+    for (const file of files) {
+      if (currentDemoRevision() !== demoRevision) break
+      if (deleteFile(file.path)) deleted++
+      await setImmediate()
+    }
+    return deleted
+  }
+  // The owners are read after the files: a dictation that ends in between has its entry by then.
+  const orphans = await deleteUnlessDemo(await findOrphans(await index.scan(), owners))
+  index.markOutdated()
+  return orphans + (await deleteUnlessDemo(await findStaleTemporaryFiles(folders)))
+}
+
+/** Left by a crash, more than a day ago. */
+async function findStaleTemporaryFiles(folders: RecordingFolders) {
+  const paths = await Promise.all(Object.values(folders).map(listTemporaryFiles))
+  const files = await readFileStatuses(paths.flat())
+  return files.filter(({ mtime }) => mtime < Date.now() - STALE_AFTER_MS)
+}
+
+async function listTemporaryFiles(folder: string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => [])
+  return names
+    .filter(
+      name => TEMPORARY_FILE.test(name) && name.replace(TEMPORARY_FILE, '') !== activeRecordingSessionId(),
+    )
+    .map(name => path.join(folder, name))
+}
