@@ -4,38 +4,71 @@ import path from 'node:path'
 import { build, type Rollup } from 'vite'
 import { Browser } from '../../platform/desktop/chromium/browser'
 
+type Session = ReturnType<Browser['connection']['session']>
+
+const KEY_CODES = { Tab: 9, Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
+
 /** An empty page of a real browser, without a window, in which one module of the sources was loaded. */
 export class SourcePage {
   private constructor(
     private readonly browser: Browser,
     private readonly profileFolder: string,
-    private readonly evaluate: (expression: string) => Promise<unknown>,
+    private readonly session: Session,
   ) {}
 
   static async open(moduleFile: string): Promise<SourcePage> {
     const code = await bundle(moduleFile)
     const profileFolder = await mkdtemp(path.join(tmpdir(), 'nuvra-page-'))
-    const browser = Browser.launch({ name: 'nuvra-test', profileFolder, display: null })
+    const browser = Browser.launch({ name: 'nuvra-test', profileFolder, display: null, scale: 1 })
     const shell = browser.connection.browser
     const { targetId } = await shell.send('Target.createTarget', { url: 'about:blank' })
     const { sessionId } = await shell.send('Target.attachToTarget', { targetId, flatten: true })
-    const page = browser.connection.session(sessionId)
-    const evaluate = async (expression: string) => {
-      const answer = await page.send('Runtime.evaluate', {
-        expression,
-        awaitPromise: true,
-        returnByValue: true,
-      })
-      if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description)
-      return answer.result.value as unknown
-    }
-    await evaluate(code)
-    return new SourcePage(browser, profileFolder, evaluate)
+    const page = new SourcePage(browser, profileFolder, browser.connection.session(sessionId))
+    await page.evaluate(code)
+    return page
   }
 
   /** Calls an exported function of the module. Arguments and answer cross as JSON. */
   call(name: string, ...args: unknown[]): Promise<unknown> {
     return this.evaluate(`loadedModule[${JSON.stringify(name)}](...${JSON.stringify(args)})`)
+  }
+
+  /** Presses real keys, one after the other. */
+  async press(...keys: (keyof typeof KEY_CODES)[]): Promise<void> {
+    for (const key of keys) {
+      const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
+      // A button is pressed by the character, not by the key.
+      const text = key === 'Enter' ? '\r' : undefined
+      await this.session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...stroke, text })
+      await this.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
+    }
+  }
+
+  /** Types a text into what has the focus. */
+  async type(text: string): Promise<void> {
+    await this.session.send('Input.insertText', { text })
+  }
+
+  /** What a screen reader says of the focused element: its role, its name and its value. */
+  async hear(): Promise<string> {
+    const { nodes } = await this.session.send('Accessibility.getFullAXTree')
+    const isFocused = ({ properties = [] }: (typeof nodes)[number]) =>
+      properties.some(({ name, value }) => name === 'focused' && value.value)
+    const { role, name, value } = nodes.findLast(isFocused)!
+    return [role, name, value]
+      .map(part => part?.value)
+      .filter(Boolean)
+      .join(' ')
+  }
+
+  private async evaluate(expression: string): Promise<unknown> {
+    const answer = await this.session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description)
+    return answer.result.value as unknown
   }
 
   async close(): Promise<void> {
@@ -48,6 +81,7 @@ async function bundle(moduleFile: string): Promise<string> {
   const outputs = (await build({
     configFile: false,
     logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"development"' },
     build: {
       write: false,
       minify: false,

@@ -1,0 +1,56 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SourcePage } from '../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/controls.tsx'))
+  await page.call('show')
+}, 60_000)
+afterAll(() => page?.close())
+
+const openMenus = () => page.call('openMenus')
+
+test('a select is worked by keyboard, across its groups', async () => {
+  await page.press('Tab')
+  expect(await page.hear()).toBe('combobox Size Middle')
+  await page.press('ArrowUp')
+  expect(await openMenus()).toBe(0)
+
+  await page.press('Enter', 'ArrowDown', 'ArrowDown', 'Escape')
+  expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Middle'])
+  await page.press('ArrowDown', 'ArrowUp', 'ArrowUp', 'Enter')
+  expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Small'])
+})
+
+test('a segmented control is one stop, and its arrows choose', async () => {
+  await page.press('Tab')
+  expect(await page.hear()).toBe('radio Light')
+  await page.press('ArrowRight')
+  expect(await page.hear()).toBe('radio Dark')
+})
+
+test('a context menu is reached by keyboard, with its submenu, and gives the focus back', async () => {
+  await page.press('Tab', 'Enter')
+  await expect.poll(openMenus).toBe(1)
+
+  await page.press('ArrowDown', 'ArrowDown', 'Enter', 'ArrowDown', 'Enter')
+  expect([await page.call('doneThings'), await openMenus()]).toEqual([[], 1])
+
+  await page.press('ArrowRight')
+  expect(await openMenus()).toBe(2)
+  await page.press('Escape')
+  expect(await openMenus()).toBe(1)
+  await page.press('ArrowRight', 'ArrowDown', 'Enter')
+  expect([await page.call('doneThings'), await openMenus()]).toEqual([['travel'], 0])
+  await expect.poll(() => page.hear()).toBe('button More')
+})
+
+test('a press beside a context menu closes it, unless it asks for another one', async () => {
+  await page.press('Enter')
+  await expect.poll(openMenus).toBe(1)
+  await page.call('pressMouse', 2)
+  expect(await openMenus()).toBe(1)
+  await page.call('pressMouse', 0)
+  await expect.poll(openMenus).toBe(0)
+})
