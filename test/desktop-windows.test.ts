@@ -94,6 +94,8 @@ test('an overlay may take the focus when its user is to type there, and gives it
   overlay.show()
   await waitUntil('the overlay has the focus', () => overlay.isFocused())
   await screen.type('search')
+  await shell.run(overlay.page, `navigator.clipboard.writeText('copied by a page')`)
+  expect(await shell.run(overlay.page, 'navigator.clipboard.readText()')).toBe('copied by a page')
   await waitUntil(
     'the text has arrived',
     async () => (await shell.run(overlay.page, `document.querySelector('input').value`)) === 'search',

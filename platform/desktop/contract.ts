@@ -105,7 +105,7 @@ export interface WindowOptions {
   useContentSize?: boolean
   show?: boolean
   center?: boolean
-  /** A frameless window without a place in the task bar, above the others, that never takes the focus. */
+  /** Without a frame a window is an overlay: above the others, and focused only when `focus` says so. */
   frame?: boolean
   transparent?: boolean
   hasShadow?: boolean
@@ -192,7 +192,10 @@ export interface AppWindow {
   setExcludedFromWindowsMenu(excluded: boolean): void
   setSkipTaskbar(skip: boolean): void
   setFocusable(focusable: boolean): void
-  /** Clicks go through to what lies below; with `forwardMoves` the page still sees the pointer move. */
+  /**
+   * Clicks go through to what lies below. With `forwardMoves` the page still sees the pointer move, where the
+   * system can do that.
+   */
   setIgnoreMouse(ignore: boolean, options?: { forwardMoves?: boolean }): void
   /** The parts of a transparent window that show something, in page pixels; null for all of it. */
   setShape(boxes: Rectangle[] | null): void
@@ -255,6 +258,10 @@ export interface Page {
       source: string
     }) => void,
   ): Unsubscribe
+  /**
+   * Keys pressed together with Control, Alt or the command key. A prevented one doesn't reach the page. Listen
+   * before the first load.
+   */
   onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe
   /** A page-initiated move of the main frame, or a redirect; not the shell's own loads nor hash changes. */
   onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe

@@ -125,6 +125,15 @@ export class DevToolsSession {
   }
 
   receive(event: string, params: unknown): void {
-    for (const listener of this.#listeners.get(event) ?? []) listener(params as never)
+    for (const listener of this.#listeners.get(event) ?? []) {
+      try {
+        listener(params as never)
+      } catch (error) {
+        // The application's failure, to be told as such: the messages behind this one must still be read.
+        queueMicrotask(() => {
+          throw error
+        })
+      }
+    }
   }
 }

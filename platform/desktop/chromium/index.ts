@@ -5,6 +5,7 @@ import type { CreateSystemServices } from '../system'
 import { ChromiumApplication } from './application'
 import { Browser } from './browser'
 import { MessageRouter } from './messages'
+import { PAGE_HOST } from './page-scripts'
 import { prepareProfile, releaseProfile } from './profile'
 import { ApplicationRequests } from './requests'
 import type { StandIns } from './stand-ins'
@@ -89,6 +90,11 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       app.quitAfterFailure()
     })
     await browser.whenStarted()
+    // Pages may copy and paste without asking.
+    browser.connection.browser.post('Browser.grantPermissions', {
+      origin: PAGE_HOST,
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    })
     await theme.start(await windows.start(browser, frames))
   }
 

@@ -27,7 +27,7 @@ export interface PageSetup {
   mayClose(): boolean
   /** The user pressed a mouse button in the page. */
   onPressed(): void
-  toggleDeveloperTools(): void
+  toggleDeveloperTools(): Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
   ask(question: string, canRefuse: boolean): Promise<boolean>
 }
@@ -126,7 +126,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   toggleDeveloperTools(): void {
-    this.#setup.toggleDeveloperTools()
+    this.#setup.toggleDeveloperTools().catch(error => console.error(error.message))
   }
 
   applyColorScheme(): void {

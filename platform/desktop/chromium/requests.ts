@@ -59,12 +59,15 @@ export class ApplicationRequests implements UrlSchemes {
   /** Null for an address that is not the application's own. */
   answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
     const request = { url, method, headers: new Headers(headers) }
-    if (url.startsWith(MEDIA_ADDRESS)) {
-      return this.#answerScheme({ ...request, url: decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) })
-    }
+    if (url.startsWith(MEDIA_ADDRESS)) return this.#answerMedia(request)
     if (url.startsWith(`${PAGE_HOST}/`)) return this.#answerPageFile(new URL(url).pathname)
     if (this.#schemes.has(schemeOf(url))) return this.#answerScheme(request)
     return answerOfStandIn(url, request.headers, this.#standIns)
+  }
+
+  async #answerMedia(request: SchemeRequest): Promise<Response> {
+    const url = decodeURIComponent(request.url.slice(MEDIA_ADDRESS.length))
+    return this.#answerScheme({ ...request, url })
   }
 
   async #answerScheme(request: SchemeRequest): Promise<Response> {

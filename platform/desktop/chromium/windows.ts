@@ -54,7 +54,7 @@ export class ChromiumWindows implements Windows {
       title: options.title,
       mayClose: () => window.mayClose(),
       onPressed: () => window.isFocused() || window.focus(),
-      toggleDeveloperTools: () => opened.then(({ targetId }) => opener.toggleDeveloperTools(targetId)),
+      toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
     })
     const { screen } = this.#system

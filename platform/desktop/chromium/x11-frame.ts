@@ -135,6 +135,8 @@ export class OverlayFrame extends X11Frame {
 
   protected override receive(event: XEvent): void {
     super.receive(event)
+    // The user has moved on to a window of their own choice.
+    if (event.name === 'FocusOut' && event.mode === 0) this.#focusBefore = null
     // The browser takes the shape away whenever the size changes.
     const isWhole = event.name === 'ShapeNotify' && event.kind === this.shape.Kind.Bounding && !event.shaped
     if (isWhole && this.#boxes) this.cut(this.shape.Kind.Bounding, this.#boxes)
@@ -208,7 +210,7 @@ export class ManagedFrame extends X11Frame {
     const { WM_STATE, _NET_WM_STATE } = this.atoms
     if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
       // The window may have gone meanwhile.
-      this.#readState().catch(() => {})
+      this.#tellWhenRead(this.#readState())
     }
   }
 
@@ -274,16 +276,19 @@ export class ManagedFrame extends X11Frame {
     clearTimeout(this.#rereading)
     this.#rereading = setTimeout(() => {
       this.#rereading = undefined
-      if (!this.#isMapped) return
-      // The window may go before its answer comes.
-      this.#readBounds().then(
-        bounds => this.events.changed.emit({ bounds }),
-        () => {},
-      )
+      this.#tellWhenRead(this.#readBounds())
     }, delay).unref()
   }
 
-  async #readBounds(): Promise<Rectangle> {
+  /** The window may go before its answer comes. */
+  #tellWhenRead(read: Promise<Partial<FrameState>>): void {
+    read.then(
+      change => this.#isMapped && this.events.changed.emit(change),
+      () => {},
+    )
+  }
+
+  async #readBounds(): Promise<Partial<FrameState>> {
     const { client, connection, handle } = this
     const [{ width, height }, { destX: x, destY: y }] = await Promise.all([
       connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
@@ -291,10 +296,10 @@ export class ManagedFrame extends X11Frame {
         client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
       ),
     ])
-    return this.fromDisplay({ x, y, width, height })
+    return { bounds: this.fromDisplay({ x, y, width, height }) }
   }
 
-  async #readState(): Promise<void> {
+  async #readState(): Promise<Partial<FrameState>> {
     const { atoms, connection, client, handle } = this
     const { data } = await connection.ask<{ data: Buffer }>(reply =>
       client.GetProperty(0, handle, atoms._NET_WM_STATE, 0, 0, 64, reply),
@@ -302,11 +307,10 @@ export class ManagedFrame extends X11Frame {
     const states = new Set(
       Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4)),
     )
-    if (!this.#isMapped) return
-    this.events.changed.emit({
+    return {
       isMinimized: states.has(atoms._NET_WM_STATE_HIDDEN),
       isMaximized: states.has(atoms._NET_WM_STATE_MAXIMIZED_VERT),
       isFullScreen: states.has(atoms._NET_WM_STATE_FULLSCREEN),
-    })
+    }
   }
 }
