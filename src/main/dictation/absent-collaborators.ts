@@ -13,7 +13,7 @@ export const withoutWarmSessions: WarmSessions = {
   armWarmRebuildDeadline() {},
   clearWarmRebuildDeadline() {},
   async triggerWarmRefresh() {},
-  refillDegradedChannelWarm() {},
+  dictationEnded() {},
   channelReady() {},
   channelUnavailable() {},
   channelRejected() {},

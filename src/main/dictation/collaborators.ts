@@ -94,7 +94,7 @@ export interface WarmSessions {
   clearWarmRebuildDeadline(): void
   triggerWarmRefresh(options?: { force?: boolean }): Promise<void>
   /** At the end of every dictation. */
-  refillDegradedChannelWarm(): void
+  dictationEnded(): void
 
   // What the runtime program tells.
   channelReady(): void

@@ -65,6 +65,6 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
   })
   clearHudNotice()
   stopPowerSaveBlocker()
-  warm.refillDegradedChannelWarm()
+  warm.dictationEnded()
   broadcastSessionSnapshot()
 }

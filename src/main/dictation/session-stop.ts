@@ -31,7 +31,7 @@ export async function stopSession(
       mainState.stopping = false
       unregisterEscapeCancel()
       stopPowerSaveBlocker()
-      services.warm.refillDegradedChannelWarm()
+      services.warm.dictationEnded()
     }
   }
 }

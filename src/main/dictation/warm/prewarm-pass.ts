@@ -1,0 +1,246 @@
+import type { UserSettings } from '#shared/settings/schema'
+import type { AuthStore } from '../../account/auth-store'
+import type { PrewarmedAsrSession, WarmSessionScope } from '../../base/dictation-records'
+import { mainState } from '../../base/state'
+import type { RuntimeClient } from '../../runtime/client'
+import type { SettingsStore } from '../../settings/settings-store'
+import type { Telemetry } from '../../telemetry/telemetry'
+import { AsrSessionError } from '../backend/errors'
+import { opusUplinkEnabled, type RealtimeAsrSession, SPEECH_CODEC } from '../backend/realtime-session'
+import type { SpeechChannel } from './channel'
+import { resolveWarmAudioDevice } from './claim'
+import { isEmailUnverified } from './email-unverified'
+import { claimDeadlineMs, warmLifeMs, warmRefreshAt } from './timing'
+import { foregroundHoldsAsrSlot, setWarmState } from './warm-state'
+
+export interface WarmServices {
+  runtime: RuntimeClient
+  settings: Pick<SettingsStore, 'read'>
+  telemetry: Telemetry
+  signIn: Pick<AuthStore, 'read'>
+  createAsrSession(): Promise<RealtimeAsrSession>
+}
+
+/**
+ * `ready`: a session stands ready. `busy`: one does, but the back end had no place for its stream yet. `channel`: the
+ * persistent channel serves instead. `failed`: worth another try. `over`: nothing more to be done for now.
+ */
+export type PassEnd = 'ready' | 'busy' | 'channel' | 'failed' | 'over'
+
+type WarmStream = Pick<
+  PrewarmedAsrSession,
+  'warmHandleId' | 'wsAcceptedAt' | 'startFrameSentAt' | 'serverReadyAt' | 'phase'
+>
+
+const WITHOUT_STREAM: WarmStream = {
+  warmHandleId: null,
+  wsAcceptedAt: null,
+  startFrameSentAt: null,
+  serverReadyAt: null,
+  phase: 'ws-connected',
+}
+const BUSY = /active_asr_session|warm_slot_busy/
+
+class OvertakenError extends Error {}
+
+/** Makes one speech session ahead of its dictation. Never fails. */
+export class PrewarmPass {
+  readonly #services: WarmServices
+  readonly #channel: SpeechChannel
+  /** False when a newer generation has begun, or nothing is to stand ready any more. */
+  readonly #isCurrent: () => boolean
+  #errorCode: string | undefined
+  #wsPreconnectOk = false
+
+  constructor(services: WarmServices, channel: SpeechChannel, isCurrent: () => boolean) {
+    this.#services = services
+    this.#channel = channel
+    this.#isCurrent = isCurrent
+  }
+
+  async run(): Promise<PassEnd> {
+    const startedAt = Date.now()
+    const attemptNumber = mainState.warmRetryAttempt + 1
+    const wsPreconnectEnabled = !isWarmWsDisabled()
+    setWarmState(mainState.prewarmedAsrSession ? 'stale' : 'warming', { phase: 'opening' })
+    const end = await this.#make().catch(error => (this.#isCurrent() ? this.#fail(error) : 'over'))
+    const endedAt = Date.now()
+    this.#services.telemetry.trackWarmSessionRebuild({
+      startedAt,
+      endedAt,
+      latencyMs: endedAt - startedAt,
+      success: end === 'ready' || end === 'busy' || end === 'channel',
+      errorCode: this.#errorCode,
+      attemptNumber,
+      wsPreconnectEnabled,
+      wsPreconnectOk: this.#wsPreconnectOk,
+    })
+    return end
+  }
+
+  async #make(): Promise<PassEnd> {
+    const { signIn, settings, runtime, createAsrSession } = this.#services
+    const { prewarmedAsrSession: stale } = mainState
+    if (stale && warmRefreshAt(stale) <= Date.now()) {
+      await this.#replace(null)
+      setWarmState('warming', { phase: 'opening' })
+    }
+    const { accessToken, email } = await this.#whileCurrent(signIn.read())
+    if (!accessToken) return this.#giveUp('unauthenticated', { error: null, phase: null })
+    const current = await settings.read()
+    const audioDeviceId = await this.#whileCurrent(resolveWarmAudioDevice(runtime, current))
+    const session = await this.#whileCurrent(createAsrSession())
+    const { codec, sample_rate: sampleRate } = session.audio
+    if (codec !== SPEECH_CODEC) {
+      return this.#giveUp('unsupported_codec', { error: `unsupported codec: ${codec}`, phase: 'failed' })
+    }
+
+    const userId = email ?? 'unknown'
+    if (!session.protocol?.channel) this.#channel.leave()
+    else if (this.#channel.kind !== 'channel-degraded') return this.#openChannel(session, userId)
+    return this.#keep(session, current, {
+      userId,
+      deviceId: current.installId || 'unknown',
+      audioDeviceId,
+      language: current.speechLanguage,
+      asrModel: 'default',
+      sampleRate,
+    })
+  }
+
+  async #openChannel(session: RealtimeAsrSession, userId: string): Promise<PassEnd> {
+    await this.#channel.open(session, userId)
+    if (!this.#isCurrent()) {
+      // Unless a newer pass has opened it for itself.
+      if (this.#channel.kind !== 'channel') this.#channel.close()
+      return 'over'
+    }
+    await this.#replace(null)
+    setWarmState('empty', { error: null, phase: null })
+    return 'channel'
+  }
+
+  async #keep(
+    session: RealtimeAsrSession,
+    settings: UserSettings,
+    scope: WarmSessionScope,
+  ): Promise<PassEnd> {
+    const keep = (stream: WarmStream) => {
+      void this.#replace(warmSession(session, stream, scope))
+      setWarmState('ready', { error: null, phase: stream.phase })
+    }
+    if (isWarmWsDisabled() || foregroundHoldsAsrSlot()) {
+      keep(WITHOUT_STREAM)
+      return 'ready'
+    }
+
+    // A dictation that starts now waits for this and then claims: what it finds has to be stored by then.
+    const opening = this.#preconnect(session, settings).then(({ stream, isBusy }) => {
+      keep(stream)
+      return isBusy
+    })
+    const settled = opening.then(
+      () => {},
+      () => {},
+    )
+    mainState.warmWsPreconnectInFlight = settled
+    try {
+      return (await opening) ? 'busy' : 'ready'
+    } finally {
+      if (mainState.warmWsPreconnectInFlight === settled) mainState.warmWsPreconnectInFlight = null
+    }
+  }
+
+  async #preconnect(
+    session: RealtimeAsrSession,
+    { speechLanguage: language }: UserSettings,
+  ): Promise<{ stream: WarmStream; isBusy: boolean }> {
+    const { runtime } = this.#services
+    const { audio, protocol, session_token: sessionToken, ws_url: wsUrl } = session
+    try {
+      const { serverReady, ...stream } = await runtime.warmUpWs({
+        sessionToken,
+        wsUrl,
+        language,
+        serverReadyEvent: protocol?.ready_event === true,
+        opusUplink: opusUplinkEnabled(session),
+        sampleRate: audio.sample_rate,
+        channels: audio.channels,
+        frameMs: audio.frame_ms,
+      })
+      if (!this.#isCurrent()) {
+        void runtime.warmDropWs(stream.warmHandleId)
+        throw new OvertakenError()
+      }
+      this.#wsPreconnectOk = true
+      return { stream: { ...stream, phase: serverReady ? 'server-ready' : 'ws-connected' }, isBusy: false }
+    } catch (error) {
+      if (!this.#isCurrent()) throw error
+      console.warn('[nuv] warm WS pre-connect failed (using token-only fallback):', error)
+      return { stream: { ...WITHOUT_STREAM, phase: 'failed' }, isBusy: BUSY.test(String(error)) }
+    }
+  }
+
+  /** A dictation may have claimed the one before, which then is not to be dropped. */
+  async #replace(next: PrewarmedAsrSession | null): Promise<void> {
+    const before = mainState.prewarmedAsrSession
+    mainState.prewarmedAsrSession = next
+    if (before?.warmHandleId) await this.#services.runtime.warmDropWs(before.warmHandleId)
+  }
+
+  async #whileCurrent<Result>(step: Promise<Result>): Promise<Result> {
+    const result = await step
+    if (!this.#isCurrent()) throw new OvertakenError()
+    return result
+  }
+
+  #giveUp(errorCode: string, details: Parameters<typeof setWarmState>[1]): PassEnd {
+    this.#errorCode = errorCode
+    void this.#replace(null)
+    setWarmState('empty', details)
+    return 'over'
+  }
+
+  #fail(error: unknown): PassEnd {
+    console.warn('[nuv] asr prewarm failed:', error)
+    this.#errorCode = warmErrorCode(error)
+    if (this.#channel.kind === 'channel') this.#channel.pause()
+    const { prewarmedAsrSession: kept } = mainState
+    const message = error instanceof Error ? error.message : String(error)
+    setWarmState(kept ? 'stale' : 'empty', { error: message, phase: kept?.phase ?? 'failed' })
+    return isEmailUnverified(error) ? 'over' : 'failed'
+  }
+}
+
+/** Scripts and tests can do without streams that are opened ahead. */
+export function isWarmWsDisabled(): boolean {
+  return process.env.NUV_DISABLE_WARM_WS === '1'
+}
+
+function warmSession(
+  session: RealtimeAsrSession,
+  stream: WarmStream,
+  scope: WarmSessionScope,
+): PrewarmedAsrSession {
+  const { audio, limits, protocol, session_token: sessionToken, ws_url: wsUrl } = session
+  return {
+    ...stream,
+    sessionToken,
+    wsUrl,
+    sampleRate: audio.sample_rate,
+    channels: audio.channels,
+    frameMs: audio.frame_ms,
+    expiresAt: Date.now() + warmLifeMs(session),
+    maxSessionSeconds: limits?.max_session_seconds ?? null,
+    serverReadyEvent: protocol?.ready_event === true,
+    opusUplink: opusUplinkEnabled(session),
+    serverReadyMaxAgeMs: claimDeadlineMs(session),
+    scope,
+  }
+}
+
+function warmErrorCode(error: unknown): string {
+  if (error instanceof AsrSessionError) return error.code || `http_${error.httpStatus}`
+  const message = error instanceof Error ? error.message : String(error)
+  return /^[^\s:]{0,64}/.exec(message)?.[0] || 'unknown'
+}

@@ -1,0 +1,48 @@
+// How long a speech session that was made ahead is good for.
+import type { PrewarmedAsrSession } from '../../base/dictation-records'
+import type { RealtimeAsrSession } from '../backend/realtime-session'
+
+const WARM_TTL_MIN_MS = 20_000
+const WARM_TTL_MAX_MS = 120_000
+/** How long an open stream can be claimed when the back end doesn't say. */
+const WARM_READY_MAX_AGE_MS = 6_000
+const WARM_READY_REFRESH_LEAD_MS = 2_000
+/** With less left than this a session is as good as gone. */
+export const WARM_MIN_REMAINING_MS = 5_000
+
+const WARM_RETRY_BASE_MS = 1_000
+const WARM_RETRY_MAX_MS = 30_000
+const WARM_PRECONNECT_RETRY_BASE_MS = 750
+const WARM_PRECONNECT_RETRY_MAX_MS = 3_000
+
+export function claimDeadlineMs({ protocol }: Pick<RealtimeAsrSession, 'protocol'>): number {
+  const told = protocol?.warm_claim_deadline_ms ?? protocol?.warm_ready_max_age_ms ?? 0
+  return told > 0 ? told : WARM_READY_MAX_AGE_MS
+}
+
+export function warmLifeMs(session: Pick<RealtimeAsrSession, 'protocol' | 'expires_in'>): number {
+  const claimable = Math.min(Math.max(claimDeadlineMs(session), WARM_TTL_MIN_MS), WARM_TTL_MAX_MS)
+  const valid = session.expires_in * 1_000 - WARM_MIN_REMAINING_MS
+  return Math.max(Math.min(claimable, valid), WARM_MIN_REMAINING_MS)
+}
+
+/** When the next one has to be made, so that a claim finds it fresh. */
+export function warmRefreshAt(
+  session: Pick<
+    PrewarmedAsrSession,
+    'expiresAt' | 'serverReadyAt' | 'serverReadyEvent' | 'serverReadyMaxAgeMs'
+  >,
+): number {
+  const { expiresAt, serverReadyAt, serverReadyEvent, serverReadyMaxAgeMs } = session
+  const isReady = serverReadyEvent && serverReadyAt !== null
+  const readyUntil = isReady ? Math.min(expiresAt, serverReadyAt + serverReadyMaxAgeMs) : expiresAt
+  return Math.min(readyUntil - WARM_READY_REFRESH_LEAD_MS, expiresAt - WARM_MIN_REMAINING_MS)
+}
+
+/** The wait before the next try after so many in a row that failed, or that found the back end busy. */
+export function warmRetryDelay(attempts: number, isBusy: boolean): number {
+  const [base, max] = isBusy
+    ? [WARM_PRECONNECT_RETRY_BASE_MS, WARM_PRECONNECT_RETRY_MAX_MS]
+    : [WARM_RETRY_BASE_MS, WARM_RETRY_MAX_MS]
+  return Math.min(max, base * 2 ** (attempts - 1))
+}

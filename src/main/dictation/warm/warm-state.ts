@@ -1,0 +1,44 @@
+import type { SessionState, WarmSessionPhase, WarmSessionState } from '#shared/records/session'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mainState } from '../../base/state'
+
+const ACTIVE_SESSION_STATES: readonly SessionState[] = [
+  'starting',
+  'recording',
+  'transcribing',
+  'correcting',
+  'inserting',
+]
+
+/** The pages show it. What isn't named stays as it is. */
+export function setWarmState(
+  warmState: WarmSessionState,
+  { error = mainState.lastWarmError, phase = mainState.warmPhase }: WarmStateDetails = {},
+): void {
+  const next = {
+    warmState,
+    warmPhase: phase,
+    warmExpiresAt: mainState.prewarmedAsrSession?.expiresAt ?? null,
+    lastWarmError: error,
+  }
+  const hasChanged = (Object.keys(next) as (keyof typeof next)[]).some(key => mainState[key] !== next[key])
+  if (!hasChanged) return
+  Object.assign(mainState, next)
+  if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
+}
+
+interface WarmStateDetails {
+  error?: string | null
+  phase?: WarmSessionPhase | null
+}
+
+export function isDictationUnderWay(): boolean {
+  return ACTIVE_SESSION_STATES.some(state => state === mainState.activeSession?.state)
+}
+
+/** The back end's place for this user is needed for a dictation: no stream may be opened ahead. */
+export function foregroundHoldsAsrSlot(): boolean {
+  return (
+    mainState.pendingHudSession !== null || mainState.startSessionPromise !== null || isDictationUnderWay()
+  )
+}
