@@ -5,13 +5,9 @@ import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
-import {
-  withoutHandOff,
-  withoutPhoneMicrophone,
-  withoutUpdates,
-  withoutWarmSessions,
-} from '../dictation/absent-collaborators'
+import { withoutHandOff, withoutPhoneMicrophone, withoutUpdates } from '../dictation/absent-collaborators'
 import { createAsrSession } from '../dictation/backend/speech-session'
+import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { createRecordings } from '../recordings'
@@ -61,18 +57,22 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, tell
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
   const attachmentFiles = noteAttachmentFiles(userDataFolder)
   const telemetry = new Telemetry(settings, desktop.app)
+  const speech = {
+    runtime,
+    settings,
+    telemetry,
+    signIn: account.store,
+    createAsrSession: () => createAsrSession(account.client),
+  }
+  const warmSessions = createWarmSessions(speech, desktop.power)
   const dictation = createDictation(
     {
-      runtime,
-      settings,
-      telemetry,
-      createAsrSession: () => createAsrSession(account.client),
+      ...speech,
       backend: account.client,
-      signIn: account.store,
       history: stores.history,
       notes: stores.notes,
       recordings: recordings.recordingsModule,
-      warm: withoutWarmSessions,
+      warm: warmSessions.warm,
       hotkeys: hotkeys.actions,
       phoneMic: withoutPhoneMicrophone,
       versions: withoutUpdates,
@@ -90,6 +90,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, tell
     hotkeys.feature,
     account.feature,
     telemetryFeature(telemetry),
+    warmSessions.feature,
     dictation,
     recordings.feature,
     urlSchemes({
