@@ -27,6 +27,8 @@ export interface DesktopAccess {
   /** What lies under a point of the screen, in pixels. */
   targetAt(point: ScreenPoint): Promise<InsertTarget>
 
+  /** A dictation has begun: what its insertion needs can be made ready. */
+  expectText(): void
   insert(request: InsertRequest): Promise<InsertReply>
   submit(request: SubmitRequest): Promise<SubmitReply>
   readSelection(): Promise<SelectionReading>

@@ -18,6 +18,7 @@ export function noDesktop(reason: string): DesktopAccess {
     stopKeyboardObserver: async () => {},
     activeTarget: async () => null,
     targetAt: fail,
+    expectText: () => {},
     insert: fail,
     submit: fail,
     readSelection: fail,

@@ -30,7 +30,8 @@ export async function serveCommands(token: string, commands: CommandTable): Prom
         })
       }
       const { command, id } = findCommand(commands, request)
-      answer(response, 200, (await command(await readBody(request), id)) ?? {})
+      const reply = await command(await readBody(request), id)
+      answer(response, 200, reply === undefined ? {} : reply)
     } catch (error) {
       const failure = asFailure(error)
       const { code, category, message, details } = failure

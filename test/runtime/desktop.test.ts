@@ -82,9 +82,12 @@ describe('text', () => {
 
   test('leaves the clipboard as it was, with its pictures and formatted text', async () => {
     const copied = toClipboardContents({ text: 'mine', html: '<b>mine</b>', png: randomBytes(500_000) })
+    await clipboard.write(toClipboardContents({ text: 'copied before the dictation' }))
+    const { body: session } = await program.ask('POST /sessions/start', { audioDeviceId: 'default' })
     await clipboard.write(copied)
     await insert('one ')
     await insert('two')
+    await program.ask(`POST /sessions/${session.sessionId}/cancel`)
     await editor.waitForText('one two')
     const holds = async () => digests(await clipboard.readAll())
     await expect.poll(holds, SOON).toEqual(digests(copied))

@@ -34,6 +34,7 @@ test('says what the machine lacks, and never that it was done', async () => {
   program = await RuntimeProgram.start(environment)
   const { body: permissions } = await program.ask('GET /permissions')
   expect(permissions).toMatchObject({ microphone: 'unknown', accessibility: 'denied' })
+  expect((await program.ask('GET /targets/active')).body).toBeNull()
   const start = await program.ask('POST /sessions/start', { mode: 'both', audioDeviceId: 'default' })
   expect(start).toMatchObject({ status: 500, body: { message: expect.stringMatching(/^audio device /) } })
   const insert = await program.ask('POST /insert', { text: 'x', focusSnapshot: '', sessionId: '' })

@@ -101,8 +101,9 @@ export class Dictations {
     }
   }
 
-  /** A session that is gone already is as good as cancelled. */
+  /** A session that is gone already is as good as cancelled; one that has ended by itself keeps its recording. */
   async cancel(id: string): Promise<void> {
+    this.#forgetEnded()
     const running = this.#running.get(id)
     this.#running.delete(id)
     await running?.dictation.cancel()
@@ -142,6 +143,7 @@ export class Dictations {
       ),
       desktop.activeTarget().catch(() => null),
     ])
+    desktop.expectText()
     this.#running.set(id, { dictation, focusToken: target?.focusToken ?? 'unknown' })
     return {
       sessionId: id,

@@ -2,6 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { type ClipboardContents, type Selection, X11Clipboard } from '../../x11/clipboard'
 import { toClipboardContents } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
+import { onSelectionChanged } from './selection-changes'
 
 /** Browsers ask several times for one paste, with pauses when the machine is busy. */
 const QUIET_MS = 500
@@ -14,17 +15,35 @@ export class BorrowedClipboard {
   readonly #clipboard: X11Clipboard
   /** What is to come back; null when nothing is. */
   #before: ClipboardContents | null = null
+  #readAhead: Promise<ClipboardContents> | null = null
   #quietSince = 0
   #returning: Promise<void> | null = null
 
-  constructor(connection: X11Connection, selection: Selection) {
+  private constructor(connection: X11Connection, selection: Selection) {
     this.#clipboard = new X11Clipboard(connection, selection)
+  }
+
+  static async open(connection: X11Connection, selection: Selection): Promise<BorrowedClipboard> {
+    const clipboard = new BorrowedClipboard(connection, selection)
+    await onSelectionChanged(connection, selection, () => {
+      clipboard.#readAhead = null
+    })
+    return clipboard
+  }
+
+  /** Fetching a large picture from another program takes a while: better before a text waits for it. */
+  readAhead(): void {
+    if (this.#returning) return
+    this.#readAhead ??= this.#clipboard.readAll()
+    this.#readAhead.catch(() => {
+      this.#readAhead = null
+    })
   }
 
   /** Lays a text down until `giveBack`; `onTaken` tells the window of each program that fetches it. */
   async lend(text: string, onTaken: (window: number) => void): Promise<void> {
     await this.#returning
-    this.#before = await this.#clipboard.readAll()
+    this.#before = await (this.#readAhead ?? this.#clipboard.readAll())
     const contents = toClipboardContents({ text }).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
     await this.#clipboard.write(contents, (_format, window) => onTaken(window))
   }

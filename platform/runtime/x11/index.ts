@@ -52,7 +52,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   }
 
   const typist = await Typist.open(connection, watch)
-  const paste = new Paste(connection, windows, typist)
+  const paste = await Paste.open(connection, windows, typist)
   const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
 
   let inFront: ApplicationWindow | null = null
@@ -100,6 +100,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
       throw new RuntimeFailure('no_target', 'No application lies there', { status: 404 })
     },
 
+    expectText: () => paste.prepare(),
     insert: request => insertion.insert(request),
     submit: request => insertion.submit(request),
     async readSelection() {

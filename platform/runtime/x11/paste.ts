@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
+import type { ParsedHotkey } from '#shared/hotkeys/grammar'
 import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { log } from '../diagnostics'
@@ -12,27 +12,25 @@ interface PasteOptions {
   leavesText: boolean
 }
 
-interface PasteWay {
-  selection: Selection
-  keys: ParsedHotkey
-}
-
 /** Terminals keep Ctrl+V for the programs that run in them. */
 const TERMINAL =
   /term|konsole|kitty|alacritty|wezterm|ghostty|guake|yakuake|tilix|terminator|terminology|tabby|hyper/i
 
-/** The oldest of them know neither of the two. */
+/** The oldest of them paste what was selected last, and know only one key for it. */
 const OLD_TERMINAL = /^(u?xterm|u?rxvt|st-256color|eterm)$/i
 
 /** An application that hasn't asked for the text by then won't: what has the focus there takes no text. */
 const PATIENCE_MS = 1500
 
-function pasteWayOf({ names }: ApplicationWindow): PasteWay {
-  if (names.some(name => OLD_TERMINAL.test(name)))
-    return { selection: 'PRIMARY', keys: { kind: 'combo', modifiers: ['Shift'], key: 'Insert' } }
+const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
+
+function pasteKeysOf({ names }: ApplicationWindow): ParsedHotkey {
   const isTerminal = names.some(name => TERMINAL.test(name))
-  const modifiers: HotkeyModifier[] = isTerminal ? ['CommandOrControl', 'Shift'] : ['CommandOrControl']
-  return { selection: 'CLIPBOARD', keys: { kind: 'combo', modifiers, key: 'V' } }
+  return {
+    kind: 'combo',
+    modifiers: isTerminal ? ['CommandOrControl', 'Shift'] : ['CommandOrControl'],
+    key: 'V',
+  }
 }
 
 /** Brings text into applications by way of the clipboard. */
@@ -41,13 +39,21 @@ export class Paste {
   readonly #windows: Windows
   readonly #typist: Typist
 
-  constructor(connection: X11Connection, windows: Windows, typist: Typist) {
-    this.#clipboards = {
-      CLIPBOARD: new BorrowedClipboard(connection, 'CLIPBOARD'),
-      PRIMARY: new BorrowedClipboard(connection, 'PRIMARY'),
-    }
+  private constructor(clipboards: Record<Selection, BorrowedClipboard>, windows: Windows, typist: Typist) {
+    this.#clipboards = clipboards
     this.#windows = windows
     this.#typist = typist
+  }
+
+  static async open(connection: X11Connection, windows: Windows, typist: Typist): Promise<Paste> {
+    const CLIPBOARD = await BorrowedClipboard.open(connection, 'CLIPBOARD')
+    const PRIMARY = await BorrowedClipboard.open(connection, 'PRIMARY')
+    return new Paste({ CLIPBOARD, PRIMARY }, windows, typist)
+  }
+
+  /** A text will come soon. */
+  prepare(): void {
+    this.#clipboards.CLIPBOARD.readAhead()
   }
 
   /**
@@ -55,8 +61,9 @@ export class Paste {
    * stays on the clipboard, for the user and for an application that was only slow.
    */
   async into(window: ApplicationWindow, text: string, { leavesText }: PasteOptions): Promise<boolean> {
-    const { selection, keys } = pasteWayOf(window)
-    const clipboard = this.#clipboards[selection]
+    const isOldTerminal = window.names.some(name => OLD_TERMINAL.test(name))
+    const clipboard = this.#clipboards[isOldTerminal ? 'PRIMARY' : 'CLIPBOARD']
+    const keys = pasteKeysOf(window)
     let confirm = () => {}
     const taken = new Promise<true>(resolve => {
       confirm = () => resolve(true)
@@ -68,7 +75,8 @@ export class Paste {
       confirm()
     }
     await clipboard[leavesText ? 'give' : 'lend'](text, taker => void onTaken(taker).catch(() => {}))
-    this.#typist.press(keys)
+    // Keyboards for other scripts may have no V.
+    this.#typist.press(isOldTerminal || !this.#typist.has(keys) ? SHIFT_INSERT : keys)
     const isTaken = await Promise.race([taken, delay(PATIENCE_MS, false)])
     if (!isTaken) clipboard.keep()
     return isTaken

@@ -1,13 +1,8 @@
 import { X11Clipboard } from '../../x11/clipboard'
 import { decodeCopiedText } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
+import { onSelectionChanged } from './selection-changes'
 import type { ApplicationWindow, Windows } from './windows'
-
-interface FixesExtension {
-  SelectSelectionInput(window: number, selection: number, eventMask: number): void
-}
-
-const NEW_OWNER = 1
 
 /**
  * The text that is selected in an application. It comes from the PRIMARY selection: no copy key is pressed, which
@@ -28,13 +23,9 @@ export class SelectedText {
 
   static async open(connection: X11Connection, windows: Windows): Promise<SelectedText> {
     const selected = new SelectedText(connection, windows)
-    const fixes = await connection.extension<FixesExtension>('fixes')
-    const primary = await connection.atom('PRIMARY')
-    connection.onEvent(({ selection, selectionTimestamp, timestamp }) => {
-      if (selection === primary && selectionTimestamp !== undefined)
-        selected.#selectedAt = timestamp as number
+    await onSelectionChanged(connection, 'PRIMARY', time => {
+      selected.#selectedAt = time
     })
-    fixes.SelectSelectionInput(connection.root, primary, NEW_OWNER)
     return selected
   }
 

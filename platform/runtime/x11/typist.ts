@@ -29,6 +29,10 @@ export class Typist {
     return new Typist(await connection.extension<TestExtension>('xtest'), watch)
   }
 
+  has(hotkey: ParsedHotkey): boolean {
+    return this.#watch.keyboard.find(hotkey) !== null
+  }
+
   press({ key, ...hotkey }: ParsedHotkey): void {
     const modifiers = hotkey.kind === 'combo' ? hotkey.modifiers : []
     const codes = [...modifiers.map(modifier => MODIFIER_KEYS[modifier]), key].map(name => this.#codeOf(name))

@@ -1,0 +1,24 @@
+import type { Selection } from '../../x11/clipboard'
+import type { X11Connection } from '../../x11/connection'
+
+interface FixesExtension {
+  SelectSelectionInput(window: number, selection: number, eventMask: number): void
+}
+
+const NEW_OWNER = 1
+
+/** Tells each time something is copied or selected, with the display server's time. */
+export async function onSelectionChanged(
+  connection: X11Connection,
+  selection: Selection,
+  listener: (time: number) => void,
+): Promise<void> {
+  const fixes = await connection.extension<FixesExtension>('fixes')
+  const meant = await connection.atom(selection)
+  connection.onEvent(event => {
+    // The answer to a request for a selection has the same name, but no such time.
+    const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
+    if (isChange && event.selection === meant) listener(event.timestamp as number)
+  })
+  fixes.SelectSelectionInput(connection.root, meant, NEW_OWNER)
+}
