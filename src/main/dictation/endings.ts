@@ -8,6 +8,7 @@ import { broadcastSessionSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { sendEvent } from '../base/requests'
+import { sessionLifecycleSignal } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
 import type { DictationServices, PhonePhaseReport } from './collaborators'
@@ -39,7 +40,7 @@ export async function failDictation(
     mainState.activeSession = { ...mainState.activeSession, state: 'error' }
     clearPartialTexts()
     broadcastSessionSnapshot()
-    await delay(ERROR_STATE_MS)
+    await delay(ERROR_STATE_MS, undefined, { signal: sessionLifecycleSignal() }).catch(() => {})
     if (!finish.isCurrent()) return null
   }
   clearActiveSession()

@@ -52,7 +52,8 @@ export class FakeDictation {
   readonly collaborators: DictationCollaborators
   readonly #folder = mkdtempSync(path.join(tmpdir(), 'nuvra-dictation-'))
   #sessions = 0
-  #feature: ReturnType<typeof createDictation> | null = null
+  /** Present once it is installed. */
+  feature!: ReturnType<typeof createDictation>
 
   constructor() {
     const settings = { read: async () => this.settings, update: async () => this.settings }
@@ -85,7 +86,7 @@ export class FakeDictation {
 
   /** Installs it as the application does. */
   start(replacements: Partial<DictationCollaborators> = {}): void {
-    this.#feature = createDictation({ ...this.collaborators, ...replacements }, this.#folder)
+    this.feature = createDictation({ ...this.collaborators, ...replacements }, this.#folder)
     initHost({
       broadcastSessionSnapshot() {},
       broadcastSnapshot: async () => mainState.lastBroadcastedSnapshot!,
@@ -95,13 +96,13 @@ export class FakeDictation {
       registerEscapeCancel() {},
       unregisterEscapeCancel() {},
       async unregisterActionHotkeys() {},
-      ...this.#feature.host,
+      ...this.feature.host,
     } as Host)
-    this.#feature.start?.()
+    this.feature.start?.()
   }
 
   async remove(): Promise<void> {
-    await this.#feature?.stop?.()
+    await this.feature?.stop?.()
     rmSync(this.#folder, { recursive: true, force: true })
   }
 

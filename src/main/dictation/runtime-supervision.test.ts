@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { startSession } from '../base/host'
+import { mainState } from '../base/state'
+import { FakeDictation } from './testing/fake-dictation'
+
+let dictation: FakeDictation
+let isRecorded: boolean
+beforeEach(async () => {
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+  dictation = new FakeDictation()
+  dictation.settings.recordingSoundEnabled = false
+  isRecorded = true
+  dictation.collaborators.recordings.hasRecording = () => isRecorded
+  dictation.start()
+  await startSession()
+  dictation.becomeReady()
+  await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+  mainState.activePartialText = 'so we'
+})
+afterEach(async () => {
+  await dictation.remove()
+  vi.restoreAllMocks()
+})
+
+const history = () => vi.mocked(dictation.collaborators.history.append).mock.calls.map(([entry]) => entry)
+const close = (code: number, reason = '') =>
+  dictation.runtime.emit('ws-close', { sessionId: 'session-1', code, reason } as never)
+
+describe('a speech stream that ends while the user speaks', () => {
+  test('frees the microphone, and its polish can be asked for', async () => {
+    close(1000)
+    expect(mainState.activeSession?.state).toBe('idle-recovered')
+    expect(mainState.retryablePolish).toMatchObject({ backendSessionId: 'backend-1', fallbackText: 'so we' })
+    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+    await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
+    expect(dictation.asked('/sessions/session-1/release-capture')).toBe(1)
+    expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+  })
+
+  test('by a failure leaves words and sound in the history', async () => {
+    dictation.runtime.emit('session-streaming-ended', {
+      sessionId: 'session-1',
+      engine: 'online-asr',
+      reason: 'server_error',
+      finalText: 'so we meet',
+    })
+    close(1011, 'server_error')
+    expect(mainState).toMatchObject({ activeSession: null, retryablePolish: null })
+    expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
+    await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we meet' }]))
+    // The program would throw the recording away.
+    expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+    expect(mainState.activeSystemAudioMute).toBeNull()
+  })
+
+  test('because the user stopped it is none of its business', () => {
+    mainState.stopping = true
+    close(1011)
+    expect(mainState.activeSession?.state).toBe('recording')
+  })
+})
+
+test.each([
+  [true, 'transient'],
+  [false, 'terminal'],
+])('a crash of the runtime program (starts again: %s) keeps what was said', async (willRestart, severity) => {
+  isRecorded = false
+  await dictation.feature.runtimeLost?.({ willRestart })
+  expect(mainState).toMatchObject({ activeSession: null, stopping: false, hudNotice: { severity } })
+  await vi.waitFor(() => expect(history()).toMatchObject([{ rawText: 'so we', hasAudio: false }]))
+  await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+
+  isRecorded = true
+  dictation.runtime.emit('ready', dictation.runtime.getStatus())
+  await vi.waitFor(() => expect(history().at(-1)).toMatchObject({ rawText: 'so we', hasAudio: true }))
+})
