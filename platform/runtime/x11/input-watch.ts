@@ -61,11 +61,10 @@ export class InputWatch {
     return this.#keyboard
   }
 
-  /** Waits until no key is down; false when the user holds one for longer than that. */
+  /** Waits until the user's hands are off the keyboard; false when they hold a key for longer than that. */
   async keysAreUp(patience: number): Promise<boolean> {
-    const { client } = this.#connection
     const deadline = performance.now() + patience
-    while ((await this.#connection.ask<Buffer>(reply => client.QueryKeymap(reply))).some(Boolean)) {
+    while (await this.#isAnyKeyDown()) {
       if (performance.now() > deadline) return false
       await delay(5)
     }
@@ -102,6 +101,15 @@ export class InputWatch {
     if (this.#isOwn(code, false)) return
     this.#held.delete(code)
     this.#listener.keyReleased(code, time)
+  }
+
+  /** Some machines have a key that is always down: what nobody has pressed counts only as a modifier. */
+  async #isAnyKeyDown(): Promise<boolean> {
+    const { client } = this.#connection
+    const keys = await this.#connection.ask<Buffer>(reply => client.QueryKeymap(reply))
+    const isDown = (code: number) => ((keys[code >> 3] ?? 0) & (1 << (code & 7))) !== 0
+    const down = Array.from({ length: keys.length * 8 }, (_, code) => code).filter(isDown)
+    return down.some(code => this.#held.has(code)) || this.#keyboard.modifiersOf(down) !== 0
   }
 
   #isOwn(code: number, isDown: boolean): boolean {
