@@ -25,9 +25,8 @@ export default function MainApp() {
 }
 
 function MainWindow({ api }: { api: PageApi }) {
-  const { language } = useI18n()
   const [draft, settings] = useSettingsDraft(api)
-  const { snapshot, error } = useWindowSnapshot(
+  const { snapshot, language, error } = useWindowSnapshot(
     { read: api.getSnapshot, follow: api.onSnapshot },
     '无法加载初始快照。',
     draft.takeIn,
@@ -35,10 +34,10 @@ function MainWindow({ api }: { api: PageApi }) {
   useEffect(() => playTonesOnRequest(api), [api])
   useEffect(() => saveDraftsOnRequest(api), [api])
 
-  if (error) return <BootErrorPanel error={error} language={snapshot?.uiLocale.resolved ?? language} />
+  if (error) return <BootErrorPanel error={error} language={language} />
   if (!snapshot || !settings) return null
   return (
-    <AppProviders language={snapshot.uiLocale.resolved}>
+    <AppProviders language={language}>
       <Screens api={api} snapshot={snapshot} settings={settings} draft={draft} />
     </AppProviders>
   )

@@ -79,7 +79,6 @@ function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
   const choice = (kind: 'notes' | 'phrases', label: string) => (
     <Button
       variant="ghost"
-      role="menuitem"
       onClick={() => {
         close()
         onCreate(kind)
@@ -94,7 +93,6 @@ function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
         <PlainButton
           className="sidebar__plus"
           aria-label={t('新建')}
-          aria-haspopup="menu"
           aria-expanded={open}
           onClick={toggle}
           onPointerEnter={prefetch}
@@ -104,7 +102,7 @@ function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
         </PlainButton>
       </Tooltip>
       {open && (
-        <div role="menu" className="sidebar__menu">
+        <div className="sidebar__menu">
           {choice('notes', t('新建笔记'))}
           {hasView('phrases') && choice('phrases', t('新建常用语'))}
         </div>

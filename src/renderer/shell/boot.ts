@@ -23,7 +23,7 @@ export function prepareDocument({ hash, search }: Pick<Location, 'hash' | 'searc
   root.dataset.platform = platform
   if (isOne(['dealer-workspace', 'dealer-overlay'])) {
     root.classList.add('dealer-shell-root')
-    body.classList.add('dealer-workspace-body')
+    body.classList.add('dealer-shell-root', 'dealer-workspace-body')
   }
   root.classList.toggle('dealer-overlay-root', isOne(['dealer-overlay']))
   if (isOne(OTHER_WINDOWS)) return

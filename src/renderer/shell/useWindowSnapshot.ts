@@ -1,4 +1,7 @@
 import { startTransition, useCallback, useEffect, useState } from 'react'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { systemLanguage } from './i18n'
 
 interface SnapshotSource<Snapshot> {
   read(): Promise<Snapshot>
@@ -8,6 +11,7 @@ interface SnapshotSource<Snapshot> {
 interface WindowSnapshot<Snapshot> {
   /** The newest one; null until the first has come. */
   snapshot: Snapshot | null
+  language: ResolvedUiLanguage
   /** For a snapshot that came as the answer to a request. */
   show: (snapshot: Snapshot) => void
   /** For `BootErrorPanel`. It stays for as long as the page lives. */
@@ -15,7 +19,7 @@ interface WindowSnapshot<Snapshot> {
 }
 
 /** `source` and `isWanted` are those of the first rendering: both live as long as the page. */
-export function useWindowSnapshot<Snapshot>(
+export function useWindowSnapshot<Snapshot extends Pick<AppSnapshot, 'uiLocale'>>(
   source: SnapshotSource<Snapshot>,
   failureText: string,
   isWanted: (snapshot: Snapshot) => boolean = () => true,
@@ -37,5 +41,6 @@ export function useWindowSnapshot<Snapshot>(
     })
     return source.follow(show)
   }, [])
-  return { snapshot, show, error }
+  const language = snapshot?.uiLocale.resolved ?? systemLanguage()
+  return { snapshot, language, show, error }
 }

@@ -2,7 +2,7 @@ import type { PageApi } from '../../bridge/desktop-api'
 import { Hud } from '../../hud/Hud'
 import { BridgeGate } from '../BridgeGate'
 import { BootErrorPanel } from '../ErrorPanel'
-import { I18nProvider, useI18n } from '../i18n'
+import { I18nProvider } from '../i18n'
 import { useThemePreference } from '../theme'
 import { useWindowSnapshot } from '../useWindowSnapshot'
 
@@ -11,16 +11,14 @@ export default function HudWindowRoot() {
 }
 
 function HudWindow({ api }: { api: PageApi }) {
-  const { language } = useI18n()
-  const { snapshot, error } = useWindowSnapshot(
+  const { snapshot, language, error } = useWindowSnapshot(
     { read: api.getSnapshot, follow: api.onSnapshot },
     '无法加载 HUD 快照。',
   )
   useThemePreference(snapshot?.settings.theme, api)
-  const shownLanguage = snapshot?.uiLocale.resolved ?? language
-  if (error) return <BootErrorPanel error={error} language={shownLanguage} />
+  if (error) return <BootErrorPanel error={error} language={language} />
   return (
-    <I18nProvider language={shownLanguage}>
+    <I18nProvider language={language}>
       <Hud snapshot={snapshot} />
     </I18nProvider>
   )
