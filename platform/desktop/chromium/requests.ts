@@ -90,6 +90,12 @@ function pageContentType(file: string): string {
   return type.startsWith('text/') ? `${type}; charset=utf-8` : type
 }
 
+/**
+ * A page gets each answer as one message. Players ask for all that follows and would wait for the last minute of a
+ * recording before they begin with the first; a shorter answer makes them ask again.
+ */
+const LARGEST_PART = 256 * 1024
+
 /** Null when the whole is asked for; a player seeks with one range at a time. */
 function requestedRange(
   header: string | null,
@@ -98,6 +104,7 @@ function requestedRange(
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!from && !to) return null
   const start = from ? Number(from) : Math.max(0, size - Number(to))
-  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  const last = from && to ? Number(to) : start + LARGEST_PART - 1
+  const end = Math.min(last, size - 1)
   return start > end || start >= size ? 'unsatisfiable' : { start, end }
 }
