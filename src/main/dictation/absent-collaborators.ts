@@ -1,25 +1,5 @@
 // What a dictation is told of features that this application doesn't have.
-import type { HandOff, PhoneMicrophone, VersionGate, WarmSessions } from './collaborators'
-
-/** Every dictation gets a speech session of its own, when it starts. */
-export const withoutWarmSessions: WarmSessions = {
-  dictationStarted() {},
-  warmScopeFor: () => null,
-  resolveWarmAudioDevice: async ({ preferredDeviceId }) => preferredDeviceId || 'default',
-  async awaitWarmPreconnect() {},
-  claimPrewarmedSession: () => null,
-  channelSession: () => null,
-  renewChannelSession() {},
-  armWarmRebuildDeadline() {},
-  clearWarmRebuildDeadline() {},
-  async triggerWarmRefresh() {},
-  dictationEnded() {},
-  channelReady() {},
-  channelUnavailable() {},
-  channelRejected() {},
-  rewarmAfterSocketClose() {},
-  runtimeCrashed() {},
-}
+import type { HandOff, PhoneMicrophone, VersionGate } from './collaborators'
 
 export const withoutPhoneMicrophone: PhoneMicrophone = {
   resolveDictationSource: () => ({ kind: 'local' }),

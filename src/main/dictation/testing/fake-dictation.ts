@@ -14,15 +14,11 @@ import { sampleSession } from '../../base/testing/sample-snapshot'
 import { RuntimeClient } from '../../runtime/client'
 import { FakeProgram } from '../../runtime/testing/fake-program'
 import { Telemetry, type TelemetryRecord } from '../../telemetry/telemetry'
-import {
-  withoutHandOff,
-  withoutPhoneMicrophone,
-  withoutUpdates,
-  withoutWarmSessions,
-} from '../absent-collaborators'
+import { withoutHandOff, withoutPhoneMicrophone, withoutUpdates } from '../absent-collaborators'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
 import type { DictationCollaborators } from '../collaborators'
 import { createDictation } from '../index'
+import { withoutWarmSessions } from './without-warm-sessions'
 
 export const SPEECH_SESSION: RealtimeAsrSession = {
   session_token: `x.${Buffer.from('{"session_id":"backend-1"}').toString('base64url')}.x`,
@@ -32,6 +28,9 @@ export const SPEECH_SESSION: RealtimeAsrSession = {
   limits: { max_session_seconds: 300 },
   protocol: { ready_event: true },
 }
+
+/** What a test leaves unfinished must not take the next test's dictation for its own. */
+let firstToken = 0
 
 export class FakeDictation {
   readonly desktop = installFakeDesktop()
@@ -56,6 +55,8 @@ export class FakeDictation {
   feature!: ReturnType<typeof createDictation>
 
   constructor() {
+    firstToken += 1_000
+    mainState.sessionLifecycleToken = firstToken
     const settings = { read: async () => this.settings, update: async () => this.settings }
     const telemetry = new Telemetry(settings, this.desktop.app)
     telemetry.send = record => void this.told.push(record)

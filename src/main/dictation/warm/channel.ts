@@ -79,10 +79,10 @@ export class SpeechChannel {
   }
 
   /** Closed until the next session is made. */
-  pause(credentialRefreshes = 0): void {
+  pause(): void {
     this.#stopTimers()
     if (!this.#openChannel()) return
-    this.#mode = { kind: 'paused-channel', credentialRefreshes }
+    this.#mode = { kind: 'paused-channel', credentialRefreshes: 0 }
     this.close()
   }
 
