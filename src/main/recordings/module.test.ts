@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'
+import { type Host, initHost } from '../base/host'
 import { createMainProcessState, mainState } from '../base/state'
 import { sampleSession } from '../base/testing/sample-snapshot'
 import { createStores } from '../database'
@@ -8,10 +9,13 @@ import { temporaryRecordings } from './testing/temporary-recordings'
 
 let home: ReturnType<typeof temporaryRecordings>
 let recordings: RecordingsModule
+const broadcastSnapshot = vi.fn()
 
 beforeEach(() => {
   home = temporaryRecordings()
   recordings = home.recordings
+  broadcastSnapshot.mockClear()
+  initHost({ broadcastSnapshot } as unknown as Host)
 })
 afterEach(() => {
   Object.assign(mainState, createMainProcessState())
@@ -93,6 +97,7 @@ describe('the storage limit', () => {
       'recordings/newest.wav',
     ])
     expect(home.hasAudio()).toMatchObject({ oldest: false, older: false, newest: true })
+    expect(broadcastSnapshot).toHaveBeenCalledOnce()
   })
 
   test.each([0, -1, null, 200])('of %s MB deletes nothing', async megabytes => {

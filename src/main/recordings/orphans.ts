@@ -25,7 +25,8 @@ export async function findOrphans(
   { notes, history, areComplete }: RecordingOwners,
 ): Promise<RecordingIndexEntry[]> {
   if (!areComplete()) return []
-  const owners = [...(await notes.list()), ...(await history.list())]
+  // In this order: entries become notes, so that none is missed by both.
+  const owners = [...(await history.list()), ...(await notes.list())]
   const owned = new Set(owners.map(({ sessionId }) => recordingName(sessionId)))
   return recordings.filter(
     ({ sessionId }) => !owned.has(sessionId) && sessionId !== activeRecordingSessionId(),

@@ -14,14 +14,12 @@ export interface RecordingIndexEntry extends FileStatus {
 /** The recordings on disk, without those in the trash, kept in mind so that a dictation costs no full scan. */
 export class RecordingIndex {
   readonly #folders: RecordingFolders
-  readonly #now: () => number
   #entries = new Map<string, RecordingIndexEntry>()
   #scannedAt = Number.NEGATIVE_INFINITY
   readonly #changedSessions = new Set<string>()
 
-  constructor(folders: RecordingFolders, now = Date.now) {
+  constructor(folders: RecordingFolders) {
     this.#folders = folders
-    this.#now = now
   }
 
   /** Reads both folders anew. */
@@ -29,13 +27,13 @@ export class RecordingIndex {
     const paths = await Promise.all(Object.values(this.#folders).map(listRecordings))
     const files = await readFileStatuses(paths.flat())
     this.#entries = new Map(files.map(file => [file.path, this.#entryOf(file)]))
-    this.#scannedAt = this.#now()
+    this.#scannedAt = performance.now()
     return [...this.#entries.values()]
   })
 
   /** Reads only what has changed, unless the last scan is too old or was declared outdated. */
   async refresh(): Promise<RecordingIndexEntry[]> {
-    if (this.#now() - this.#scannedAt >= RECORDING_INDEX_MAX_AGE_MS) await this.scan()
+    if (performance.now() - this.#scannedAt >= RECORDING_INDEX_MAX_AGE_MS) await this.scan()
     const changed = [...this.#changedSessions].flatMap(sessionId => this.#pathsOf(sessionId))
     this.#changedSessions.clear()
     for (const file of changed) this.#entries.delete(file)

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Dialogs } from '#desktop/contract'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot } from '../base/host'
@@ -74,5 +75,6 @@ async function deleteHistoryRecordings(recordings: RecordingsModule, history: Hi
     if (hasAudio === false) continue
     recordings.deleteRecordingFile(sessionId)
     await history.updateAudioFlag(sessionId, false)
+    await setImmediate()
   }
 }

@@ -1,15 +1,16 @@
 import { existsSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { broadcastSnapshot } from '../base/host'
 import { singleFlight } from '../base/single-flight'
 import type { HistoryStore, NotesStore } from '../database/stores'
 import { activeRecordingSessionId } from './active-recording'
 import { deleteFile } from './files'
-import { type RecordingIndex, totalSize } from './recording-index'
+import { type RecordingIndex, type RecordingIndexEntry, totalSize } from './recording-index'
 
 const BYTES_PER_MB = 1024 * 1024
-/** Room for some more dictations, so that not each of them deletes something. */
-const SHARE_LEFT = 0.9
+/** Leaves room for some more dictations, so that not each of them deletes something. */
+const SHARE_KEPT = 0.9
 
 export interface StorageLimitOptions {
   index: RecordingIndex
@@ -26,30 +27,42 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     const demoRevision = currentDemoRevision()
     const hasModeChanged = () => currentDemoRevision() !== demoRevision
     const limitMB = await readLimitMB().catch(() => null)
-    if (limitMB === null) {
-      console.warn('[nuv] storage limit not enforced: it is unknown')
-      return
-    }
+    if (limitMB === null) return console.warn('[nuv] storage limit not enforced: it is unknown')
     if (limitMB <= 0 || hasModeChanged()) return
 
-    const entries = await index.refresh()
+    const recordings = await index.refresh()
+    const total = totalSize(recordings)
     const limit = limitMB * BYTES_PER_MB
-    let total = totalSize(entries)
     if (total <= limit) return
-    for (const entry of entries.sort((first, second) => first.mtime - second.mtime)) {
-      if (total <= limit * SHARE_LEFT || hasModeChanged()) return
-      if (entry.sessionId === activeRecordingSessionId()) continue
-      const isDeleted = deleteFile(entry.path)
-      if (!isDeleted && existsSync(entry.path)) continue
-      index.forget(entry.sessionId)
-      total -= entry.size
-      const owners = entry.bucket === 'note' ? notes : history
-      if (isDeleted) await clearAudioFlag(owners, entry.sessionId)
-      await setImmediate()
-    }
+    const isChanged = await deleteOldest(recordings, total - limit * SHARE_KEPT, hasModeChanged)
+    if (isChanged) await broadcastSnapshot()
   })
 
-  /** After a dictation: of that session. Without an id everything is read anew. */
+  /** True when an owner lost its recording. */
+  async function deleteOldest(
+    recordings: RecordingIndexEntry[],
+    bytesToFree: number,
+    isCalledOff: () => boolean,
+  ): Promise<boolean> {
+    let freed = 0
+    let isChanged = false
+    for (const { path, size, sessionId, bucket } of recordings.sort((a, b) => a.mtime - b.mtime)) {
+      if (freed >= bytesToFree || isCalledOff()) break
+      if (sessionId === activeRecordingSessionId()) continue
+      const isDeleted = deleteFile(path)
+      if (!isDeleted && existsSync(path)) continue
+      index.forget(sessionId)
+      freed += size
+      if (!isDeleted) continue
+      isChanged = true
+      await clearAudioFlag(bucket === 'note' ? notes : history, sessionId)
+      // A dictation that begins now doesn't wait for the rest.
+      await setImmediate()
+    }
+    return isChanged
+  }
+
+  /** After a dictation: for that session. Without an id all files are read again. */
   return async function enforceStorageLimit(sessionId?: string): Promise<void> {
     if (sessionId === undefined) index.markOutdated()
     else index.forget(sessionId)
@@ -57,7 +70,7 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
   }
 }
 
-/** The recording is gone either way: an owner that can't be told costs no other recording. */
+/** The recording is gone either way: an owner that can't be told holds up nothing. */
 async function clearAudioFlag(
   owners: Pick<HistoryStore, 'updateAudioFlag'>,
   sessionId: string,
@@ -65,6 +78,6 @@ async function clearAudioFlag(
   try {
     await owners.updateAudioFlag(sessionId, false)
   } catch (error) {
-    console.warn(`[nuv] deleted recording still offered by ${sessionId}`, error)
+    console.warn(`[nuv] a deleted recording is still offered: ${sessionId}`, error)
   }
 }
