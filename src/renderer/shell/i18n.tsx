@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react'
 import {
   DATE_LOCALES,
   type ResolvedUiLanguage,
@@ -20,6 +20,10 @@ export const systemLanguage = () => uiLanguageOfLocale(navigator.language)
 const LanguageContext = createContext<ResolvedUiLanguage | null>(null)
 
 export function I18nProvider({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
+  // Screen readers speak by it, and fonts draw Chinese characters by it.
+  useEffect(() => {
+    document.documentElement.lang = DATE_LOCALES[language]
+  }, [language])
   return <LanguageContext value={language}>{children}</LanguageContext>
 }
 

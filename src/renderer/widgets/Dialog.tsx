@@ -17,7 +17,13 @@ export function Dialog({ title, onClose, actions, children }: DialogProps) {
     <DialogParts.Root open onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
         <DialogParts.Overlay className="dialog__scrim" />
-        <DialogParts.Content className="dialog" aria-describedby={undefined}>
+        <DialogParts.Content
+          className="dialog"
+          aria-describedby={undefined}
+          onInteractOutside={event => {
+            if ((event.target as Element).closest('.toasts')) event.preventDefault()
+          }}
+        >
           <DialogParts.Title className="dialog__title">{title}</DialogParts.Title>
           {children}
           {actions && <div className="dialog__actions">{actions}</div>}
