@@ -5,6 +5,7 @@ import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
 import { hideHud } from '../hud/hud-window'
 import { showNoticeInHud } from '../hud/notices'
+import { endAbandonedCapture } from './abandoned-capture'
 import type { DictationServices } from './collaborators'
 import type { StartAttempt } from './start-attempt'
 import { mapRecordingStartError } from './start-errors'
@@ -18,43 +19,43 @@ export async function cleanUpFailedStart(
   error: Error,
 ): Promise<void> {
   attempt.abort(error)
-  const mute = await attempt.pendingMute
-  if (mute && mute !== mainState.activeSystemAudioMute)
-    await releaseMute(mute, 'pending mute after start failure')
-  if (!attempt.isLatest) return releaseMute(attempt.adoptedMute, 'stale active mute after superseded startup')
+  await releaseActiveSystemAudioMute(await attempt.pendingMute).catch(reason =>
+    console.warn('[nuv] dispose mute after start failure', reason),
+  )
+  if (!attempt.isLatest) return
 
-  endSession(services, attempt)
-  if (mainState.hudNotice) broadcastSessionSnapshot()
-  else if (isSessionSuperseded(error)) {
-    hideHud()
-    broadcastSessionSnapshot()
-  } else showNoticeInHud({ kind: 'error', ...mapRecordingStartError(error) })
+  const { startup } = attempt
+  markStartupFailed(services.telemetry, startup, startup.runtimeStartCalledAt ? 'runtime' : 'unknown')
+  forgetStartup(startup.sessionId)
+  clearPendingHudSession()
+  unregisterEscapeCancel()
   stopPowerSaveBlocker()
-  await releaseMute(mainState.activeSystemAudioMute, 'active mute after start failure')
+  mainState.queuedPendingStopTrigger = null
+  if (isSessionSuperseded(error)) {
+    if (!mainState.hudNotice) hideHud()
+  } else {
+    const notice = mapRecordingStartError(error)
+    endActiveSession(services, startup.sessionId, notice)
+    if (!mainState.hudNotice) showNoticeInHud({ kind: 'error', ...notice })
+  }
+  broadcastSessionSnapshot()
+
   await attempt.actionHotkeys
   if (attempt.isLatest) await unregisterActionHotkeys().catch(() => {})
-  if (!attempt.isLatest) return releaseMute(attempt.adoptedMute, 'stale active mute after superseded startup')
-  if (!attempt.hasClaimedWarmSession) return
+  if (!attempt.isLatest || !attempt.hasClaimedWarmSession) return
   services.warm.clearWarmRebuildDeadline()
   void services.warm.triggerWarmRefresh()
 }
 
-function endSession({ runtime, telemetry }: DictationServices, { startup }: StartAttempt): void {
-  markStartupFailed(telemetry, startup, startup.runtimeStartCalledAt ? 'runtime' : 'unknown')
-  clearPendingHudSession()
-  unregisterEscapeCancel()
-  mainState.queuedPendingStopTrigger = null
-  const { sessionId } = startup
-  if (!sessionId) return
-  forgetStartup(sessionId)
-  if (mainState.activeSession?.sessionId !== sessionId) return
-  runtime
-    .cancelSession(sessionId)
-    .catch(error => console.warn('[nuv] cancel runtime session after start failure failed', error))
+function endActiveSession(
+  services: DictationServices,
+  sessionId: string,
+  notice: ReturnType<typeof mapRecordingStartError>,
+): void {
+  const { activeSession } = mainState
+  if (activeSession?.sessionId !== sessionId) return
+  endAbandonedCapture(services, activeSession, notice).catch(error =>
+    console.warn('[nuv] cancel runtime session after start failure failed', error),
+  )
   Object.assign(mainState, { activeSession: null, activePartialText: null, activePartialRawText: null })
-}
-
-async function releaseMute(mute: StartAttempt['adoptedMute'], name: string): Promise<void> {
-  if (!mute) return
-  await releaseActiveSystemAudioMute(mute).catch(error => console.warn(`[nuv] dispose ${name}`, error))
 }

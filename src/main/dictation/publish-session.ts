@@ -1,7 +1,6 @@
 import type { DictationSession, SessionPurpose } from '#shared/records/session'
 import { broadcastSessionSnapshot, registerEscapeCancel } from '../base/host'
 import { mt } from '../base/language'
-import { startPowerSaveBlocker } from '../base/power-save'
 import { isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
@@ -44,7 +43,6 @@ export function publishSession(
     activePartialRawText: null,
     retryablePolish: null,
   })
-  startPowerSaveBlocker()
   registerEscapeCancel()
   broadcastSessionSnapshot()
   startup.recordingStateBroadcastAt = Date.now()
@@ -94,7 +92,6 @@ export async function adoptPendingMute(attempt: StartAttempt, sessionId: string)
     !isCaptureReleasedEarly(sessionId)
   if (isListening && isSessionTokenCurrent(attempt.token) && !activeSystemAudioMute) {
     mainState.activeSystemAudioMute = mute
-    attempt.adoptedMute = mute
     return
   }
   await releaseActiveSystemAudioMute(mute).catch(error =>

@@ -3,6 +3,7 @@ import type { UserSettings } from '#shared/settings/schema'
 import { classifyError } from '../base/errors'
 import { broadcastSessionSnapshot, buildAuthState } from '../base/host'
 import { mt } from '../base/language'
+import { startPowerSaveBlocker } from '../base/power-save'
 import { isSessionTokenCurrent, logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import type { SelectionReply } from '../runtime/commands'
@@ -75,7 +76,14 @@ export async function runSessionStart(
   attempt.assertCurrent()
 
   const claimScope = { ...scope, audioDeviceId: localDeviceId }
-  return attachSpeechChannel(services, attempt, { session: opened.session, settings, scope: claimScope })
+  const started = await attachSpeechChannel(services, attempt, {
+    session: opened.session,
+    settings,
+    scope: claimScope,
+  })
+  // It starts a program, which would have held up the sound.
+  if (mainState.activeSession?.sessionId === sessionId) startPowerSaveBlocker()
+  return started
 }
 
 async function readPreconditions({

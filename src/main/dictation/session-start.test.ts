@@ -154,6 +154,20 @@ describe('a start that fails', () => {
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
   })
 
+  test('keeps what was said while the back end did not answer', async () => {
+    const begin = dictation.program.answers['/sessions/start'] as () => DictationSession
+    const startedAt = new Date(Date.now() - 4_000).toISOString()
+    dictation.program.answers['/sessions/start'] = () => ({ ...begin(), startedAt })
+    dictation.start({ createAsrSession: () => Promise.reject(new TypeError('fetch failed')) })
+    const notice = await failureNotice()
+    await vi.waitFor(() => expect(dictation.collaborators.history.append).toHaveBeenCalled())
+    expect(dictation.collaborators.history.append).toHaveBeenCalledWith(
+      expect.objectContaining({ sessionId: 'session-1', state: 'error', error: notice?.message }),
+    )
+    await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
+    expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+  })
+
   test('says that the connection broke while it was made', async () => {
     dictation.program.answers[ATTACH] = () => {
       dictation.runtime.emit('ws-close', { sessionId: 'session-1', code: 4409, reason: '' })

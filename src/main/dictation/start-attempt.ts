@@ -19,8 +19,6 @@ export class StartAttempt {
 
   /** Null when the computer keeps its sound. */
   pendingMute: Promise<MuteLease | null> = Promise.resolve(null)
-  /** The mute that the running dictation has from this start. */
-  adoptedMute: MuteLease | null = null
   actionHotkeys: Promise<void> = Promise.resolve()
   hasClaimedWarmSession = false
 

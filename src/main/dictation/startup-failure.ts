@@ -10,6 +10,7 @@ import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
 import { showNoticeInHud } from '../hud/notices'
 import type { WireEvents } from '../runtime/wire-events'
+import { endAbandonedCapture } from './abandoned-capture'
 import type { DictationServices } from './collaborators'
 import { forgetStartup, markStartupFailed, type StartupFailureStage } from './startup-record'
 import { releaseActiveSystemAudioMute } from './system-audio-mute'
@@ -20,15 +21,16 @@ let startupGiveUpTimer: NodeJS.Timeout | undefined
 
 /** False when this session isn't starting any more. */
 export function failSessionStartup(
-  { runtime, telemetry }: DictationServices,
+  services: DictationServices,
   sessionId: string,
   stage: StartupFailureStage,
   notice: ClassifiedError,
 ): boolean {
-  if (mainState.stopping || !isStarting(sessionId)) return false
+  const { activeSession, stopping, startupTelemetry } = mainState
+  if (stopping || activeSession?.sessionId !== sessionId || activeSession.state !== 'starting') return false
   // The start may still be on its way: it sees that it is over.
   advanceSessionLifecycle()
-  markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), stage)
+  markStartupFailed(services.telemetry, startupTelemetry.get(sessionId), stage)
   forgetStartup(sessionId)
 
   clearPendingHudSession()
@@ -41,9 +43,9 @@ export function failSessionStartup(
   unregisterEscapeCancel()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()
-  runtime
-    .cancelSession(sessionId)
-    .catch(error => console.warn('[nuv] cancel failed after startup failure', error))
+  endAbandonedCapture(services, activeSession, notice).catch(error =>
+    console.warn('[nuv] cancel failed after startup failure', error),
+  )
   releaseActiveSystemAudioMute().catch(error =>
     console.warn('[nuv] dispose system audio mute failed after startup failure', error),
   )
@@ -69,7 +71,8 @@ export function startupWsCloseStage({
 export function armStartupGiveUpTimer(services: DictationServices, sessionId: string): void {
   clearTimeout(startupGiveUpTimer)
   startupGiveUpTimer = setTimeout(() => {
-    if (!isStarting(sessionId)) return
+    const { activeSession } = mainState
+    if (activeSession?.sessionId !== sessionId || activeSession.state !== 'starting') return
     mainLog(`[nuv] session ${sessionId} still starting after ${STARTUP_GIVE_UP_MS}ms; giving up`, 'warn')
     failSessionStartup(services, sessionId, 'ws_connect', {
       message: mt('无法连接语音识别服务，请检查网络'),
@@ -77,9 +80,4 @@ export function armStartupGiveUpTimer(services: DictationServices, sessionId: st
       severity: 'transient',
     })
   }, STARTUP_GIVE_UP_MS).unref()
-}
-
-function isStarting(sessionId: string): boolean {
-  const { activeSession } = mainState
-  return activeSession?.sessionId === sessionId && activeSession.state === 'starting'
 }

@@ -120,7 +120,11 @@ export class FakeDictation {
 
   #beginSession(): DictationSession {
     this.#sessions += 1
-    return sampleSession({ sessionId: `session-${this.#sessions}`, state: 'starting' })
+    return sampleSession({
+      sessionId: `session-${this.#sessions}`,
+      startedAt: new Date().toISOString(),
+      state: 'starting',
+    })
   }
 }
 

@@ -1,0 +1,25 @@
+import type { ClassifiedError } from '#shared/errors/classify'
+import type { DictationSession } from '#shared/records/session'
+import type { DictationServices } from './collaborators'
+import { recordFailure } from './history-record'
+import { releaseCaptureEarly } from './release-capture'
+
+/** Who hears this soon that it doesn't work has hardly begun to speak. */
+const WORTH_KEEPING_MS = 2_000
+
+/** The back end never listened, but the user has spoken: what was recorded until now stays in the history. */
+export async function endAbandonedCapture(
+  services: DictationServices,
+  session: DictationSession,
+  notice: ClassifiedError,
+): Promise<void> {
+  const { runtime } = services
+  const { sessionId, startedAt, selectionSource } = session
+  const isWorthKeeping = Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
+  const isKept = isWorthKeeping && selectionSource !== 'note-editor'
+  if (!isKept || !(await releaseCaptureEarly(runtime, sessionId).stopped))
+    return runtime.cancelSession(sessionId)
+  await recordFailure(services, { session, spokenText: '' }, notice)
+  // A cancel would delete the recording.
+  await runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
+}
