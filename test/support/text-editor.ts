@@ -28,8 +28,11 @@ export class TextEditor {
   }
 
   async focus(): Promise<void> {
-    await this.#desktop.run('xdotool', 'windowactivate', String(this.windowId))
-    await waitUntil('the editor has the focus', () => this.hasFocus())
+    await waitUntil('the editor has the focus', async () => {
+      // Again and again: a window that opens at this moment takes the focus back.
+      await this.#desktop.run('xdotool', 'windowactivate', '--sync', String(this.windowId))
+      return this.hasFocus()
+    })
   }
 
   async hasFocus(): Promise<boolean> {

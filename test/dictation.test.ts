@@ -1,0 +1,134 @@
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { DictatingUser } from './support/dictating-user'
+import { waitUntil } from './support/wait-until'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+beforeEach(async () => {
+  await user.editor.focus()
+  await user.desktop.press('ctrl+a', 'Delete')
+})
+afterEach(() => user.backend.reset())
+afterAll(() => user.leave())
+
+const isMuted = async () => (await user.desktop.run('pactl', 'get-sink-mute', 'speaker')).endsWith('yes')
+
+/** The newest entry of the history, and how many seconds of sound it plays. */
+async function newestEntry() {
+  const { history } = await user.snapshot()
+  const seconds = await user.page.evaluate(
+    id =>
+      new Promise<number>((resolve, reject) => {
+        const player = new Audio(`nuv-recording://${id}.ogg`)
+        player.onloadedmetadata = () => resolve(player.duration)
+        player.onerror = () => reject(new Error(player.error?.message))
+      }),
+    history[0]!.sessionId,
+  )
+  return { ...history[0]!, seconds }
+}
+
+test('press a key, speak, press it again: the text stands in the editor, and the history plays it', async () => {
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await user.editor.waitForText('We meet at three.')
+  expect((await user.snapshot()).hudNotice).toBeNull()
+  expect(await newestEntry()).toMatchObject({ state: 'done', rawText: 'we meet at three.', corrected: true })
+  expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
+})
+
+test.each([
+  ['Up', '[en] We meet at three.'],
+  ['Down', 'We meet at three.'],
+])('the key %s asks for another text', async (key, text) => {
+  await user.beginToSpeak('we meet at three')
+  await user.finish(key)
+  await user.editor.waitForText(text)
+})
+
+test('what is selected is rewritten as the user says', async () => {
+  await user.editor.type('hello ann')
+  await user.desktop.press('ctrl+a')
+  await user.beginToSpeak('more politely')
+  await waitUntil('the selection is known', async () => {
+    return (await user.snapshot()).activeSession?.purpose === 'edit-selection'
+  })
+  await user.finish()
+  await user.editor.waitForText('More politely:\nhello ann')
+})
+
+test('a stop during the start leaves nothing behind', async () => {
+  await user.desktop.press('ctrl+shift+space')
+  await user.desktop.press('ctrl+shift+space')
+  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  expect(await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).not.toMatch(/s16le 1ch 16000Hz/)
+  await user.beginToSpeak('again')
+  await user.finish()
+  await user.editor.waitForText('Again.')
+})
+
+test('Escape gives the dictation up, and the next one begins at once', async () => {
+  const before = (await user.snapshot()).history.length
+  await user.beginToSpeak('never mind')
+  await waitUntil('the computer is silent', isMuted)
+  await user.finish('Escape')
+  await waitUntil('it has its sound back', async () => !(await isMuted()))
+  await user.beginToSpeak('but this')
+  await user.finish()
+  await user.editor.waitForText('But this.')
+  expect((await user.snapshot()).history).toHaveLength(before + 1)
+})
+
+test('a connection that is lost after the stop costs no word', async () => {
+  await user.backend.set({ tearAfterStop: true })
+  await user.beginToSpeak('over a bad line')
+  await user.finish()
+  await user.editor.waitForText('Over a bad line.')
+})
+
+test('a connection that is lost while the user speaks leaves their words and their sound', async () => {
+  await user.beginToSpeak('so far')
+  await fetch(`${user.backend.url}/__test/cut-speech`, { method: 'POST' })
+  expect(await user.notice('error')).toMatchObject({ category: 'connection' })
+  await waitUntil('the history has it', async () => (await user.snapshot()).history[0]?.rawText === 'so far')
+  expect(await newestEntry()).toMatchObject({ state: 'error', hasAudio: true })
+  expect(await isMuted()).toBe(false)
+})
+
+test('without a polish the transcript is inserted, and another try brings the text by the clipboard', async () => {
+  await user.backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
+  await user.beginToSpeak('um we meet')
+  await user.finish()
+  await user.editor.waitForText('um we meet.')
+  expect((await user.snapshot()).retryablePolish).not.toBeNull()
+
+  await user.backend.reset()
+  expect(await user.page.evaluate(() => nuv.retryRealtimePolish())).toMatchObject({
+    ok: true,
+    text: 'We meet.',
+  })
+  await user.desktop.press('ctrl+a', 'ctrl+v')
+  await user.editor.waitForText('We meet.')
+})
+
+test('a crash of the runtime program costs neither words nor the next dictation', async () => {
+  await user.beginToSpeak('until now')
+  const pidFile = path.join(user.application.userData, 'nuv-runtime.pid')
+  const { pid } = JSON.parse(await readFile(pidFile, 'utf8'))
+  process.kill(pid, 'SIGKILL')
+  await user.notice('error')
+  await waitUntil('its sound is there', async () => {
+    const [entry] = (await user.snapshot()).history
+    return entry?.rawText === 'until now' && entry.hasAudio
+  })
+  expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
+  await waitUntil('the computer has its sound back', async () => !(await isMuted()))
+  await user.editor.focus()
+  await user.beginToSpeak('and on')
+  await user.finish()
+  await user.editor.waitForText('And on.')
+})

@@ -1,0 +1,80 @@
+import type { Page } from 'puppeteer-core'
+import { PASSWORD, startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
+import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
+import { RunningApplication } from './application'
+import type { TextEditor } from './text-editor'
+import { VirtualDesktop } from './virtual-desktop'
+import { waitUntil } from './wait-until'
+
+const DICTATION_KEY = 'ctrl+shift+space'
+
+/**
+ * Someone who is signed in and has a text editor open beside the application.
+ *
+ *     await user.beginToSpeak('we meet at three')
+ *     await user.finish()
+ *     await user.editor.waitForText('We meet at three.')
+ */
+export class DictatingUser {
+  readonly backend: Awaited<ReturnType<typeof startTestBackend>>
+  readonly desktop: VirtualDesktop
+  application: RunningApplication
+  page: Page
+  readonly editor: TextEditor
+
+  private constructor({ backend, desktop, application, page, editor }: Surroundings) {
+    this.backend = backend
+    this.desktop = desktop
+    this.application = application
+    this.page = page
+    this.editor = editor
+  }
+
+  static async start(): Promise<DictatingUser> {
+    const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
+    const credentials = { email: 'ada@example.com', password: PASSWORD }
+    await TestUser.register(backend, credentials.email, 'phone')
+    const environment = { NUV_BACKEND_PORT: String(backend.port) }
+    const application = await RunningApplication.start(desktop, { environment })
+    const page = await application.page()
+    await page.evaluate(request => nuv.authLogin(request), credentials)
+    const editor = await desktop.openEditor()
+    const user = new DictatingUser({ backend, desktop, application, page, editor })
+    await waitUntil('it can record', async () => (await user.snapshot()).runtime.healthy)
+    return user
+  }
+
+  async leave(): Promise<void> {
+    await this.application.quit()
+    await this.desktop.stop()
+    await this.backend.close()
+  }
+
+  snapshot() {
+    return this.page.evaluate(() => nuv.getSnapshot())
+  }
+
+  /** The HUD's notice of this kind, as soon as there is one. */
+  notice(kind: string) {
+    return waitUntil(`there is a notice: ${kind}`, async () => {
+      const { hudNotice } = await this.snapshot()
+      return hudNotice?.kind === kind && hudNotice
+    })
+  }
+
+  /** Settles when the back end has heard all of it. */
+  async beginToSpeak(text: string): Promise<void> {
+    await this.desktop.press(DICTATION_KEY)
+    await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
+    await this.desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
+    await waitUntil('the words are shown', async () => (await this.snapshot()).partialText?.includes(text))
+  }
+
+  /** The last key says what becomes of the text. */
+  async finish(lastKey = DICTATION_KEY): Promise<void> {
+    await this.desktop.press(lastKey)
+    await waitUntil('it is over', async () => !(await this.snapshot()).activeSession)
+  }
+}
+
+type Surroundings = Pick<DictatingUser, 'backend' | 'desktop' | 'application' | 'page' | 'editor'>
