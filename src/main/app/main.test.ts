@@ -50,7 +50,9 @@ test('a start shows the main window, gives the computer its id, and ends with th
   const deviceId = await readFile(userData('device-id.txt'), 'utf8')
   const snapshot = (await desktop.messages.ask('nuv:get-snapshot', window.page)) as AppSnapshot
   expect(snapshot.settings.installId).toBe(deviceId)
-  await expect(desktop.messages.ask('nuv:start-session', window.page)).rejects.toThrow('No handler')
+  await expect(desktop.messages.ask('nuv:start-session', window.page)).rejects.toThrow(
+    'Sign in to start dictating.',
+  )
 
   await quit()
   expect(desktop.theme.listenerCount('changed')).toBe(0)
