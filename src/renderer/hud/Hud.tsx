@@ -1,16 +1,106 @@
 import { hudStatus } from '#shared/hud-status'
+import type { DictationSession } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
+import { getDesktopApi } from '../bridge/desktop-api'
 import { useI18n } from '../shell/i18n'
+import { HudActionBar } from './HudActionBar'
+import { HudLevelMeter } from './HudLevelMeter'
+import { HudPill } from './HudPill'
+import { HudMicrophoneMark, HudRetryButton, HudSpacer, HudStopButton, HudStopMark } from './HudSides'
+import { HudTray } from './HudTray'
+import { sessionCountdown } from './session-countdown'
+import { recordingSession, remoteMicrophone } from './session-sources'
+import { useHudVisibility } from './useHudVisibility'
+import { useRenderAt } from './useRenderAt'
 import './Hud.css'
 
 /** What the running dictation does, in a pill above the application that will get the text. */
 export function Hud({ snapshot }: { snapshot: AppSnapshot | null }) {
-  const { t } = useI18n()
-  if (!snapshot) return null
-  const { visualState, mainText, statusText } = hudStatus(snapshot, t)
+  const { phase, shown, cycle } = useHudVisibility(snapshot)
   return (
-    <div className="hud" role={visualState === 'error' ? 'alert' : 'status'} data-state={visualState}>
-      {mainText || statusText}
+    <div className="hud-window">
+      {snapshot && shown && (
+        <div className="hud" data-phase={phase}>
+          <HudContent shown={shown} recording={recordingSession(snapshot)} cycle={cycle} />
+        </div>
+      )}
     </div>
+  )
+}
+
+interface HudContentProps {
+  /** A leaving HUD keeps the last snapshot that had something to say. */
+  shown: AppSnapshot
+  /** From the newest snapshot: a session that is over has no level and no time left. */
+  recording: DictationSession | null
+  cycle: number
+}
+
+function HudContent({ shown, recording, cycle }: HudContentProps) {
+  const { t } = useI18n()
+  const api = getDesktopApi()
+  const { activeSession: session, hudNotice: notice, retryablePolish, settings } = shown
+  const { state, visualState, statusText, mainText, canRetry, isWide } = hudStatus(shown, t)
+  const isRecording = visualState === 'recording'
+  const microphone = isRecording ? remoteMicrophone(shown) : null
+
+  const countdown = sessionCountdown(recording, Date.now())
+  useRenderAt(countdown.changesAt)
+  useRenderAt(canRetry ? retryablePolish!.expiresAt : null)
+
+  function left() {
+    if (isRecording && session?.action !== 'composer') return <HudStopButton api={api} />
+    if (session) return <HudStopMark />
+    return canRetry && <HudSpacer />
+  }
+
+  function right() {
+    if (microphone) return <HudMicrophoneMark kind={microphone} />
+    if (canRetry) return <HudRetryButton api={api} />
+    return session && <HudSpacer />
+  }
+
+  function centre() {
+    if (!isRecording) {
+      return (
+        <span className="hud-text" title={mainText} role={visualState === 'error' ? 'alert' : 'status'}>
+          {mainText}
+        </span>
+      )
+    }
+    if (countdown.phase !== 'ending')
+      return <HudLevelMeter api={api} sessionId={recording?.sessionId ?? null} />
+    return (
+      <span className="hud-text hud-text--warning" role="timer">
+        {t('录音即将结束')}
+      </span>
+    )
+  }
+
+  function tray() {
+    if (notice) return <p role="status">{notice.message}</p>
+    if (countdown.phase === 'countdown') {
+      return <p role="timer">{t('还剩 {{seconds}} 秒', { seconds: countdown.seconds })}</p>
+    }
+    if (session?.purpose === 'edit-selection' || session?.action === 'write') return <p>{statusText}</p>
+    return <HudActionBar settings={settings} />
+  }
+
+  return (
+    <>
+      <HudPill
+        visualState={visualState}
+        theme={settings.hudTheme}
+        isBusy={!notice && (state === 'transcribing' || state === 'correcting' || state === 'inserting')}
+        isWide={isWide}
+        isPhone={microphone !== null}
+        cycle={cycle}
+        left={left()}
+        right={right()}
+      >
+        {centre()}
+      </HudPill>
+      <HudTray isActive={isRecording}>{isRecording ? tray() : null}</HudTray>
+    </>
   )
 }

@@ -1,0 +1,69 @@
+import { useEffect, useRef } from 'react'
+import { drawFrost } from './frost-drawing'
+import { buildFrostPattern, FROST_HEIGHT, FROST_LEAST_WIDTH, type FrostPattern } from './frost-pattern'
+import './HudFrostOverlay.css'
+
+const SEED = 20_261
+const GROWTH_SECONDS = 2.2
+
+let builtPattern: FrostPattern | undefined
+const frostPattern = () => (builtPattern ??= buildFrostPattern(SEED))
+
+interface HudFrostOverlayProps {
+  /** Another value lets the frost grow again from nothing. */
+  cycleKey?: unknown
+  active?: boolean
+  backingScale?: number
+}
+
+export function HudFrostOverlay({ cycleKey, active = true, backingScale = 1 }: HudFrostOverlayProps) {
+  const canvasRef = useRef<HTMLCanvasElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when to begin again
+  useEffect(() => {
+    const canvas = canvasRef.current
+    return canvas && active ? growFrost(canvas, backingScale) : undefined
+  }, [cycleKey, active, backingScale])
+  return <canvas ref={canvasRef} className="hud-frost" aria-hidden />
+}
+
+/** Grows once and then costs nothing. Who can't see it grow, or doesn't want to, gets it whole. */
+function growFrost(canvas: HTMLCanvasElement, backingScale: number): (() => void) | undefined {
+  const context = canvas.getContext('2d')
+  if (!context) return
+  const scale = Math.min(4, Math.max(2, (devicePixelRatio || 2) * backingScale))
+  const isStill = document.hidden || matchMedia('(prefers-reduced-motion: reduce)').matches
+  const start = performance.now()
+  let seconds = isStill ? GROWTH_SECONDS : 0
+  let frame = 0
+
+  function draw() {
+    const width = Math.max(FROST_LEAST_WIDTH, canvas.clientWidth)
+    const height = Math.max(FROST_HEIGHT, canvas.clientHeight)
+    const [pixelWidth, pixelHeight] = [Math.round(width * scale), Math.round(height * scale)]
+    if (canvas.width !== pixelWidth) canvas.width = pixelWidth
+    if (canvas.height !== pixelHeight) canvas.height = pixelHeight
+    drawFrost(context!, frostPattern(), { width, height, scale }, seconds)
+  }
+
+  function grow(now: number) {
+    seconds = Math.min(GROWTH_SECONDS, Math.max(0, (now - start) / 1000))
+    draw()
+    if (seconds < GROWTH_SECONDS) frame = requestAnimationFrame(grow)
+  }
+  function finish() {
+    cancelAnimationFrame(frame)
+    seconds = GROWTH_SECONDS
+    draw()
+  }
+
+  // The pill changes its width with its text. The first call comes at once.
+  const sizes = new ResizeObserver(draw)
+  sizes.observe(canvas)
+  document.addEventListener('visibilitychange', finish)
+  if (!isStill) frame = requestAnimationFrame(grow)
+  return () => {
+    cancelAnimationFrame(frame)
+    sizes.disconnect()
+    document.removeEventListener('visibilitychange', finish)
+  }
+}

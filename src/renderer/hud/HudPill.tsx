@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import type { HudVisualState } from '#shared/hud-status'
+import type { UserSettings } from '#shared/settings/schema'
+import { HudFrostOverlay } from './HudFrostOverlay'
+import { HudSnowfall } from './HudSnowfall'
+import './HudPill.css'
+import './winter-frost.css'
+
+interface HudPillProps {
+  visualState: HudVisualState
+  theme?: UserSettings['hudTheme']
+  /** Nothing to do but wait. */
+  isBusy?: boolean
+  isWide?: boolean
+  isPhone?: boolean
+  /** Another number lets the frost grow again. */
+  cycle?: number
+  left?: ReactNode
+  right?: ReactNode
+  children: ReactNode
+}
+
+/** The pill of the HUD, wherever it is shown: above the desktop and in previews. */
+export function HudPill(props: HudPillProps) {
+  const { visualState, theme = 'classic', isBusy, isWide, isPhone, cycle, left, right, children } = props
+  const isFrosty = theme === 'winter-frost'
+  return (
+    <div
+      className="hud-pill"
+      data-state={visualState}
+      data-hud-theme={theme}
+      data-busy={isBusy || undefined}
+      data-wide={isWide || undefined}
+      data-phone={isPhone || undefined}
+    >
+      <div className="hud-pill__glow" aria-hidden>
+        <i />
+        <i />
+        <i />
+        <i />
+      </div>
+      {isFrosty && <HudFrostOverlay cycleKey={cycle} />}
+      {isFrosty && visualState !== 'error' && <HudSnowfall />}
+      {left}
+      <div className="hud-pill__centre">{children}</div>
+      {right}
+    </div>
+  )
+}

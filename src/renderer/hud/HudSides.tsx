@@ -1,0 +1,57 @@
+// What stands to the left and to the right of the pill's centre. All are equally wide, so that the centre stays
+// where it is when they change.
+import { RotateCw, Smartphone, Watch, X } from 'lucide-react'
+import type { PageApi } from '../bridge/desktop-api'
+import { useI18n } from '../shell/i18n'
+import './HudSides.css'
+
+type SideApi = Pick<PageApi, 'stopSession' | 'retryRealtimePolish'> | null
+
+export function HudSpacer() {
+  return <span className="hud-side" aria-hidden />
+}
+
+export function HudStopButton({ api }: { api: SideApi }) {
+  const { t } = useI18n()
+  const stop = () =>
+    api?.stopSession().catch(error => console.warn('[nuv-renderer] stop session from HUD failed:', error))
+  return (
+    <button type="button" className="hud-side" aria-label={t('退出录音')} onClick={stop}>
+      <StopIcon />
+    </button>
+  )
+}
+
+/** In the place of the button when there is nothing more to stop. */
+export function HudStopMark() {
+  return (
+    <span className="hud-side" aria-hidden>
+      <StopIcon />
+    </span>
+  )
+}
+
+const StopIcon = () => <X size={14} strokeWidth={2.2} aria-hidden />
+
+export function HudRetryButton({ api }: { api: SideApi }) {
+  const { t } = useI18n()
+  async function retry() {
+    const result = await api?.retryRealtimePolish()
+    if (result?.ok === false) console.info('[nuv-renderer] retry realtime polish →', result.reason)
+  }
+  return (
+    <button type="button" className="hud-side" aria-label={t('重试整理')} onClick={() => void retry()}>
+      <RotateCw size={15} strokeWidth={2.2} aria-hidden />
+    </button>
+  )
+}
+
+export function HudMicrophoneMark({ kind }: { kind: 'phone' | 'watch' }) {
+  const { t } = useI18n()
+  const [name, Icon] = kind === 'watch' ? [t('手表麦克风'), Watch] : [t('手机麦克风'), Smartphone]
+  return (
+    <span className="hud-side" role="img" aria-label={name} title={name}>
+      <Icon size={15} strokeWidth={2} aria-hidden />
+    </span>
+  )
+}

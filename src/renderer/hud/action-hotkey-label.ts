@@ -1,0 +1,7 @@
+import { acceleratorLabel } from '#shared/hotkeys/labels'
+import { IS_MAC } from '../widgets/platform'
+
+/** How the key of an action is written on this computer. */
+export function actionHotkeyLabel(hotkey: string): string {
+  return acceleratorLabel(hotkey, IS_MAC ? 'mac' : 'windows')
+}

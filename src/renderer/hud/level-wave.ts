@@ -1,0 +1,69 @@
+// How loudness moves the dots of the level meter.
+
+/** Anything quieter is the room, not the speaker. */
+export const SILENCE = 0.09
+const FRAME_MS = 16.67
+const LONGEST_STEP_MS = 50
+const REACH = 11.4
+const REACH_WITH_LESS_MOTION = 6.4
+
+export const WAVE_COLUMNS = [
+  { frequency: 8.8, phase: 0.2, amplitude: 0.78 },
+  { frequency: 11.4, phase: 2.3, amplitude: 0.94 },
+  { frequency: 7.9, phase: 4.1, amplitude: 1 },
+  { frequency: 12.2, phase: 1.1, amplitude: 0.94 },
+  { frequency: 9.8, phase: 3.4, amplitude: 0.78 },
+]
+
+export interface LevelWave {
+  /** Follows the measured level, quickly up and slowly down. */
+  level: number
+  time: number
+  /** How far each column's dot stands from the middle, and the fainter one that trails it. */
+  columns: { lead: number; echo: number }[]
+}
+
+export const RESTING_WAVE: LevelWave = {
+  level: 0,
+  time: 0.7,
+  columns: WAVE_COLUMNS.map(() => ({ lead: 0, echo: 0 })),
+}
+
+/** Makes quiet speech move the dots clearly, without loud speech throwing them about. */
+export function shapedLevel(level: number): number {
+  if (level <= SILENCE) return 0
+  const strength = (level - SILENCE) / (1 - SILENCE)
+  const onset = Math.min(1, strength / 0.14)
+  return Math.min(1, onset ** 2 * (3 - 2 * onset) * strength ** 0.65)
+}
+
+/** The wave a moment later. */
+export function nextWave(
+  wave: LevelWave,
+  target: number,
+  elapsedMs: number,
+  wantsLessMotion: boolean,
+): LevelWave {
+  const step = Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
+  const frames = step / FRAME_MS
+  const level = wave.level + (target - wave.level) * (1 - (target > wave.level ? 0.64 : 0.82) ** frames)
+  const time = wave.time + (step / 1000) * (wantsLessMotion ? 0.45 : 1)
+  const reach = shapedLevel(level) * (wantsLessMotion ? REACH_WITH_LESS_MOTION : REACH)
+
+  const columns = WAVE_COLUMNS.map(({ frequency, phase, amplitude }, index) => {
+    const swing = Math.sin(time * frequency + phase)
+    const lead = Math.sign(swing) * Math.abs(swing) ** 0.78 * amplitude * reach
+    const { echo } = wave.columns[index]!
+    return { lead, echo: echo + (lead - echo) * (1 - 0.78 ** frames) }
+  })
+  return { level, time, columns }
+}
+
+export function hasComeToRest({ level, columns }: LevelWave, target: number): boolean {
+  return (
+    shapedLevel(level) <= 0.003 &&
+    target <= SILENCE &&
+    level <= SILENCE + 0.003 &&
+    columns.every(({ echo }) => Math.abs(echo) < 0.05)
+  )
+}

@@ -1,0 +1,22 @@
+import { effectiveSessionState } from '#shared/hud-status'
+import type { DictationSession } from '#shared/records/session'
+import type { AppSnapshot } from '#shared/records/snapshot'
+
+const PHONE_PREFIX = 'phone:'
+
+/** The session whose microphone is open now. */
+export function recordingSession({ activeSession }: AppSnapshot): DictationSession | null {
+  if (activeSession?.captureBinding !== 'bound') return null
+  const state = effectiveSessionState(activeSession)
+  return state === 'recording' || state === 'starting' ? activeSession : null
+}
+
+/** What else than the computer's own microphone listens. */
+export function remoteMicrophone({ activeSession, phoneMic }: AppSnapshot): 'phone' | 'watch' | null {
+  if (!activeSession) return null
+  const { audioSource, audioDeviceId } = activeSession
+  const deviceId = audioDeviceId.startsWith(PHONE_PREFIX) ? audioDeviceId.slice(PHONE_PREFIX.length) : ''
+  if (audioSource !== 'phone' && !deviceId) return null
+  const isWatch = phoneMic.devices.some(device => device.deviceId === deviceId && device.kind === 'watch')
+  return isWatch ? 'watch' : 'phone'
+}

@@ -1,0 +1,22 @@
+import { useEffect, useState } from 'react'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { HIDDEN, type HudAppearance, nextAppearance } from './hud-appearance'
+
+/** The main process takes the window away 20 ms later. */
+export const HUD_EXIT_MS = 680
+
+export function useHudVisibility(snapshot: AppSnapshot | null): HudAppearance<AppSnapshot> {
+  const [current, setCurrent] = useState<HudAppearance<AppSnapshot>>(HIDDEN)
+  const appearance = nextAppearance(current, snapshot)
+  // While it draws: the new content is there in the same frame.
+  if (appearance !== current) setCurrent(appearance)
+
+  const isExiting = appearance.phase === 'exiting'
+  useEffect(() => {
+    if (!isExiting) return
+    const hide = () => setCurrent(({ cycle }) => ({ ...HIDDEN, cycle }))
+    const timer = setTimeout(hide, HUD_EXIT_MS)
+    return () => clearTimeout(timer)
+  }, [isExiting])
+  return appearance
+}
