@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { vi } from 'vitest'
+import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { authStateSchema } from '#shared/records/account'
 import type { DictationSession } from '#shared/records/session'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
@@ -107,7 +108,13 @@ export class FakeDictation {
     rmSync(this.#folder, { recursive: true, force: true })
   }
 
-  /** What the program was asked, by path, in order. */
+  /** What a page would get for its request. */
+  async ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>): Promise<RequestAnswer<Key>> {
+    const handler = this.feature.requests?.[key] as unknown as (...args: unknown[]) => never
+    return handler(null, ...args)
+  }
+
+  /** How often the program was asked. */
   asked(path: string): number {
     return this.program.asked.filter(command => command.path === path).length
   }

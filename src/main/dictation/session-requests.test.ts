@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mainState } from '../base/state'
+import { sampleSession } from '../base/testing/sample-snapshot'
+import { FakeDictation } from './testing/fake-dictation'
+
+let dictation: FakeDictation
+beforeEach(() => {
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+  dictation = new FakeDictation()
+  dictation.start()
+})
+afterEach(async () => {
+  await dictation.remove()
+  vi.restoreAllMocks()
+})
+
+test('a field of our own pages stops only the dictation that is for it', async () => {
+  mainState.activeSession = sampleSession()
+  expect(await dictation.ask('toggleAppInputSession')).toBeNull()
+  expect(mainState.activeSession).toMatchObject({ state: 'recording' })
+  mainState.activeSession = null
+  expect(await dictation.ask('toggleAppInputSession')).toMatchObject({ action: 'composer' })
+})
+
+test('a selection of the note editor is edited by voice, one at a time', async () => {
+  const edit = { selectedText: 'teh', noteId: 'n', from: 1, to: 4 }
+  expect(await dictation.ask('startNoteVoiceEdit', { ...edit, selectedText: ' ' })).toEqual({
+    ok: false,
+    reason: 'empty-selection',
+  })
+  expect(await dictation.ask('startNoteVoiceEdit', edit)).toEqual({ ok: true, sessionId: 'session-1' })
+  expect(mainState.activeSession).toMatchObject({
+    purpose: 'edit-selection',
+    selectionSource: 'note-editor',
+    noteEditTarget: { noteId: 'n', from: 1, to: 4 },
+  })
+  expect(await dictation.ask('startNoteVoiceEdit', edit)).toEqual({ ok: false, reason: 'busy' })
+
+  await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'another' })
+  expect(mainState.activeSession).not.toBeNull()
+  await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'session-1' })
+  expect(mainState.activeSession).toBeNull()
+})
+
+test('a test of the microphone keeps nothing, and makes way for another and for a dictation', async () => {
+  const folder = path.join(tmpdir(), 'nuv-mic-test')
+  dictation.program.answers['/sessions/session-2/levels'] = { levels: [0.5] }
+  await dictation.ask('micTestStart', 'headset')
+  expect(await dictation.ask('micTestStart', '')).toEqual({ sessionId: 'session-2' })
+  expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
+  expect(existsSync(folder)).toBe(true)
+  expect(await dictation.ask('micTestLevels', 'session-2')).toEqual([0.5])
+  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([])
+
+  await dictation.ask('micTestStop', 'session-1')
+  expect(dictation.asked('/sessions/session-2/cancel')).toBe(0)
+  expect(await dictation.ask('startSession')).toMatchObject({ sessionId: 'session-3' })
+  expect(dictation.asked('/sessions/session-2/cancel')).toBe(1)
+  expect(existsSync(folder)).toBe(false)
+})
