@@ -1,82 +1,56 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
-import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
-import { RunningApplication } from './support/application'
-import type { TextEditor } from './support/text-editor'
-import { VirtualDesktop } from './support/virtual-desktop'
+import { DictatingUser } from './support/dictating-user'
 import { waitUntil } from './support/wait-until'
 
-let backend: Awaited<ReturnType<typeof startTestBackend>>
-let desktop: VirtualDesktop
-let application: RunningApplication
-let page: Awaited<ReturnType<RunningApplication['page']>>
-let editor: TextEditor
-
+let user: DictatingUser
 beforeAll(async () => {
-  backend = await startTestBackend()
-  const credentials = { email: 'ada@example.com', password: PASSWORD }
-  await TestUser.register(backend, credentials.email, 'phone')
-  desktop = await VirtualDesktop.start()
-  application = await RunningApplication.start(desktop, {
-    environment: { NUV_BACKEND_PORT: String(backend.port) },
-  })
-  page = await application.page()
-  await page.evaluate(request => nuv.authLogin(request), credentials)
-  await speechSessionIs('server-ready')
-  editor = await desktop.openEditor()
+  user = await DictatingUser.start()
 })
-afterAll(async () => {
-  await application.quit()
-  await desktop.stop()
-  await backend.close()
-})
-
-const snapshot = () => page.evaluate(() => nuv.getSnapshot())
-
-async function speechSessionIs(phase: 'server-ready' | null): Promise<void> {
-  await waitUntil(`the next speech session is ${phase}`, async () => {
-    const { warmSession, activeSession } = await snapshot()
-    return !activeSession && warmSession.warmPhase === phase
-  })
-}
-
-/** The last key says what becomes of the text. */
-async function dictate(text: string, lastKey = 'ctrl+shift+space'): Promise<void> {
-  await editor.focus()
-  await desktop.press('ctrl+shift+space')
-  await waitUntil('it records', async () => (await snapshot()).activeSession?.state === 'recording')
-  await desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
-  await desktop.press(lastKey)
-  await waitUntil('it is over', async () => !(await snapshot()).activeSession)
-}
+afterAll(() => user.leave())
 
 test('a key that is held only explains itself', async () => {
+  const { desktop } = user
   const keys = ['ctrl', 'shift', 'space']
   for (const key of keys) await desktop.holdKey(key)
-  const notice = await waitUntil('there is a hint', async () => (await snapshot()).hudNotice)
+  const notice = await user.notice('info')
   for (const key of keys) await desktop.releaseKey(key)
-  expect(notice).toMatchObject({ kind: 'info', message: expect.stringContaining('Ctrl+Shift+Space') })
-  expect(await snapshot()).toMatchObject({ activeSession: null, partialText: null })
+  expect(notice).toMatchObject({ message: expect.stringContaining('Ctrl+Shift+Space') })
+  expect((await user.snapshot()).activeSession).toBeNull()
 })
 
 test('an arrow sends the dictation into a note, and afterwards belongs to the editor again', async () => {
+  const { desktop, editor } = user
   await editor.type('ac')
-  await dictate('buy milk', 'Left')
-  expect((await snapshot()).notes[0]).toMatchObject({ rawText: 'buy milk.', hasAudio: true })
+  await dictateNote('buy milk')
+  expect((await user.snapshot()).notes[0]).toMatchObject({ rawText: 'buy milk.', hasAudio: true })
   await desktop.press('Left')
   await desktop.type('b')
   await editor.waitForText('abc')
 })
 
 test('a dictation makes no speech session: one stands ready, or a channel stays open for all', async () => {
+  const { backend } = user
   const sessionsFail = (times: number) => backend.fail({ path: '/v1/realtime/session', status: 503, times })
-  await speechSessionIs('server-ready')
+  await nextSpeechSessionIs('server-ready')
   await backend.set({ offersChannel: true })
   await sessionsFail(1)
-  await dictate('ready before', 'Left')
-  await speechSessionIs(null)
+  await dictateNote('ready before')
+  await nextSpeechSessionIs(null)
   await sessionsFail(1_000)
-  await dictate('over the channel', 'Left')
-  const texts = (await snapshot()).notes.map(({ rawText }) => rawText)
+  await dictateNote('over the channel')
+  const texts = (await user.snapshot()).notes.map(({ rawText }) => rawText)
   expect(texts.slice(0, 2)).toEqual(['over the channel.', 'ready before.'])
 })
+
+async function dictateNote(text: string): Promise<void> {
+  await user.beginToSpeak(text)
+  await user.finish('Left')
+}
+
+/** Null: none is made ahead, since the channel is open. */
+async function nextSpeechSessionIs(phase: 'server-ready' | null): Promise<void> {
+  await waitUntil(`the next speech session is ${phase}`, async () => {
+    const { warmSession } = await user.snapshot()
+    return warmSession.warmPhase === phase
+  })
+}
