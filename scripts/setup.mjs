@@ -1,6 +1,6 @@
 // Makes a fresh clone ready, with nothing but Node: packages, and the system programs that we start.
 // `--tests` looks for what the tests need as well.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -71,10 +71,18 @@ function setUpPackages() {
   const mark = path.join(root, 'node_modules', '.set-up')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === current) return
   console.log('Installing packages')
-  execFileSync('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], {
+  // What must be compiled takes Node's own headers, when they were installed with it, instead of loading them.
+  const nodeFolder = path.resolve(process.execPath, '../..')
+  const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
+  const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
+    env: { ...process.env, ...(hasHeaders ? { npm_config_nodedir: nodeFolder } : {}) },
   })
+  if (status !== 0) {
+    console.error('The packages could not be installed')
+    process.exit(1)
+  }
   writeFileSync(mark, current)
 }
 
