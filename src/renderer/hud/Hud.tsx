@@ -7,7 +7,7 @@ import { HudActionBar } from './HudActionBar'
 import { HudLevelMeter } from './HudLevelMeter'
 import { HudPill } from './HudPill'
 import { HudMicrophoneMark, HudRetryButton, HudSpacer, HudStopButton, HudStopMark } from './HudSides'
-import { HudTray } from './HudTray'
+import { HudTray, HudTrayText } from './HudTray'
 import { sessionCountdown } from './session-countdown'
 import { recordingSession, remoteMicrophone } from './session-sources'
 import { useHudVisibility } from './useHudVisibility'
@@ -78,11 +78,14 @@ function HudContent({ shown, recording, cycle }: HudContentProps) {
   }
 
   function tray() {
-    if (notice) return <p role="status">{notice.message}</p>
+    if (notice) return <HudTrayText role="status">{notice.message}</HudTrayText>
     if (countdown.phase === 'countdown') {
-      return <p role="timer">{t('还剩 {{seconds}} 秒', { seconds: countdown.seconds })}</p>
+      const timeLeft = t('还剩 {{seconds}} 秒', { seconds: countdown.seconds })
+      return <HudTrayText role="timer">{timeLeft}</HudTrayText>
     }
-    if (session?.purpose === 'edit-selection' || session?.action === 'write') return <p>{statusText}</p>
+    if (session?.purpose === 'edit-selection' || session?.action === 'write') {
+      return <HudTrayText>{statusText}</HudTrayText>
+    }
     return <HudActionBar settings={settings} />
   }
 

@@ -1,4 +1,5 @@
 import { Languages, NotebookPen, Search, WandSparkles } from 'lucide-react'
+import { hudTextWeight } from '#shared/hud-layout'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../shell/i18n'
 import { actionHotkeyLabel } from './action-hotkey-label'
@@ -19,18 +20,25 @@ const ARROW_TURNS = new Map([
   ['←', '270deg'],
 ])
 
+/** So many characters leave the bar no room for ornaments. */
+const CROWDED_WEIGHT = 6
+
 /** What else can become of the dictation, and the key for it. */
 export function HudActionBar({ settings }: { settings: UserSettings }) {
   const { t } = useI18n()
+  const keys = ACTIONS.map(({ hotkey }) => {
+    const accelerator = settings[hotkey]
+    return accelerator ? t(actionHotkeyLabel(accelerator)) : t('未配置')
+  })
+  const isCrowded = hudTextWeight(keys.filter(key => !ARROW_TURNS.has(key)).join('')) > CROWDED_WEIGHT
   return (
-    <ul className="hud-actions">
-      {ACTIONS.map(({ label, Icon, hotkey }) => {
-        const key = settings[hotkey] && actionHotkeyLabel(settings[hotkey])
-        const name = `${t(label)} ${key ? t(key) : t('未配置')}`
+    <ul className="hud-actions" data-crowded={isCrowded || undefined}>
+      {ACTIONS.map(({ label, Icon, hotkey }, index) => {
+        const name = `${t(label)} ${keys[index]}`
         return (
           <li key={hotkey} title={name} aria-label={name}>
-            <KeyLabel label={key} />
-            <Icon size={12} strokeWidth={2} aria-hidden />
+            <KeyLabel label={keys[index]!} />
+            <Icon aria-hidden />
           </li>
         )
       })}
@@ -39,11 +47,10 @@ export function HudActionBar({ settings }: { settings: UserSettings }) {
 }
 
 function KeyLabel({ label }: { label: string }) {
-  const { t } = useI18n()
   const turn = ARROW_TURNS.get(label)
-  if (!turn) return <span>{label ? t(label) : t('未配置')}</span>
+  if (!turn) return <span>{label}</span>
   return (
-    <svg viewBox="0 0 8 8" width={8} height={8} style={{ rotate: turn }} aria-hidden>
+    <svg viewBox="0 0 8 8" className="hud-actions__arrow" style={{ rotate: turn }} aria-hidden>
       <path d="M4 1.2 7.2 6.8H.8Z" fill="currentColor" />
     </svg>
   )

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { hudTextNeedsWide } from '#shared/hud-layout'
 import './HudTray.css'
 
 const RETRACTION_MS = 380
@@ -25,5 +26,18 @@ export function HudTray({ isActive, children }: HudTrayProps) {
     <div className="hud-tray" data-phase={isVisible ? 'visible' : 'retracting'}>
       {isVisible ? children : content}
     </div>
+  )
+}
+
+export function HudTrayText({ role, children }: { role?: 'status' | 'timer'; children: string }) {
+  return (
+    <p
+      className="hud-tray__text"
+      role={role}
+      title={children}
+      data-long={hudTextNeedsWide(children, false) || undefined}
+    >
+      {children}
+    </p>
   )
 }
