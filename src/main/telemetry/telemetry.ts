@@ -6,7 +6,9 @@ import type { Application } from '#desktop/contract'
 import { isE2EMode, recordE2ETelemetryEvent } from '../base/automation'
 import type { StartupTelemetryRecord } from '../base/dictation-records'
 import type { Feature } from '../base/feature'
+import type { CapsuleTransitionRecord } from '../capsule/transition'
 import type { SettingsStore } from '../settings/settings-store'
+import { capsuleFields } from './capsule-fields'
 import { startupFields } from './startup-fields'
 
 export interface TelemetryRecord {
@@ -142,6 +144,10 @@ export class Telemetry {
       ws_preconnect_enabled: build.wsPreconnectEnabled,
       ws_preconnect_ok: build.wsPreconnectOk,
     })
+  }
+
+  trackCapsuleTransition(record: CapsuleTransitionRecord): void {
+    this.#track('capsule_transition', capsuleFields(record))
   }
 
   send(record: TelemetryRecord): void {

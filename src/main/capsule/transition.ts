@@ -1,0 +1,145 @@
+// How long the capsule takes to open and to close, and how smoothly. One transition is measured at a time.
+import { randomUUID } from 'node:crypto'
+
+/** A transition that says nothing more has failed. */
+const TRANSITION_TIMEOUT_MS = 800
+
+const MILESTONES = [
+  'hostUnparkAt',
+  'nativeShowAt',
+  'snapshotSentAt',
+  'rendererSnapshotAt',
+  'firstRafAt',
+  'transitionEndAt',
+  'hostParkAt',
+  'nativeHideAt',
+] as const
+export type CapsuleMilestone = (typeof MILESTONES)[number]
+type Milestones = Record<CapsuleMilestone, number | null>
+
+export type CapsuleTransitionRecord = Milestones & {
+  transitionId: string
+  action: 'open' | 'close'
+  /** What asked for it. */
+  trigger: string
+  theme: string
+  hotkeyAt: number | null
+  mainEnterAt: number
+  frameDeltas: number[]
+  longTaskMs: number[]
+  heightIpcDuringTransition: number
+  boundsAppliedDuringTransition: number
+  nativeShowCount: number
+  nativeHideCount: number
+  notesCount: number
+  preferredHeight: number
+  success: boolean
+  finished: boolean
+}
+
+type TransitionOptions = Partial<
+  Pick<CapsuleTransitionRecord, 'theme' | 'hotkeyAt' | 'notesCount' | 'preferredHeight'>
+>
+
+interface TransitionListeners {
+  /** Every transition, also one that another has overtaken. */
+  closed(record: CapsuleTransitionRecord): void
+  /** Not called for one that was overtaken. */
+  finished(): void
+}
+
+export class CapsuleTransitions {
+  readonly #listeners: TransitionListeners
+  #open: CapsuleTransitionRecord | null = null
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(listeners: TransitionListeners) {
+    this.#listeners = listeners
+  }
+
+  /** Its id and what it does travel with the capsule's snapshots. */
+  get current(): Pick<CapsuleTransitionRecord, 'transitionId' | 'action'> | null {
+    return this.#open
+  }
+
+  beginCapsuleTransition(
+    action: CapsuleTransitionRecord['action'],
+    trigger: string,
+    options: TransitionOptions = {},
+  ): string {
+    this.abandonCapsuleTransition()
+    const transitionId = randomUUID()
+    this.#open = {
+      transitionId,
+      action,
+      trigger,
+      theme: 'unknown',
+      hotkeyAt: null,
+      mainEnterAt: Date.now(),
+      ...(Object.fromEntries(MILESTONES.map(name => [name, null])) as Milestones),
+      frameDeltas: [],
+      longTaskMs: [],
+      heightIpcDuringTransition: 0,
+      boundsAppliedDuringTransition: 0,
+      nativeShowCount: 0,
+      nativeHideCount: 0,
+      notesCount: 0,
+      preferredHeight: 0,
+      success: false,
+      finished: false,
+      ...options,
+    }
+    this.#timer = setTimeout(
+      () => this.finishCapsuleTransition(false, transitionId),
+      TRANSITION_TIMEOUT_MS,
+    ).unref()
+    return transitionId
+  }
+
+  finishCapsuleTransition(success: boolean, transitionId?: string): void {
+    if (this.#close(success, transitionId)) this.#listeners.finished()
+  }
+
+  abandonCapsuleTransition(): void {
+    this.#close(false)
+  }
+
+  /** Its first report counts. A page names the transition that it speaks of, and says when it was. */
+  markCapsuleMilestone(milestone: CapsuleMilestone, at = Date.now(), transitionId?: string): void {
+    const record = this.#record(transitionId)
+    if (!record) return
+    record[milestone] ??= at
+    if (milestone === 'nativeShowAt') record.nativeShowCount += 1
+    if (milestone === 'nativeHideAt') record.nativeHideCount += 1
+  }
+
+  recordCapsuleFrames(frameDeltas: number[], longTaskMs: number[], transitionId?: string): void {
+    const record = this.#record(transitionId)
+    record?.frameDeltas.push(...frameDeltas)
+    record?.longTaskMs.push(...longTaskMs)
+  }
+
+  describeCapsuleTransition(content: { notesCount?: number; preferredHeight?: number }): void {
+    if (this.#open) Object.assign(this.#open, content)
+  }
+
+  /** What moves the window while it is animated is seen. */
+  countCapsuleDisturbance(disturbance: 'heightIpcDuringTransition' | 'boundsAppliedDuringTransition'): void {
+    const record = this.#open
+    if (record?.firstRafAt != null && record.transitionEndAt === null) record[disturbance] += 1
+  }
+
+  #record(transitionId?: string): CapsuleTransitionRecord | null {
+    const isMeant = transitionId === undefined || transitionId === this.#open?.transitionId
+    return isMeant ? this.#open : null
+  }
+
+  #close(success: boolean, transitionId?: string): boolean {
+    const record = this.#record(transitionId)
+    if (!record) return false
+    clearTimeout(this.#timer)
+    this.#open = null
+    this.#listeners.closed({ ...record, success, finished: true })
+    return true
+  }
+}
