@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 
-// Runs apart from the test and outlives it: it learns the process groups from its input, and when that ends,
-// because the test is over or was killed, it ends them and removes their folder.
+// Runs apart from the process that started it and outlives it: it learns the process groups from its input, and when
+// that ends, because its starter is done or was killed, it ends them and removes their folder.
 const script = `
 trap '' INT HUP TERM
 groups=
@@ -18,7 +18,7 @@ fi
 rm -rf "$0"
 `
 
-/** Sees to it that nothing of a test is left on the machine, whatever happens to the test itself. */
+/** Sees to it that nothing of a virtual desktop is left on the machine, whatever happens to who started it. */
 export class Caretaker {
   readonly #process
 

@@ -1,5 +1,5 @@
 import { PNG } from 'pngjs'
-import { X11Connection } from '../../platform/x11/connection'
+import { X11Connection } from '../x11/connection'
 
 const WHOLE_PIXELS = 2
 const ALL_PLANES = 0xffffffff
