@@ -9,7 +9,7 @@ import type { DictationServices } from './collaborators'
 import type { UsableSource } from './open-capture'
 import { isCaptureReleasedEarly, releaseCaptureForQueuedStop } from './queued-stop'
 import type { StartAttempt } from './start-attempt'
-import { isNoteEditStart, type StartOptions } from './start-options'
+import { isNoteEditStart, type StartOptions, wantedAction } from './start-options'
 import { logStartupWaterfall } from './startup-record'
 import { releaseActiveSystemAudioMute } from './system-audio-mute'
 
@@ -23,14 +23,11 @@ export function publishSession(
   purpose: SessionPurpose,
   options: StartOptions,
 ): void {
-  mainState.activeSession = activeSessionFor(session, source, purpose, options)
+  const active = activeSessionFor(session, source, purpose, options)
+  mainState.activeSession = active
   if (source.kind === 'phone') {
-    const { deviceId } = source
-    services.phoneMic.bindSession({
-      sessionId: session.sessionId,
-      deviceId,
-      captureId: session.phoneCaptureId,
-    })
+    const { sessionId, phoneCaptureId: captureId } = active
+    services.phoneMic.bindSession({ sessionId, deviceId: source.deviceId, captureId })
   } else if (source.phoneOffline) {
     const message = mt('手机麦克风未连接')
     showNoticeInHud({ kind: 'info', message }, PHONE_FALL_BACK_NOTICE_MS)
@@ -55,18 +52,19 @@ function activeSessionFor(
   purpose: SessionPurpose,
   options: StartOptions,
 ): DictationSession {
-  const phoneCaptureId = session.phoneCaptureId ?? (source.kind === 'phone' ? source.captureId : undefined)
-  // An action hotkey may have been pressed already.
-  const chosenAction = mainState.pendingHudSession?.action ?? 'insert'
   const started: DictationSession = {
     ...session,
     captureBinding: 'bound',
     state: 'starting',
     purpose,
-    action: chosenAction,
-    ...(source.kind === 'phone' && { audioSource: 'phone', ...(phoneCaptureId && { phoneCaptureId }) }),
+    // An action hotkey may have been pressed already.
+    action: wantedAction(options) ?? mainState.pendingHudSession?.action ?? 'insert',
   }
-  if (!isNoteEditStart(options)) return { ...started, action: options.action ?? chosenAction }
+  if (source.kind === 'phone') {
+    started.audioSource = 'phone'
+    started.phoneCaptureId ??= source.captureId
+  }
+  if (!isNoteEditStart(options)) return started
   const { selectedText, noteEditTarget } = options
   return {
     ...started,

@@ -22,7 +22,9 @@ test('a field of our own pages stops only the dictation that is for it', async (
   expect(await dictation.ask('toggleAppInputSession')).toBeNull()
   expect(mainState.activeSession).toMatchObject({ state: 'recording' })
   mainState.activeSession = null
-  expect(await dictation.ask('toggleAppInputSession')).toMatchObject({ action: 'composer' })
+  const starting = dictation.ask('toggleAppInputSession')
+  expect(await dictation.ask('toggleAppInputSession')).toBeNull()
+  expect(await starting).toMatchObject({ action: 'composer', stopQueued: true })
 })
 
 test('a selection of the note editor is edited by voice, one at a time', async () => {

@@ -14,7 +14,7 @@ import { cleanUpFailedStart } from './failed-start'
 import { hasUsableInputDevice, runSessionStart } from './run-session-start'
 import { beginStartAttempt, endStartAttempt } from './start-attempt'
 import { START_TIMEOUT_MESSAGE } from './start-errors'
-import { phoneCaptureOf, type StartOptions } from './start-options'
+import { phoneCaptureOf, type StartOptions, wantedAction } from './start-options'
 
 export const SESSION_START_TIMEOUT_MS = 30_000
 
@@ -70,7 +70,10 @@ async function beginStart(
     () => attempt.abort(new Error(mt(START_TIMEOUT_MESSAGE))),
     SESSION_START_TIMEOUT_MS,
   )
-  beginPendingHudSession(purpose, phoneCaptureOf(options) ? { audioSource: 'phone' } : {})
+  beginPendingHudSession(purpose, {
+    audioSource: phoneCaptureOf(options) && 'phone',
+    action: wantedAction(options),
+  })
   registerEscapeCancel()
   const starting = Promise.race([attempt.aborted, runSessionStart(services, attempt, purpose, options)])
   mainState.startSessionPromise = starting

@@ -1,3 +1,4 @@
+import type { SessionAction } from '#shared/records/session'
 import type { NoteEditStart, PhoneCaptureReference, SessionStartOptions } from '../base/dictation-records'
 
 export type StartOptions = SessionStartOptions | NoteEditStart
@@ -9,4 +10,8 @@ export function isNoteEditStart(options: StartOptions): options is NoteEditStart
 /** The phone or watch on which the user pressed the button. */
 export function phoneCaptureOf(options: StartOptions): PhoneCaptureReference | undefined {
   return isNoteEditStart(options) ? undefined : options.phoneCapture
+}
+
+export function wantedAction(options: StartOptions): SessionAction | undefined {
+  return isNoteEditStart(options) ? undefined : options.action
 }

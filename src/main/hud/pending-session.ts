@@ -8,7 +8,7 @@ import { clearHudNotice } from './notices'
 /** Shows the user that the key was heard, before anything that takes time has begun. */
 export function beginPendingHudSession(
   purpose: SessionPurpose,
-  { audioSource }: Pick<DictationSession, 'audioSource'> = {},
+  { audioSource, action = 'insert' }: Partial<Pick<DictationSession, 'audioSource' | 'action'>> = {},
 ): void {
   const now = new Date()
   const target = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
@@ -25,7 +25,7 @@ export function beginPendingHudSession(
     trigger: 'click',
     state: 'starting',
     purpose,
-    action: 'insert',
+    action,
     ...(audioSource && { audioSource }),
   }
   mainState.queuedPendingStopTrigger = null
