@@ -9,7 +9,6 @@ import { createAuthRequests, type SignInApi } from './auth-requests'
 import { type AuthStep, authReducer, initialAuthState } from './auth-state'
 import { CredentialsStep } from './CredentialsStep'
 import { ForgotPasswordStep } from './ForgotPasswordStep'
-import { SpokenLines } from './SpokenLines'
 import { VerifyEmailStep } from './VerifyEmailStep'
 import './AuthView.css'
 
@@ -19,7 +18,7 @@ interface AuthViewProps {
   pendingEmail: string | null
   initialMode: Extract<AuthStep, 'login' | 'verify-email'>
   onChangeLanguage?: (language: ResolvedUiLanguage) => void
-  /** A demonstration beside the form. Without one, the mark of the application comes to life there. */
+  /** A demonstration beside the form. */
   stage?: ReactNode
 }
 
@@ -74,7 +73,7 @@ export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLangua
         </div>
       </section>
       <div className="auth__stage" aria-hidden>
-        {stage ?? <SpokenLines />}
+        {stage}
       </div>
     </main>
   )

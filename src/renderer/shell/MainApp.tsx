@@ -4,6 +4,7 @@ import { needsSetup } from '#shared/settings/needs-setup'
 import type { UserSettings } from '#shared/settings/schema'
 import type { PageApi } from '../bridge/desktop-api'
 import { saveDraftsOnRequest } from '../bridge/draft-flushers'
+import { WelcomeDemo } from '../onboarding/WelcomeDemo'
 import type { SettingsDraft } from '../settings-draft/settings-draft'
 import { useSettingsDraft } from '../settings-draft/useSettingsDraft'
 import { useToast } from '../widgets/toasts'
@@ -76,6 +77,7 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
               draft.edit(current => ({ ...current, uiLanguage }))
               void draft.flush().catch(() => toast.show(t('保存失败，请重试。')))
             }}
+            stage={<WelcomeDemo settings={settings} />}
           />
         </Suspense>
       )}

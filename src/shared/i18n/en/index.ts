@@ -11,6 +11,7 @@ import { hud } from './hud'
 import { languages } from './languages'
 import { menus } from './menus'
 import { notes } from './notes'
+import { onboarding } from './onboarding'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
 import { runtime } from './runtime'
@@ -32,6 +33,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   languages,
   menus,
   notes,
+  onboarding,
   phrases,
   recordings,
   runtime,

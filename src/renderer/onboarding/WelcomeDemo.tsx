@@ -1,0 +1,55 @@
+import { type CSSProperties, useState } from 'react'
+import type { UserSettings } from '#shared/settings/schema'
+import { useI18n } from '../shell/i18n'
+import { useWindowEvent } from '../widgets/useWindowEvent'
+import { OnboardingDemoHud } from './OnboardingDemoHud'
+import { welcomeKeys } from './welcome-keys'
+import './WelcomeDemo.css'
+
+/** Press a key, speak, press it again: the text is there. With the key that the user has to press. */
+export function WelcomeDemo({ settings }: { settings: UserSettings }) {
+  const { t } = useI18n()
+  const isWatched = useWindowFocus()
+  const spokenLine = t('下午三点和设计组过一下引导页')
+  return (
+    <div className="welcome" data-still={!isWatched || undefined}>
+      <div className="welcome__scene" aria-hidden>
+        <div className="welcome__card">
+          <header>
+            <i />
+            <i />
+            <i />
+            <span>{t('周会纪要')}</span>
+          </header>
+          <h2>{t('本周待办')}</h2>
+          <ul>
+            <li>{t('首页文案定稿')}</li>
+            <li>{t('新版安装包发 Windows 测试')}</li>
+            <li>
+              <span
+                className="welcome__spoken"
+                style={{ '--steps': [...spokenLine].length } as CSSProperties}
+              >
+                {spokenLine}
+              </span>
+            </li>
+          </ul>
+        </div>
+        <OnboardingDemoHud settings={settings} />
+      </div>
+      <div className="welcome__keys">
+        {welcomeKeys(settings.hotkey || settings.hotkeySecondary, t).map(key => (
+          <kbd key={key}>{key}</kbd>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+/** The scene stands still while the user works in another application. */
+function useWindowFocus(): boolean {
+  const [hasFocus, setHasFocus] = useState(() => document.hasFocus())
+  useWindowEvent('focus', () => setHasFocus(true))
+  useWindowEvent('blur', () => setHasFocus(document.hasFocus()))
+  return hasFocus
+}

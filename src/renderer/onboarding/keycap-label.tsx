@@ -1,0 +1,25 @@
+import { Globe } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { actionHotkeyLabel } from '../hud/action-hotkey-label'
+import { IS_MAC } from '../widgets/platform'
+
+export interface KeycapLabel {
+  glyph: ReactNode
+  word: string
+}
+
+const MODIFIERS: Record<string, { mac: KeycapLabel; windows: KeycapLabel }> = {
+  Option: { mac: { glyph: '⌥', word: 'option' }, windows: { glyph: null, word: 'Alt' } },
+  Command: { mac: { glyph: '⌘', word: 'command' }, windows: { glyph: null, word: 'Win' } },
+  Shift: { mac: { glyph: '⇧', word: 'shift' }, windows: { glyph: '⇧', word: 'Shift' } },
+  Control: { mac: { glyph: '⌃', word: 'control' }, windows: { glyph: null, word: 'Ctrl' } },
+}
+
+/** What is printed on the key of a keyboard. */
+export function keycapLabel(hotkey: string, isMac = IS_MAC): KeycapLabel {
+  if (!hotkey) return { glyph: null, word: '—' }
+  if (hotkey === 'Fn') return { glyph: <Globe size={20} aria-hidden />, word: 'fn' }
+  const modifier = MODIFIERS[hotkey.replace(/^(Left|Right)(?=.)/, '')]
+  if (modifier) return modifier[isMac ? 'mac' : 'windows']
+  return { glyph: null, word: actionHotkeyLabel(hotkey) }
+}
