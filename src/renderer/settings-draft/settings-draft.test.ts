@@ -60,9 +60,12 @@ test('three quick changes are saved once, a moment after the last', async () => 
 })
 
 test('what the user has not changed follows the store, before and while a save runs', async () => {
-  const { draft, edit, changeElsewhere, answer, stored } = openWindow()
-  edit({ speechLanguage: 'en' })
+  const { draft, edit, save, changeElsewhere, answer, stored } = openWindow()
   changeElsewhere({ theme: 'dark' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).not.toHaveBeenCalled()
+  edit({ speechLanguage: 'en' })
+  changeElsewhere({ theme: 'light' })
   const saved = draft.flush()
   changeElsewhere({ theme: 'system' })
   await answer()

@@ -1,0 +1,57 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import { SourcePage } from '../../../test/support/source-page'
+import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
+  await page.call('show', english())
+}, 60_000)
+afterAll(() => page?.close())
+
+const english = (members: Partial<AppSnapshot> = {}) =>
+  stampSnapshotRevision(sampleSnapshot({ uiLocale: { systemLocale: 'en', resolved: 'en' }, ...members }))
+const broadcast = (members: Partial<AppSnapshot>) => page.call('tell', 'nuv:snapshot', english(members))
+const readPage = () => page.call('readPage')
+const { update, settings } = sampleSnapshot()
+
+test('every request for a tone is answered, heard or not', async () => {
+  await expect.poll(readPage).toContain('Press, and speak')
+  await page.call('tell', 'nuv:play-recording-sound', { kind: 'start', requestId: 'tone-1' })
+  await expect
+    .poll(() => page.call('wasSent', 'nuv:recording-sound-played'))
+    .toEqual([[{ requestId: 'tone-1' }]])
+})
+
+test('a theme that was changed elsewhere is shown', async () => {
+  await broadcast({ settings: { ...settings, theme: 'dark' } })
+  await expect.poll(() => page.call('theme')).toBe('dark')
+})
+
+test('a forced update can’t be escaped, and is worked by keyboard', async () => {
+  await broadcast({ update: { ...update, state: 'available', updateRequired: true } })
+  await expect.poll(() => page.hear()).toBe('button Update now')
+  await page.press('Escape', 'Tab')
+  expect(await page.hear()).toBe('button Update now')
+  await page.press('Enter')
+  await expect.poll(() => page.call('wasSent', 'nuv:download-update')).toEqual([[]])
+})
+
+test('whoever was signed out elsewhere learns why, over the sign-in screen', async () => {
+  await page.call('tell', 'nuv:forced-logout', 'device_revoked')
+  await broadcast({ auth: { status: 'unauthenticated', email: null, profile: null, profileHydrated: false } })
+  await expect.poll(readPage).toContain('Welcome to Nuvra')
+  expect(await readPage()).toContain('You have signed in elsewhere')
+  await expect.poll(() => page.hear()).toBe('button OK')
+  await page.press('Enter')
+  await expect.poll(readPage).not.toContain('You have signed in elsewhere')
+})
+
+test('a setting that can’t be saved is told', async () => {
+  await page.call('focusLanguage')
+  await page.press('Enter', 'ArrowUp', 'Enter')
+  await expect.poll(readPage).toContain('Your changes could not be saved')
+})
