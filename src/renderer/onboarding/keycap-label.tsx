@@ -16,10 +16,10 @@ const MODIFIERS: Record<string, { mac: KeycapLabel; windows: KeycapLabel }> = {
 }
 
 /** What is printed on the key of a keyboard. */
-export function keycapLabel(hotkey: string, isMac = IS_MAC): KeycapLabel {
+export function keycapLabel(hotkey: string): KeycapLabel {
   if (!hotkey) return { glyph: null, word: '—' }
   if (hotkey === 'Fn') return { glyph: <Globe size={20} aria-hidden />, word: 'fn' }
-  const modifier = MODIFIERS[hotkey.replace(/^(Left|Right)(?=.)/, '')]
-  if (modifier) return modifier[isMac ? 'mac' : 'windows']
+  const modifier = MODIFIERS[hotkey.replace(/^(Left|Right)/, '')]
+  if (modifier) return modifier[IS_MAC ? 'mac' : 'windows']
   return { glyph: null, word: actionHotkeyLabel(hotkey) }
 }

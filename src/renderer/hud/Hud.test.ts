@@ -1,0 +1,56 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DictationSession } from '#shared/records/session'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import { SourcePage } from '../../../test/support/source-page'
+import { sampleSession, sampleSnapshot } from '../../main/base/testing/sample-snapshot'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/hud.tsx'))
+}, 60_000)
+afterAll(() => page?.close())
+
+const show = (members: Partial<AppSnapshot>) => page.call('show', sampleSnapshot(members))
+const showSession = (members: Partial<DictationSession>) => show({ activeSession: sampleSession(members) })
+const read = () => page.call('read')
+const phase = () => page.call('phase')
+
+test('a start shows at once, and listens when the microphone is open', async () => {
+  await showSession({ state: 'starting', captureBinding: 'pending' })
+  await expect.poll(read).toBe('[Stop recording]')
+  expect(await page.call('forgetPolls')).toEqual([])
+  await showSession({ sessionId: 'bound' })
+  await expect.poll(() => page.call('forgetPolls')).toContain('bound')
+})
+
+test('a HUD that leaves keeps its last words, and no longer listens', async () => {
+  await showSession({ state: 'recording' })
+  await showSession({ state: 'inserting' })
+  await expect.poll(read).toBe('Typing')
+  await page.call('forgetPolls')
+  await show({})
+  await expect.poll(phase).toBe('exiting')
+  expect(await read()).toBe('Typing')
+  await expect.poll(phase).toBe('hidden')
+  expect([await read(), await page.call('forgetPolls')]).toEqual(['', []])
+})
+
+test('a HUD that leaves comes back with the next dictation', async () => {
+  await showSession({ state: 'inserting' })
+  await show({})
+  await expect.poll(phase).toBe('exiting')
+  await showSession({ state: 'starting' })
+  await expect.poll(phase).toBe('visible')
+})
+
+test('the button for another try goes when the text can no longer be had', async () => {
+  const expiresAt = Date.now() + 600
+  await show({
+    hudNotice: { kind: 'error', message: 'Not polished', presentation: 'hud' },
+    retryablePolish: { sessionId: 'session-1', expiresAt },
+  })
+  await expect.poll(read).toBe('Not polished [Retry cleanup]')
+  await expect.poll(read).toBe('Not polished')
+  expect(Date.now()).toBeGreaterThanOrEqual(expiresAt)
+})

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { buildFrostPattern } from './frost-pattern'
+
+test('a seed always gives the same frost, and another seed another one', () => {
+  const frost = buildFrostPattern(7)
+  expect(buildFrostPattern(7)).toEqual(frost)
+  expect(buildFrostPattern(8)).not.toEqual(frost)
+  expect(frost.needles.length).toBeGreaterThan(30)
+  expect(frost.grains.length).toBeGreaterThan(100)
+})
+
+test('no grain lies on the text, and all have appeared when the growth ends', () => {
+  const { grains } = buildFrostPattern(7)
+  const covered = grains.filter(({ anchor, x, y }) => anchor === 'right' && x < -64 && y > 11 && y < 34)
+  expect(covered).toEqual([])
+  expect(Math.max(...grains.map(({ start }) => start))).toBeLessThan(2.2 - 0.45)
+})
