@@ -79,11 +79,12 @@ export function createCommands(parts: CommandParts): CommandTable {
       result: await restoreSystemAudio(requests.restoreRequest.parse(body).record),
     }),
 
-    'POST /phone-mic/config': () => phone.configure(),
+    'POST /phone-mic/config': body => phone.configure(requests.phoneConfigRequest.parse(body)),
     'GET /phone-mic/status': () => phone.status(),
-    'POST /phone-mic/pairing': () => phone.startPairing(),
-    'POST /phone-mic/pairing/cancel': () => {},
-    'POST /phone-mic/session-state': () => {},
+    'POST /phone-mic/pairing': body =>
+      phone.startPairing(requests.phonePairingRequest.parse(body).ttlSeconds),
+    'POST /phone-mic/pairing/cancel': () => phone.cancelPairing(),
+    'POST /phone-mic/session-state': body => phone.showSession(requests.phoneSessionRequest.parse(body)),
 
     'POST /debug/replay-asr': body => replayRecording(requests.replayRequest.parse(body), warm, emit),
     'POST /debug/probe-ws-connect': body => probeConnection(requests.probeRequest.parse(body)),

@@ -1,3 +1,5 @@
+import type { Device, LossReason } from '../phone/protocol'
+
 /** What the program prints on its standard output, one JSON line each. Field names are those of the wire. */
 export type RuntimeEvent =
   | { event: 'runtime-ready'; port: number; version: string }
@@ -9,6 +11,7 @@ export type RuntimeEvent =
   | { event: 'audio-devices-changed' }
   | SessionEvent
   | ChannelEvent
+  | PhoneEvent
 
 /** The events of one dictation. `ws-close` is always the last of them. */
 export type SessionEvent =
@@ -73,5 +76,16 @@ export type ChannelEvent =
   | { event: 'channel-ready' }
   | { event: 'channel-unavailable'; code: string; http_status: number | null; attempt: number }
   | { event: 'channel-rejected'; code: number; reason: string }
+
+export type PhoneEvent =
+  | { event: 'phone-mic-listener'; listening: boolean; port: number | null; error?: string }
+  | ({ event: 'phone-mic-paired'; key: string } & Device)
+  | ({ event: 'phone-mic-device'; connected: boolean; available: boolean } & DeviceIdentity)
+  | ({ event: 'phone-mic-capture-start' | 'phone-mic-capture-stop' } & CaptureReference)
+  | ({ event: 'phone-mic-capture-cancel'; reason?: string } & CaptureReference)
+  | ({ event: 'phone-mic-capture-lost'; reason: LossReason } & CaptureReference)
+
+type DeviceIdentity = Pick<Device, 'deviceId' | 'kind' | 'parentDeviceId'>
+type CaptureReference = { deviceId: string; captureId: string; sessionId?: string }
 
 export type Emit = (event: RuntimeEvent) => void

@@ -41,9 +41,11 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     reachDesktop(openDesktop, emit),
     recoverRecordings(path.join(userDataFolder, 'recordings')),
   ])
+  const phone = new PhoneMicrophone(emit)
   const dictations = new Dictations({
     devices,
     openMicrophone,
+    phone,
     desktop,
     channel,
     warm,
@@ -57,7 +59,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     warm,
     channel,
     desktop,
-    phone: new PhoneMicrophone(),
+    phone,
     emit,
   }
   const commands = createCommands(parts)
@@ -71,6 +73,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
       warm.close()
       channel.close()
       await Promise.allSettled([dictations.close(), desktop.close()])
+      phone.close()
     },
   }
 }

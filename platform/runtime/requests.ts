@@ -104,6 +104,31 @@ export const restoreRequest = z.object({
   }),
 })
 
+export const phoneConfigRequest = z.object({
+  enabled: z.boolean(),
+  desktopId: z.string(),
+  desktopName: z.string(),
+  stateDir: z.string(),
+  preferredPort: z.int().min(0).max(65_535).default(0),
+  devices: z.array(
+    z.object({
+      deviceId: z.string(),
+      key: z.string(),
+      kind: z.enum(['phone', 'watch']),
+      parentDeviceId: z.string().nullable(),
+    }),
+  ),
+  revokedWatchIds: z.array(z.string()).default([]),
+})
+
+export const phonePairingRequest = z.object({ ttlSeconds: z.number().positive() })
+
+export const phoneSessionRequest = z.object({
+  captureId: z.string(),
+  phase: z.string(),
+  code: maybe(z.string()),
+})
+
 export const replayRequest = z
   .object({
     sessionId: z.string(),

@@ -1,18 +1,170 @@
+import { EventEmitter, once } from 'node:events'
+import { networkInterfaces } from 'node:os'
+import { Mutex } from 'async-mutex'
+import type { WebSocket } from 'ws'
+import type { z } from 'zod'
+import type { Device, LossReason } from '../../phone/protocol'
+import type { Microphone } from '../capture/microphone'
+import { log, messageOf } from '../diagnostics'
+import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
+import type { phoneConfigRequest, phoneSessionRequest } from '../requests'
+import { admitDevice, Refusal } from './admission'
+import { type Certificate, loadCertificate } from './certificate'
+import { ConnectedDevice } from './connected-device'
+import { hangUp } from './frames'
+import { PairingCode } from './pairing-code'
+import { phoneFailure } from './phone-capture'
+import { listenForPhones, type PhoneListener } from './phone-listener'
 
-const NOT_LISTENING = { listening: false, port: null, fingerprint: null, addresses: [] }
+/** The main process has a file to write. */
+const SAVE_MS = 10_000
 
-/** The phone's side of the program, as long as it has no listener: it says so, and pairs with nobody. */
+type Configuration = z.infer<typeof phoneConfigRequest>
+
+/** Phones and watches in the local network that serve as microphones. Nothing listens unless it is switched on. */
 export class PhoneMicrophone {
-  configure() {
-    return NOT_LISTENING
+  readonly #emit: Emit
+  readonly #saveMs: number
+  readonly #connected = new Map<string, ConnectedDevice>()
+  readonly #pairing = new PairingCode()
+  readonly #queue = new Mutex()
+  readonly #changes = new EventEmitter().setMaxListeners(0)
+  #configuration: Configuration | null = null
+  #listening: { listener: PhoneListener; certificate: Certificate } | null = null
+
+  constructor(emit: Emit, saveMs = SAVE_MS) {
+    this.#emit = emit
+    this.#saveMs = saveMs
+  }
+
+  configure(configuration: Configuration) {
+    return this.#queue.runExclusive(async () => {
+      this.#configuration = configuration
+      this.#changes.emit('configured')
+      if (!configuration.enabled) {
+        this.#stopListening('disabled')
+        return this.#state()
+      }
+      for (const device of this.#connected.values()) {
+        if (!this.#find(device.identity.deviceId)) device.close('revoked')
+      }
+      try {
+        this.#listening ??= await this.#listen(configuration)
+        return this.#state()
+      } catch (error) {
+        return { ...this.#state(), error: messageOf(error) }
+      }
+    })
   }
 
   status() {
-    return { ...NOT_LISTENING, devices: [] }
+    return { ...this.#state(), devices: [...this.#connected.values()].map(device => device.status) }
   }
 
-  startPairing(): never {
-    throw new RuntimeFailure('phone_unavailable', 'The phone listener is not running', { status: 409 })
+  startPairing(ttlSeconds: number) {
+    if (this.#listening) return this.#pairing.renew(ttlSeconds)
+    throw new RuntimeFailure('phone_unavailable', 'The phone listener is not listening', { status: 409 })
+  }
+
+  cancelPairing(): void {
+    this.#pairing.cancel()
+  }
+
+  /** For the display of the device that records. One that is gone has none. */
+  showSession({ captureId, phase, code }: z.infer<typeof phoneSessionRequest>): void {
+    this.#holderOf(captureId)?.showSession(captureId, phase, code)
+  }
+
+  /** Asks the device to record, and answers the id of the recording. */
+  record(deviceId: string): string {
+    const device = this.#connected.get(deviceId)
+    if (device) return device.record()
+    throw phoneFailure('phone_unavailable')
+  }
+
+  /** Settles once the device records; nothing of its sound is lost. */
+  async openMicrophone(
+    captureId: string,
+    sessionId: string,
+    hear: (pcm: Buffer) => void,
+  ): Promise<Microphone> {
+    const device = this.#holderOf(captureId)
+    if (device) return device.open(captureId, sessionId, hear)
+    throw phoneFailure('phone_unavailable')
+  }
+
+  close(): void {
+    this.#stopListening('disconnected')
+  }
+
+  #holderOf(captureId: string): ConnectedDevice | undefined {
+    return [...this.#connected.values()].find(device => device.holds(captureId))
+  }
+
+  #find(deviceId: string) {
+    return this.#configuration?.devices.find(device => device.deviceId === deviceId)
+  }
+
+  #state() {
+    if (!this.#listening) return { listening: false, port: null, fingerprint: null, addresses: [] }
+    const { listener, certificate } = this.#listening
+    const addresses = Object.values(networkInterfaces())
+      .flatMap(all => all ?? [])
+      .filter(({ family, internal }) => family === 'IPv4' && !internal)
+      .map(({ address }) => address)
+    return { listening: true, port: listener.port, fingerprint: certificate.fingerprint, addresses }
+  }
+
+  async #listen({ stateDir, preferredPort }: Configuration) {
+    const certificate = await loadCertificate(stateDir)
+    const listener = await listenForPhones(certificate, preferredPort, {
+      connected: socket => void this.#receive(socket, certificate),
+      failed: error => {
+        this.#stopListening('disconnected')
+        this.#emit({ event: 'phone-mic-listener', listening: false, port: null, error: error.message })
+      },
+    })
+    return { listener, certificate }
+  }
+
+  #stopListening(reason: LossReason): void {
+    this.#pairing.cancel()
+    for (const device of this.#connected.values()) device.close(reason)
+    this.#listening?.listener.close()
+    this.#listening = null
+  }
+
+  async #receive(socket: WebSocket, { fingerprint }: Certificate): Promise<void> {
+    // The close that follows says the same.
+    socket.on('error', () => {})
+    try {
+      const identity = await admitDevice(socket, {
+        ...this.#configuration!,
+        fingerprint,
+        pairing: this.#pairing,
+        save: (device, key) => this.#save(device, key),
+      })
+      const { deviceId } = identity
+      // It may have been removed while it introduced itself.
+      if (!this.#listening || !this.#find(deviceId)) throw new Refusal('unknown_device')
+      this.#connected.get(deviceId)?.close('replaced')
+      const device = new ConnectedDevice(identity, socket, this.#emit)
+      this.#connected.set(deviceId, device)
+      socket.on('close', () => {
+        if (this.#connected.get(deviceId) === device) this.#connected.delete(deviceId)
+      })
+    } catch (error) {
+      const reason = error instanceof Refusal ? error.reason : 'protocol_error'
+      log(`a phone was refused: ${reason}`)
+      hangUp(socket, reason)
+    }
+  }
+
+  /** The main process answers with a configuration that has the device in it, or not at all. */
+  async #save({ deviceId, kind, parentDeviceId, name, model }: Device, key: string): Promise<void> {
+    const signal = AbortSignal.timeout(this.#saveMs)
+    this.#emit({ event: 'phone-mic-paired', deviceId, kind, parentDeviceId, name, model, key })
+    while (this.#find(deviceId)?.key !== key) await once(this.#changes, 'configured', { signal })
   }
 }

@@ -1,6 +1,6 @@
 import type { StartFrame, StopFrame } from '../../speech/protocol'
 import { type AudioLevels, LevelMeter } from '../capture/level-meter'
-import type { Microphone, OpenMicrophone } from '../capture/microphone'
+import type { Microphone, MicrophoneListener } from '../capture/microphone'
 import { RecordingFile } from '../capture/recording-file'
 import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
@@ -13,10 +13,8 @@ const ENGINE = 'online-asr'
 
 export interface DictationParts {
   id: string
-  /** The sound server's name of the microphone. */
-  device: string
   recordingsFolder: string
-  openMicrophone: OpenMicrophone
+  openMicrophone(listener: MicrophoneListener): Promise<Microphone>
   emit: Emit
 }
 
@@ -59,7 +57,7 @@ export class Dictation {
     const file = await RecordingFile.create(parts.recordingsFolder, parts.id)
     const dictation = new Dictation(parts, file)
     try {
-      dictation.#microphone = await parts.openMicrophone(parts.device, {
+      dictation.#microphone = await parts.openMicrophone({
         sound: pcm => dictation.#take(pcm),
         lost: () => dictation.loseMicrophone(),
       })

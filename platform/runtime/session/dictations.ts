@@ -3,10 +3,11 @@ import path from 'node:path'
 import type { StartFrame, StopFrame } from '../../speech/protocol'
 import type { InputDevices } from '../capture/input-devices'
 import type { AudioLevels } from '../capture/level-meter'
-import type { OpenMicrophone } from '../capture/microphone'
+import type { MicrophoneListener, OpenMicrophone } from '../capture/microphone'
 import type { DesktopAccess } from '../desktop-access'
 import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
+import type { PhoneMicrophone } from '../phone/phone-microphone'
 import { SocketPipe } from '../stream/socket-pipe'
 import type { SpeechChannel } from '../stream/speech-channel'
 import type { SpeechPipe } from '../stream/speech-pipe'
@@ -39,6 +40,7 @@ export interface AttachReply {
 export interface DictationsParts {
   devices: InputDevices
   openMicrophone: OpenMicrophone
+  phone: PhoneMicrophone
   desktop: DesktopAccess
   channel: SpeechChannel
   warm: WarmStreams
@@ -49,7 +51,10 @@ export interface DictationsParts {
 interface Running {
   dictation: Dictation
   focusToken: string
+  usesPhone: boolean
 }
+
+const PHONE_PREFIX = 'phone:'
 
 /** The sessions that the main process knows by their ids. */
 export class Dictations {
@@ -117,7 +122,9 @@ export class Dictations {
   async followDevices(): Promise<void> {
     const devices = await this.#parts.devices.list().catch(() => [])
     if (devices.length > 0) return
-    for (const { dictation } of this.#running.values()) dictation.loseMicrophone()
+    for (const { dictation, usesPhone } of this.#running.values()) {
+      if (!usesPhone) dictation.loseMicrophone()
+    }
   }
 
   /** Leaves every recording whole. */
@@ -126,25 +133,24 @@ export class Dictations {
   }
 
   async #start({ mode, audioDeviceId, phoneCaptureId, recordingsDir }: StartRequest) {
-    const { devices, openMicrophone, desktop, userDataFolder, emit } = this.#parts
-    if (audioDeviceId.startsWith('phone:')) {
-      throw new RuntimeFailure('phone_unavailable', 'No phone is connected', { category: 'connection' })
-    }
+    const { devices, openMicrophone, phone, desktop, userDataFolder, emit } = this.#parts
     const id = randomUUID()
+    const usesPhone = audioDeviceId.startsWith(PHONE_PREFIX)
+    // A recording that began on the phone is under way already.
+    const captureId = usesPhone
+      ? (phoneCaptureId ?? phone.record(audioDeviceId.slice(PHONE_PREFIX.length)))
+      : undefined
+    const open = async (listener: MicrophoneListener) =>
+      captureId
+        ? phone.openMicrophone(captureId, id, listener.sound)
+        : openMicrophone(await devices.find(audioDeviceId), listener)
+    const recordingsFolder = recordingsDir ?? path.join(userDataFolder, 'recordings')
     const [dictation, target] = await Promise.all([
-      devices.find(audioDeviceId).then(device =>
-        Dictation.start({
-          id,
-          device,
-          recordingsFolder: recordingsDir ?? path.join(userDataFolder, 'recordings'),
-          openMicrophone,
-          emit,
-        }),
-      ),
+      Dictation.start({ id, recordingsFolder, openMicrophone: open, emit }),
       desktop.activeTarget().catch(() => null),
     ])
     desktop.expectText()
-    this.#running.set(id, { dictation, focusToken: target?.focusToken ?? 'unknown' })
+    this.#running.set(id, { dictation, focusToken: target?.focusToken ?? 'unknown', usesPhone })
     return {
       sessionId: id,
       startedAt: new Date().toISOString(),
@@ -156,7 +162,7 @@ export class Dictations {
       state: 'starting',
       purpose: 'dictation',
       action: 'insert',
-      ...(phoneCaptureId && { phoneCaptureId }),
+      ...(captureId && { phoneCaptureId: captureId }),
     }
   }
 

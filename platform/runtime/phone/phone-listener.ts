@@ -1,0 +1,60 @@
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:https'
+import { type AddressInfo, BlockList, type Socket } from 'node:net'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { Certificate } from './certificate'
+
+/** A tenth of a second of sound takes 3,200 bytes. */
+const LONGEST_MESSAGE = 64 * 1024
+const MOST_CONNECTIONS = 32
+
+const nearby = new BlockList()
+nearby.addSubnet('10.0.0.0', 8)
+nearby.addSubnet('172.16.0.0', 12)
+nearby.addSubnet('192.168.0.0', 16)
+nearby.addSubnet('127.0.0.0', 8)
+
+export interface PhoneListener {
+  port: number
+  close(): void
+}
+
+interface ListenerNews {
+  connected(socket: WebSocket): void
+  /** It has ended by itself. */
+  failed(error: Error): void
+}
+
+/** Devices remember the port, so it is the same one as long as it is free. */
+export async function listenForPhones(
+  certificate: Certificate,
+  preferredPort: number,
+  news: ListenerNews,
+): Promise<PhoneListener> {
+  const server = createServer({ ...certificate, minVersion: 'TLSv1.2' })
+  server.maxConnections = MOST_CONNECTIONS
+  // Whoever is not in the same local network doesn't even see the certificate.
+  server.on('connection', (socket: Socket) => {
+    if (!nearby.check(socket.remoteAddress ?? '')) socket.destroy()
+  })
+  const port = await listen(server, preferredPort).catch(error => {
+    if (preferredPort === 0) throw error
+    return listen(server, 0)
+  })
+  const sockets = new WebSocketServer({ server, maxPayload: LONGEST_MESSAGE })
+  sockets.on('connection', news.connected)
+  sockets.on('error', news.failed)
+  return {
+    port,
+    close() {
+      for (const socket of sockets.clients) socket.close()
+      server.close()
+    },
+  }
+}
+
+async function listen(server: Server, port: number): Promise<number> {
+  server.listen(port, '0.0.0.0')
+  await once(server, 'listening')
+  return (server.address() as AddressInfo).port
+}

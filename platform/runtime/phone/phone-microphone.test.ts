@@ -1,0 +1,234 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type PairingLink, PhoneLine, SimulatedPhone } from '../../phone/simulated-phone'
+import { ToneListener } from '../../speech/tones'
+import type { RuntimeEvent } from '../events'
+import type { KnownDevice } from './admission'
+import { PhoneMicrophone } from './phone-microphone'
+
+let stateDir: string
+let microphone: PhoneMicrophone
+let events: RuntimeEvent[]
+let devices: KnownDevice[]
+/** The main process stores the devices that are paired. */
+let canStore: boolean
+const phones: SimulatedPhone[] = []
+
+const configure = (change: object = {}) =>
+  microphone.configure({
+    enabled: true,
+    desktopId: 'desk',
+    desktopName: 'Desk',
+    stateDir,
+    preferredPort: 0,
+    devices,
+    revokedWatchIds: [],
+    ...change,
+  })
+
+beforeEach(async () => {
+  stateDir = await mkdtemp(path.join(tmpdir(), 'phone-microphone-'))
+  events = []
+  devices = []
+  canStore = true
+  microphone = new PhoneMicrophone(event => {
+    events.push(event)
+    if (event.event !== 'phone-mic-paired' || !canStore) return
+    devices = [...devices.filter(({ deviceId }) => deviceId !== event.deviceId), event]
+    void configure()
+  }, 500)
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  for (const phone of phones.splice(0)) phone.vanish()
+  microphone.close()
+  await rm(stateDir, { recursive: true })
+})
+
+async function link(): Promise<PairingLink> {
+  const { port, fingerprint } = await configure()
+  return { port: port!, fingerprint: fingerprint!, code: microphone.startPairing(300).code }
+}
+
+async function pairedPhone(): Promise<SimulatedPhone> {
+  const phone = await SimulatedPhone.pair(await link())
+  phones.push(phone)
+  return phone
+}
+
+const told = (event: string, fields: object = {}) =>
+  vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining({ event, ...fields })))
+
+/** What a dictation would hear. */
+async function openMicrophone(captureId: string) {
+  const listener = new ToneListener()
+  const sound = { text: '' }
+  const { release } = await microphone.openMicrophone(captureId, 'session', pcm => {
+    sound.text += listener.hear(new Int16Array(new Uint8Array(pcm).buffer))
+  })
+  return { sound, release }
+}
+
+test('nothing listens until it is switched on, and everybody leaves when it is switched off', async () => {
+  expect(await configure({ enabled: false })).toMatchObject({ listening: false, port: null })
+  expect(() => microphone.startPairing(300)).toThrow('not listening')
+  const phone = await pairedPhone()
+  expect(microphone.status().devices).toMatchObject([{ connected: true, available: true, capturing: false }])
+  await configure({ enabled: false })
+  await phone.sees('disabled')
+  await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
+})
+
+test('a paired device comes back with its key, also after a restart of the desktop', async () => {
+  const { pairing } = await pairedPhone()
+  const { port } = microphone.status()
+  microphone.close()
+  expect(await configure({ preferredPort: port })).toMatchObject({ port, fingerprint: pairing.fingerprint })
+  events.length = 0
+  const phone = await SimulatedPhone.connect(pairing)
+  phones.push(phone)
+  await told('phone-mic-device', { deviceId: pairing.device.deviceId, connected: true })
+
+  const again = await SimulatedPhone.connect(pairing)
+  phones.push(again)
+  await phone.sees('replaced')
+  expect(microphone.status().devices).toHaveLength(1)
+
+  devices = []
+  await configure()
+  await again.sees('revoked')
+  await expect(SimulatedPhone.connect(pairing)).rejects.toThrow('unknown_device')
+})
+
+test('a device with another key is refused, and so is a desktop', async () => {
+  const { pairing } = await pairedPhone()
+  const key = Buffer.alloc(32).toString('base64')
+  await expect(SimulatedPhone.connect({ ...pairing, key })).rejects.toThrow('not the desktop')
+  const line = await PhoneLine.open(pairing.port, pairing.fingerprint)
+  await line.ask({ type: 'hello', deviceId: pairing.device.deviceId, nonce: key }, 'challenge')
+  await expect(line.ask({ type: 'proof', proof: key }, 'welcome')).rejects.toThrow('wrong_proof')
+})
+
+const codes: [string, (code: string) => string | Promise<string>][] = [
+  ['wrong', code => 'x'.repeat(code.length)],
+  [
+    'called off',
+    code => {
+      microphone.cancelPairing()
+      return code
+    },
+  ],
+  [
+    'replaced by another',
+    code => {
+      microphone.startPairing(300)
+      return code
+    },
+  ],
+  [
+    'older than its time',
+    code => {
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 })
+      return code
+    },
+  ],
+  [
+    'used already',
+    async code => {
+      const { port, fingerprint } = await configure()
+      phones.push(await SimulatedPhone.pair({ port: port!, fingerprint: fingerprint!, code }))
+      return code
+    },
+  ],
+  [
+    'guessed too often',
+    async code => {
+      const { port, fingerprint } = await configure()
+      const guess = { port: port!, fingerprint: fingerprint!, code: 'guess' }
+      for (let tries = 0; tries < 5; tries++) await SimulatedPhone.pair(guess).catch(() => {})
+      return code
+    },
+  ],
+]
+test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
+  const good = await link()
+  const code = await spoil(good.code)
+  events.length = 0
+  await expect(SimulatedPhone.pair({ ...good, code })).rejects.toThrow('wrong_code')
+  expect(events).toEqual([])
+})
+
+test('a phone says nothing to a listener with a foreign certificate', async () => {
+  await expect(SimulatedPhone.pair({ ...(await link()), fingerprint: '00' })).rejects.toThrow('foreign')
+  expect(events).toEqual([])
+})
+
+test('a device that could not be stored is not told that it is paired', async () => {
+  canStore = false
+  await expect(SimulatedPhone.pair(await link())).rejects.toThrow('not_saved')
+  expect(microphone.status().devices).toEqual([])
+})
+
+test('a recording that began on the phone is heard from its first word, however late the dictation begins', async () => {
+  const phone = await pairedPhone()
+  const captureId = phone.start()
+  await told('phone-mic-capture-start', { deviceId: phone.pairing.device.deviceId, captureId })
+  await phone.speak('first words')
+  phone.stop()
+  await told('phone-mic-capture-stop', { captureId })
+  const { sound, release } = await openMicrophone(captureId)
+  await release()
+  expect(sound.text).toBe('first words')
+
+  microphone.showSession({ captureId, phase: 'transcribing', code: undefined })
+  microphone.showSession({ captureId, phase: 'error', code: 'empty' })
+  expect(await phone.sees('error')).toEqual({ type: 'session', captureId, phase: 'error', code: 'empty' })
+})
+
+test('the desktop opens the microphone of the phone, and closes it when the last word is there', async () => {
+  const phone = await pairedPhone()
+  const captureId = microphone.record(phone.pairing.device.deviceId)
+  const { sound, release } = await openMicrophone(captureId)
+  expect(() => microphone.record(phone.pairing.device.deviceId)).toThrow('phone_busy')
+  await phone.speak('to the very end')
+  await release()
+  expect(sound.text).toBe('to the very end')
+  expect(events.filter(({ event }) => event.startsWith('phone-mic-capture'))).toEqual([])
+})
+
+const refusals: [string, (phone: SimulatedPhone, captureId: string) => void][] = [
+  [
+    'phone_mic_denied',
+    (phone, captureId) => phone.send({ type: 'refuse', captureId, code: 'phone_mic_denied' }),
+  ],
+  ['phone_cancelled', (phone, captureId) => phone.send({ type: 'cancel', captureId })],
+  ['phone_stopped', (phone, captureId) => phone.send({ type: 'cancel', captureId, reason: 'background' })],
+  ['phone_unavailable', phone => phone.vanish()],
+]
+test.each(refusals)('a phone that does not record: %s', async (code, answer) => {
+  const phone = await pairedPhone()
+  phone.onRecord = captureId => answer(phone, captureId)
+  const captureId = microphone.record(phone.pairing.device.deviceId)
+  await expect(openMicrophone(captureId)).rejects.toMatchObject({
+    code,
+    message: expect.stringContaining(code),
+  })
+})
+
+const losses: [string, (phone: SimulatedPhone) => unknown][] = [
+  ['disconnected', phone => phone.vanish()],
+  ['disabled', () => configure({ enabled: false })],
+  ['replaced', async phone => phones.push(await SimulatedPhone.connect(phone.pairing))],
+]
+test.each(losses)('a phone is lost while it records: %s', async (reason, lose) => {
+  const phone = await pairedPhone()
+  const captureId = phone.start()
+  await told('phone-mic-capture-start', { captureId })
+  await openMicrophone(captureId)
+  await lose(phone)
+  const { deviceId } = phone.pairing.device
+  await told('phone-mic-capture-lost', { deviceId, captureId, sessionId: 'session', reason })
+  await told('phone-mic-device', { deviceId, connected: false })
+})
