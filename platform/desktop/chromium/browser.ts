@@ -41,7 +41,12 @@ export class Browser {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
       detached: true,
-      env: { ...process.env, ...(options.display ? { DISPLAY: options.display } : {}) },
+      env: {
+        ...process.env,
+        ...(options.display ? { DISPLAY: options.display } : {}),
+        // Reports of crashes would otherwise lie among those of the user's own browser.
+        BREAKPAD_DUMP_LOCATION: path.join(options.profileFolder, 'Crash Reports'),
+      },
     })
     return new Browser(child)
   }
