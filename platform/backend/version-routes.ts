@@ -24,6 +24,10 @@ export function versionRoutes(settings: BackendSettings): Routes {
       const release = settings.release ?? firstRelease
       return { json: { platforms: { windows: release, macos: release } } }
     },
+    // Nobody signs packages here: what the application may find is that it is up to date.
+    'GET /releases/feed.json': () => ({
+      json: { version: (settings.release ?? firstRelease).latest_version, packages: {} },
+    }),
   }
 }
 

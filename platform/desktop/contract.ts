@@ -23,6 +23,7 @@ export interface Desktop {
   vault: Vault
   images: Images
   outside: Outside
+  updates: Updates
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -41,7 +42,7 @@ export interface Application {
   readonly isPackaged: boolean
   readonly name: string
   readonly version: string
-  /** How to start this same program again, as a second process with an environment of its own. */
+  /** How to start this same version again, as a second process with an environment of its own. */
   readonly executable: { path: string; args: string[] }
 
   folder(name: FolderName): string
@@ -471,3 +472,29 @@ export interface Outside {
   /** Opens a file with its program; answers the error's text, empty when all went well. */
   openFile(path: string): Promise<string>
 }
+
+// ---------------------------------------------------------------------------------------------------------
+// Newer versions of the application
+
+export interface Updates {
+  /** The newest version on offer; null when the running one is as new, or when there is none for this system. */
+  check(): Promise<Update | null>
+  /** Quits and starts the downloaded version. Rejects when it is gone; then nothing has happened. */
+  install(): Promise<void>
+}
+
+export interface Update {
+  readonly version: string
+  /**
+   * Settles when the version can be started; every start of the application does so from then on. One that was
+   * downloaded before is there at once. A package that can't be trusted rejects with an `UpdateRefusal` as `code`.
+   */
+  download(options: {
+    signal: AbortSignal
+    /** Told of each piece that arrives; 0 when the size is unknown, 100 when nothing more has to come. */
+    onProgress(percent: number): void
+  }): Promise<void>
+}
+
+/** The package isn't what the feed announced, or the feed isn't the maker's. */
+export type UpdateRefusal = 'damaged' | 'unsigned'

@@ -5,6 +5,7 @@ import { parseArgs } from 'node:util'
 import { buildSettings } from '#shared/build-settings'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
+import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
 import { startApplication } from './app/main'
 import { resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
@@ -13,7 +14,7 @@ const { dev, 'debugging-port': debuggingPort } = parseArgs({
   options: { dev: { type: 'boolean' }, 'debugging-port': { type: 'string' } },
   strict: false,
 }).values
-const { recaptchaOrigin, recaptchaBackend } = buildSettings
+const { recaptchaOrigin, recaptchaBackend, updateOrigin, updateKey } = buildSettings
 const buildFolder = path.dirname(import.meta.dirname)
 const { productName, version } = JSON.parse(readFileSync(path.join(buildFolder, '../package.json'), 'utf8'))
 
@@ -22,6 +23,8 @@ const desktop = createDesktop(
     name: productName,
     version,
     isPackaged: !dev,
+    script: import.meta.filename,
+    updates: { feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`, publicKey: updateKey },
     buildFolder,
     debuggingPort: debuggingPort === undefined ? undefined : Number(debuggingPort),
     standIns: recaptchaBackend ? { [recaptchaOrigin]: serviceOrigin(recaptchaBackend) } : {},
@@ -35,4 +38,4 @@ const userDataFolder = resolveUserDataDir({
 })
 if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 
-await startApplication(desktop)
+if (dev || !(await startNewerVersion(desktop.app))) await startApplication(desktop)

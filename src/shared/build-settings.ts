@@ -7,6 +7,11 @@ const defaults = {
   /** The product's web site: terms, privacy and changelog. */
   webOrigin: 'http://127.0.0.1:18080',
   updateOrigin: 'http://127.0.0.1:18080',
+  /**
+   * The maker's Ed25519 key, as Base64 of its DER form: only packages that it signed are installed. Without it a
+   * newer version is only named to the user.
+   */
+  updateKey: '',
   /** Where the page of the safety check lives. Its provider wants a secure address, which a local host has not. */
   recaptchaOrigin: 'https://account.nuvra.example',
   /** Who answers for the origin above when no host does; empty when it is reached like any other. */

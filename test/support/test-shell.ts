@@ -47,7 +47,16 @@ export class TestShell {
       exit = resolve
     })
     this.desktop = createDesktop(
-      { name: 'TestShell', version: '1.2.3', isPackaged: true, buildFolder: folder, display, standIns, exit },
+      {
+        name: 'TestShell',
+        version: '1.2.3',
+        isPackaged: true,
+        updates: { feedUrl: '', publicKey: '' },
+        buildFolder: folder,
+        display,
+        standIns,
+        exit,
+      },
       () => systemWithin(path.join(folder, 'user-data')),
     )
     // Closing the last window ends no test.

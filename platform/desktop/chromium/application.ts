@@ -9,6 +9,7 @@ export interface ApplicationOptions {
   name: string
   version: string
   isPackaged: boolean
+  script?: string
   start(): Promise<void>
   /** Ends the browser and gives back what the system lent. */
   stop(): Promise<void>
@@ -18,7 +19,7 @@ export interface ApplicationOptions {
 /** The life of the application, from its start to its exit. */
 export class ChromiumApplication implements Application {
   readonly dock = null
-  readonly executable = { path: process.execPath, args: process.argv.slice(1, 2) }
+  readonly executable: Application['executable']
   readonly #options: ApplicationOptions
   readonly #system: SystemApplication
   readonly #windows: ChromiumWindows
@@ -33,6 +34,7 @@ export class ChromiumApplication implements Application {
 
   constructor(options: ApplicationOptions, system: SystemApplication, windows: ChromiumWindows) {
     this.#options = options
+    this.executable = { path: process.execPath, args: [options.script ?? process.argv[1]!] }
     this.#system = system
     this.#windows = windows
     windows.onLastClosed(() => {
@@ -117,7 +119,8 @@ export class ChromiumApplication implements Application {
   }
 
   setLoginItem(openAtLogin: boolean): void {
-    setLoginItem(this.name, this.executable, openAtLogin)
+    // What the user started lasts longer than an update.
+    setLoginItem(this.name, [process.execPath, process.argv[1]!], openAtLogin)
   }
 
   preferredLanguages(): string[] {

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Desktop } from '../contract'
 import type { CreateSystemServices } from '../system'
+import { createUpdates, type UpdateSource } from '../updater'
 import { ChromiumApplication } from './application'
 import { Browser } from './browser'
 import { MessageRouter } from './messages'
@@ -18,6 +19,9 @@ export interface DesktopOptions {
   version: string
   /** True for the program that a user starts, false for the development start. */
   isPackaged: boolean
+  /** The script of this version. The user may have started that of an older one, which handed over. */
+  script?: string
+  updates: UpdateSource
   /** The build, with `bridge`, `renderer` and `resources` in it. */
   buildFolder: string
   /** The X display; null runs without any. */
@@ -128,7 +132,8 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
     app.quit()
   }
 
-  return { ...system, app, windows, messages, schemes, theme }
+  const updates = createUpdates(app, options.updates)
+  return { ...system, app, windows, messages, schemes, theme, updates }
 }
 
 function bridgeEnvironment(isPackaged: boolean): Record<string, string> {

@@ -5,18 +5,14 @@ import path from 'node:path'
 const quote = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
 
 /** Desktops start what lies in the autostart folder when the user logs in. */
-export function setLoginItem(
-  name: string,
-  { path: program, args }: { path: string; args: string[] },
-  openAtLogin: boolean,
-): void {
+export function setLoginItem(name: string, command: string[], openAtLogin: boolean): void {
   const configuration = process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config')
   const file = path.join(configuration, 'autostart', `${name.toLowerCase()}.desktop`)
   if (!openAtLogin) {
     rmSync(file, { force: true })
     return
   }
-  const command = [program, ...args].map(quote).join(' ')
+  const line = command.map(quote).join(' ')
   mkdirSync(path.dirname(file), { recursive: true })
-  writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${command}\n`)
+  writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${line}\n`)
 }

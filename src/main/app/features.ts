@@ -5,11 +5,12 @@ import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
-import { withoutHandOff, withoutPhoneMicrophone, withoutUpdates } from '../dictation/absent-collaborators'
+import { withoutHandOff } from '../dictation/absent-collaborators'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
 import { noteAttachmentFiles } from '../notes/attachment-files'
+import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
 import type { SettingsWriter } from '../settings/apply'
@@ -18,6 +19,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import { silentModeFeature } from '../settings/silent-mode'
 import { systemImportRequests } from '../settings/system-imports'
 import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
+import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
@@ -35,16 +37,25 @@ export interface Services {
   tell<Name extends Hook>(hook: Name, ...args: HookArguments<Name>): Promise<void>
 }
 
-export function createFeatures({ desktop, settings, stores, settingsWriter, tell }: Services): Feature[] {
+export function createFeatures({
+  desktop,
+  settings,
+  stores,
+  settingsWriter,
+  quit,
+  tell,
+}: Services): Feature[] {
+  const readDeviceId = async () => (await settings.read()).installId
   const account = createAccount({
     desktop,
-    readDeviceId: async () => (await settings.read()).installId,
+    readDeviceId,
     events: {
       signedIn: () => tell('signedIn'),
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },
   })
+  const updates = createUpdates({ desktop, readDeviceId, quit })
   const runtime = createRuntimeClient(desktop.app)
   const hotkeys = createHotkeys({
     runtime,
@@ -64,6 +75,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, tell
     signIn: account.store,
     createAsrSession: () => createAsrSession(account.client),
   }
+  const phoneMicrophone = createPhoneMic({ desktop, runtime, settings })
   const warmSessions = createWarmSessions(speech, desktop.power)
   const dictation = createDictation(
     {
@@ -74,8 +86,8 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, tell
       recordings: recordings.recordingsModule,
       warm: warmSessions.warm,
       hotkeys: hotkeys.actions,
-      phoneMic: withoutPhoneMicrophone,
-      versions: withoutUpdates,
+      phoneMic: phoneMicrophone.phoneMic,
+      versions: updates.versions,
       closeCapsule() {},
       handOff: withoutHandOff,
     },
@@ -89,9 +101,11 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, tell
     silentModeFeature(runtime, settings),
     hotkeys.feature,
     account.feature,
+    updates.feature,
     telemetryFeature(telemetry),
     warmSessions.feature,
     dictation,
+    phoneMicrophone.feature,
     recordings.feature,
     urlSchemes({
       schemes: desktop.schemes,

@@ -108,6 +108,7 @@ export function createFakeDesktop() {
         return ''
       },
     },
+    updates: { check: async () => null, async install() {} },
   } satisfies Desktop & Record<string, unknown>
 }
 

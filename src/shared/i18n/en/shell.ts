@@ -29,7 +29,12 @@ export const shell: Record<string, string> = {
   已是最新版本: 'Nuvra is up to date',
   '你正在使用最新版本的 Nuvra': 'You have the latest version',
   检查更新失败: 'Update check failed',
+  下载更新失败: 'The update could not be downloaded',
   更新失败: 'The update failed',
+  '更新包已损坏，请重新下载。': 'The update arrived damaged. Download it again.',
+  '更新包的签名无效，未安装。': 'The update is not signed by the maker of Nuvra and was not installed.',
+  '开发模式不支持检查更新，请使用打包后的应用':
+    'A development build can’t update itself. Use the packaged application.',
   请检查你的网络连接: 'Check your network connection',
   手动下载: 'Download',
   '已更新到 {{name}}': 'Updated to {{name}}',

@@ -1,0 +1,43 @@
+// What the update host says about the newest version. The maker signs one line for each package: its version, its
+// system and the digest of its bytes, so that neither an old nor a foreign package passes for the newest.
+import { createPublicKey, verify } from 'node:crypto'
+import { z } from 'zod'
+
+const packageSchema = z.object({
+  /** A gzipped tar archive of the application's folder; relative addresses begin at the feed. */
+  url: z.string(),
+  sha256: z.string(),
+  /** Ed25519, in Base64. */
+  signature: z.string(),
+})
+export type UpdatePackage = z.infer<typeof packageSchema>
+
+const feedSchema = z.object({
+  version: z.string().regex(/^\d+\.\d+\.\d+$/),
+  packages: z.record(z.string(), packageSchema),
+})
+export type Feed = z.infer<typeof feedSchema>
+
+const TIMEOUT_MS = 10_000
+
+/** Native packages are made for one system, one processor and one binary interface of Node. */
+export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
+
+export async function fetchFeed(url: string): Promise<Feed> {
+  const response = await fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) })
+  if (!response.ok) throw new Error(`HTTP ${response.status}`)
+  return feedSchema.parse(await response.json())
+}
+
+export const signedLine = (version: string, { sha256 }: Pick<UpdatePackage, 'sha256'>) =>
+  `${version} ${THIS_SYSTEM} ${sha256}`
+
+export function isSigned(version: string, offered: UpdatePackage, publicKey: string): boolean {
+  const key = createPublicKey({ key: Buffer.from(publicKey, 'base64'), format: 'der', type: 'spki' })
+  return verify(
+    null,
+    Buffer.from(signedLine(version, offered)),
+    key,
+    Buffer.from(offered.signature, 'base64'),
+  )
+}

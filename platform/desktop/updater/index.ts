@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import path from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { compareVersions } from '#shared/compare-versions'
+import type { Application, Update, UpdateRefusal, Updates } from '../contract'
+import { fetchFeed, isSigned, THIS_SYSTEM, type UpdatePackage } from './feed'
+import { InstalledVersions } from './installed-versions'
+
+export interface UpdateSource {
+  feedUrl: string
+  /** The maker's Ed25519 key, as Base64 of its DER form. Without it nothing is on offer. */
+  publicKey: string
+}
+
+type DownloadOptions = Parameters<Update['download']>[0]
+
+export function createUpdates(
+  app: Pick<Application, 'folder' | 'version' | 'relaunch' | 'quit'>,
+  { feedUrl, publicKey }: UpdateSource,
+): Updates {
+  const installed = new InstalledVersions(app)
+
+  async function download(version: string, offered: UpdatePackage, options: DownloadOptions): Promise<void> {
+    if ((await installed.newest()) === version) return options.onProgress(100)
+    if (!isSigned(version, offered, publicKey)) throw refusal('unsigned')
+    const folder = await installed.makeRoom()
+    try {
+      const archive = path.join(folder, 'package.tgz')
+      const digest = await fetchFile(new URL(offered.url, feedUrl), archive, options)
+      if (digest !== offered.sha256) throw refusal('damaged')
+      await installed.add(version, archive)
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+
+  return {
+    async check() {
+      const { version, packages } = await fetchFeed(feedUrl)
+      const offered = publicKey && packages[THIS_SYSTEM]
+      if (!offered || compareVersions(version, app.version) <= 0) return null
+      return { version, download: options => download(version, offered, options) }
+    },
+
+    async install() {
+      if (!(await installed.newest())) throw refusal('damaged')
+      app.relaunch()
+      app.quit()
+    },
+  }
+}
+
+function refusal(code: UpdateRefusal): Error {
+  return Object.assign(new Error(`The update is ${code}`), { code })
+}
+
+/** Answers the SHA-256 digest of what came. */
+async function fetchFile(url: URL, file: string, { signal, onProgress }: DownloadOptions): Promise<string> {
+  const response = await fetch(url, { signal })
+  if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`)
+  const size = Number(response.headers.get('content-length'))
+  const hash = createHash('sha256')
+  let received = 0
+  await pipeline(
+    response.body,
+    async function* (pieces: AsyncIterable<Uint8Array>) {
+      for await (const piece of pieces) {
+        hash.update(piece)
+        received += piece.length
+        onProgress(size ? (100 * received) / size : 0)
+        yield piece
+      }
+    },
+    createWriteStream(file),
+    { signal },
+  )
+  onProgress(100)
+  return hash.digest('hex')
+}

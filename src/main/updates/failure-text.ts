@@ -1,0 +1,16 @@
+import type { UpdateRefusal } from '#desktop/contract'
+
+const REFUSALS: Record<UpdateRefusal, string> = {
+  damaged: '更新包已损坏，请重新下载。',
+  unsigned: '更新包的签名无效，未安装。',
+}
+
+/** What the user reads of a failed check or download; pages translate it. */
+export function failureText(error: unknown, fallback: string): string {
+  if (!(error instanceof Error)) return fallback
+  const { name, message, code } = error as NodeJS.ErrnoException
+  if (code && code in REFUSALS) return REFUSALS[code as UpdateRefusal]
+  // Node's own words for a network that fails.
+  if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
+  return message || fallback
+}

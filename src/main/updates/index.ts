@@ -1,0 +1,81 @@
+import type { Desktop } from '#desktop/contract'
+import { apiBaseUrl } from '../account/backend-client'
+import type { Feature } from '../base/feature'
+import { broadcastSessionSnapshot, broadcastSnapshot } from '../base/host'
+import { mainState } from '../base/state'
+import { changelogUrl, fetchReleaseNote, fetchReleaseNoteIndex, isReleaseVersion } from './release-notes'
+import { Updater } from './updater'
+import { VersionPolicy } from './version-policy'
+
+interface UpdatesOptions {
+  desktop: Pick<Desktop, 'app' | 'outside' | 'updates'>
+  readDeviceId: () => Promise<string>
+  /** Puts the application away for an update. */
+  quit: {
+    prepareUpdateInstall(): Promise<void>
+    recoverFromFailedInstall(reason: string): Promise<void>
+  }
+}
+
+/** What a dictation asks before it starts. */
+export interface SupportedVersions {
+  waitForFirstCheck(): Promise<void>
+  isUpdateRequired(): boolean
+}
+
+export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): {
+  feature: Feature
+  versions: SupportedVersions
+} {
+  const { app, outside, updates } = desktop
+  const updater = new Updater({
+    app,
+    updates,
+    fetchReleaseNote,
+    changed() {
+      // The first snapshot brings it along.
+      if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
+    },
+    prepareInstall: () => quit.prepareUpdateInstall(),
+    recoverFromFailedInstall: reason => quit.recoverFromFailedInstall(reason),
+  })
+  const policy = new VersionPolicy({
+    updater,
+    version: app.version,
+    readDeviceId,
+    apiOrigin: apiBaseUrl(app.isPackaged),
+  })
+
+  return {
+    versions: {
+      waitForFirstCheck: () => policy.waitForFirstCheck(),
+      isUpdateRequired: () => updater.getState().updateRequired,
+    },
+    feature: {
+      name: 'updates',
+      live: () => ({ update: updater.getState() }),
+      start() {
+        void updater.start()
+        if (app.isPackaged) policy.start()
+      },
+      woke: () => policy.woke(),
+      stop() {
+        policy.stop()
+        updater.stop()
+      },
+      requests: {
+        checkUpdate: () => policy.manualCheck(),
+        downloadUpdate: () => updater.downloadUpdate(),
+        installUpdate: () => updater.installAndRestart(),
+        dismissUpdateNotice() {
+          updater.dismiss()
+          broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+        },
+        openChangelog: (_page, version = '') =>
+          outside.openUrl(changelogUrl(isReleaseVersion(version) ? version : app.version)),
+        getReleaseNote: (_page, version) => fetchReleaseNote(version, 10_000),
+        getReleaseNoteIndex: () => fetchReleaseNoteIndex(),
+      },
+    },
+  }
+}

@@ -1,0 +1,171 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UpdateInfo } from '#shared/records/updates'
+import { createUpdates } from '../../../platform/desktop/updater'
+import { UpdateHost } from '../../../test/support/update-host'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { Updater } from './updater'
+
+let host: UpdateHost
+let app: FakeDesktop['app']
+let updater: Updater
+let states: UpdateInfo['state'][]
+let preparations: (() => Promise<void>)[]
+const recover = vi.fn(async () => {})
+
+function createUpdater(): Updater {
+  states = []
+  const created = new Updater({
+    app,
+    updates: createUpdates(app, host),
+    fetchReleaseNote: async () => null,
+    changed() {
+      const { state } = created.getState()
+      if (state !== states.at(-1)) states.push(state)
+    },
+    prepareInstall: async () => preparations.shift()?.(),
+    recoverFromFailedInstall: recover,
+  })
+  return created
+}
+
+beforeEach(async () => {
+  host = await UpdateHost.start()
+  ;({ app } = installFakeDesktop())
+  app.folders = await mkdtemp(path.join(tmpdir(), 'updater-'))
+  preparations = []
+  updater = createUpdater()
+  await host.offer('1.1.0', { 'package.json': '{ "main": "index.js" }', 'index.js': '' })
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  updater.stop()
+  await host.close()
+  await rm(app.folders, { recursive: true })
+})
+
+const becomes = (state: Partial<UpdateInfo>) =>
+  vi.waitFor(() => expect(updater.getState()).toMatchObject(state), { timeout: 10_000 })
+
+test('a newer version is downloaded by itself; the restart waits until everything is put away', async () => {
+  await updater.check()
+  await becomes({ state: 'downloaded', version: '1.1.0', progress: 100 })
+  expect(states).toEqual(['checking', 'available', 'downloading', 'downloaded'])
+
+  let putAway = () => {}
+  preparations.push(() => new Promise(resolve => (putAway = resolve)))
+  const installs = [updater.installAndRestart(), updater.installAndRestart()]
+  expect([app.relaunches, app.quits]).toEqual([0, 0])
+  putAway()
+  await Promise.all(installs)
+  expect([app.relaunches, app.quits]).toEqual([1, 1])
+
+  app.version = '1.1.0'
+  updater = createUpdater()
+  await updater.start()
+  expect(updater.getState()).toMatchObject({ isFirstRunAfterUpdate: true, previousVersion: '1.0.0' })
+  updater = createUpdater()
+  await updater.start()
+  expect(updater.getState().isFirstRunAfterUpdate).toBe(false)
+})
+
+test('work that can’t be saved keeps the application running, and the update can be had again', async () => {
+  await updater.check()
+  await becomes({ state: 'downloaded' })
+  preparations.push(() => Promise.reject(new Error('disk full')))
+  await updater.installAndRestart()
+  expect(updater.getState()).toMatchObject({ state: 'error', error: 'disk full' })
+  expect([app.quits, recover.mock.lastCall]).toEqual([0, ['disk full']])
+
+  await updater.check()
+  await becomes({ state: 'downloaded' })
+  expect(host.downloads).toBe(1)
+  await updater.installAndRestart()
+  expect(app.relaunches).toBe(1)
+})
+
+const packageOnOffer = () => Object.values(host.feed.packages)[0]!
+
+test.each([
+  ['a package that arrives damaged', () => host.deliveries.push('damaged'), '更新包已损坏，请重新下载。'],
+  [
+    'a package of somebody else',
+    () => (packageOnOffer().sha256 = 'f'.repeat(64)),
+    '更新包的签名无效，未安装。',
+  ],
+  ['an old package under a new name', () => (host.feed.version = '1.2.0'), '更新包的签名无效，未安装。'],
+  ['a connection that breaks', () => host.deliveries.push('cut'), '请检查你的网络连接'],
+])('%s is not installed', async (_fault, breakIt, error) => {
+  breakIt()
+  await updater.check()
+  await becomes({ state: 'error', error })
+  await updater.installAndRestart()
+  expect(app.relaunches).toBe(0)
+})
+
+test('a download that stands still for 45 s is begun again once, and then given up', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const arrived = async (downloads: number) => {
+    await vi.waitFor(() => expect(host.downloads).toBe(downloads), { timeout: 10_000 })
+    await becomes({ progress: 50 })
+  }
+  host.deliveries = ['stalls', 'whole', 'stalls', 'stalls']
+  await updater.check()
+  await arrived(1)
+  vi.advanceTimersByTime(45_000)
+  await becomes({ state: 'downloaded' })
+  expect(states).toEqual(['checking', 'available', 'downloading', 'downloaded'])
+
+  await host.offer('1.2.0', { 'package.json': '{}' })
+  updater = createUpdater()
+  await updater.check()
+  await arrived(3)
+  vi.advanceTimersByTime(45_000)
+  await arrived(4)
+  vi.advanceTimersByTime(45_000)
+  await becomes({ state: 'error', error: '下载更新失败' })
+})
+
+test('closing the news of this version gives up neither a ready update nor a required one', async () => {
+  await updater.check()
+  await becomes({ state: 'downloaded' })
+  updater.dismiss()
+  expect(updater.getState()).toMatchObject({ state: 'downloaded', version: '1.1.0' })
+  updater.setError('offline')
+  updater.setUpToDate()
+  await updater.installAndRestart()
+  expect(app.relaunches).toBe(1)
+
+  const offer = { version: '1.1.0', downloadUrl: 'http://127.0.0.1/new', releaseNotes: '' }
+  updater = createUpdater()
+  updater.setPolicyFields({ ...offer, updateRequired: true, state: 'available' })
+  updater.dismiss()
+  expect(updater.getState()).toMatchObject({ state: 'available', updateRequired: true })
+
+  updater = createUpdater()
+  updater.setPolicyFields({ ...offer, updateRequired: false, state: 'available' })
+  updater.dismiss()
+  expect(updater.getState()).toMatchObject({ state: 'idle', version: '', downloadUrl: '' })
+})
+
+test('an update that the feed doesn’t have stays on offer for the user to fetch', async () => {
+  host.feed.packages = {}
+  updater.setPolicyFields({
+    version: '1.1.0',
+    updateRequired: false,
+    downloadUrl: 'http://x/',
+    releaseNotes: '',
+  })
+  await updater.check()
+  expect(updater.getState()).toMatchObject({ state: 'available', version: '1.1.0' })
+  await updater.downloadUpdate()
+  expect(updater.getState()).toMatchObject({ state: 'error', downloadUrl: 'http://x/' })
+})
+
+test('a development build says that it can’t update itself', async () => {
+  app.isPackaged = false
+  await updater.check()
+  expect(updater.getState().error).toContain('开发模式')
+})

@@ -1,0 +1,220 @@
+// Finds, fetches and installs newer versions of the application, and keeps the record of it that pages show.
+import type { Application, Update, Updates } from '#desktop/contract'
+import { type UpdateInfo, updateInfoSchema } from '#shared/records/updates'
+import { Download, type DownloadResult } from './download'
+import { failureText } from './failure-text'
+import { ProgressReports } from './progress-reports'
+import type { fetchReleaseNote } from './release-notes'
+import { rememberVersion, takeReplacedVersion } from './replaced-version'
+import { logUpdate } from './update-log'
+
+const IDLE = updateInfoSchema.parse({})
+
+const NO_FIRST_RUN = {
+  isFirstRunAfterUpdate: false,
+  previousVersion: '',
+  installedVersion: '',
+  releaseTitle: '',
+  releaseTitleEn: '',
+  hasReleaseNote: false,
+} satisfies Partial<UpdateInfo>
+
+const NO_OFFER = {
+  releaseNotes: '',
+  updateRequired: false,
+  downloadUrl: '',
+  version: '',
+  backgroundDownload: false,
+} satisfies Partial<UpdateInfo>
+
+/** What the version policy says of the newest version. */
+export type PolicyFields = Pick<UpdateInfo, 'releaseNotes' | 'updateRequired' | 'downloadUrl' | 'version'>
+
+interface UpdaterOptions {
+  app: Pick<Application, 'folder' | 'isPackaged' | 'version'>
+  updates: Updates
+  fetchReleaseNote: typeof fetchReleaseNote
+  changed(): void
+  /** Puts everything away; rejects when the user's work can't be saved. */
+  prepareInstall(): Promise<void>
+  recoverFromFailedInstall(reason: string): Promise<void>
+}
+
+export class Updater {
+  readonly #options: UpdaterOptions
+  readonly #progress = new ProgressReports(progress => this.#update({ progress }))
+  #state = IDLE
+  /** The version policy has an update on offer, whatever the feed says. */
+  #policyActive = false
+  #found: Update | null = null
+  #download: Download | null = null
+  #downloading: Promise<void> | null = null
+  #installing: Promise<void> | null = null
+
+  constructor(options: UpdaterOptions) {
+    this.#options = options
+  }
+
+  getState(): UpdateInfo {
+    return this.#state
+  }
+
+  /** Finds out whether this is the first start after an update. */
+  async start(): Promise<void> {
+    const { app, fetchReleaseNote } = this.#options
+    const previousVersion = takeReplacedVersion(app)
+    if (!previousVersion) return
+    const note = await fetchReleaseNote(app.version)
+    this.#update({
+      isFirstRunAfterUpdate: true,
+      previousVersion,
+      installedVersion: app.version,
+      releaseTitle: note?.title ?? '',
+      releaseTitleEn: note?.titleEn ?? '',
+      hasReleaseNote: note !== null,
+    })
+  }
+
+  stop(): void {
+    this.#progress.reset()
+    this.#download?.stop()
+  }
+
+  /** The user has asked for news. */
+  showCheck(): void {
+    if (!this.#holdsUpdate) this.#update({ state: 'checking', error: '', backgroundDownload: false })
+  }
+
+  /** The version policy has an update on offer, or asks for one. The feed may not have it: then the user fetches it. */
+  setPolicyFields(fields: PolicyFields & { state?: 'available' }): void {
+    this.#policyActive = true
+    const { state, version } = this.#state
+    this.#update(this.#holdsUpdate ? { ...fields, state, version } : fields)
+  }
+
+  /** Pages don't mention what a check in the background didn't find. */
+  setUpToDate({ background = false } = {}): void {
+    if (this.#holdsUpdate) return
+    this.#policyActive = false
+    this.#update({ ...NO_OFFER, state: 'up-to-date', backgroundDownload: background })
+  }
+
+  setError(error: string): void {
+    if (!this.#holdsUpdate) this.#update({ state: 'error', error })
+  }
+
+  /** The download that may follow is not waited for. */
+  async check({ background = false } = {}): Promise<void> {
+    if (this.#holdsUpdate) {
+      this.#update({ backgroundDownload: background && this.#state.backgroundDownload })
+      return
+    }
+    this.#update({ state: 'checking', error: '', progress: 0, backgroundDownload: background })
+    try {
+      this.#found = await this.#ask()
+    } catch (error) {
+      console.error('[nuv] update check failed:', (error as Error).message)
+      this.setError(failureText(error, '检查更新失败'))
+      return
+    }
+    if (this.#holdsUpdate) return
+    if (!this.#found && !this.#policyActive) return this.setUpToDate({ background })
+    const version = this.#policyActive ? this.#state.version : this.#found?.version
+    this.#update({ state: 'available', version })
+    // One that the user is forced to is left for them to start.
+    if (this.#found && !this.#state.updateRequired) void this.downloadUpdate()
+  }
+
+  /** Ends with the download, also with one that runs already. */
+  downloadUpdate(): Promise<void> {
+    this.#downloading ??= this.#fetchUpdate().finally(() => {
+      this.#downloading = null
+    })
+    return this.#downloading
+  }
+
+  /** Does nothing unless an update lies ready. */
+  installAndRestart(): Promise<void> {
+    if (this.#state.state !== 'downloaded') return Promise.resolve()
+    this.#installing ??= this.#install()
+    return this.#installing
+  }
+
+  /** The user has read the news of this version. What is still to come stays as it is. */
+  dismiss(): void {
+    if (this.#holdsUpdate || this.#state.state === 'checking' || this.#state.updateRequired) {
+      this.#update(NO_FIRST_RUN)
+      return
+    }
+    this.#policyActive = false
+    this.#update({ ...NO_FIRST_RUN, ...NO_OFFER, state: 'idle' })
+  }
+
+  /** An update that is being fetched or lies ready is not given up for the answer of another check. */
+  get #holdsUpdate(): boolean {
+    return this.#downloading !== null || this.#state.state === 'downloaded'
+  }
+
+  async #ask(): Promise<Update | null> {
+    const { app, updates } = this.#options
+    if (!app.isPackaged) throw new Error('开发模式不支持检查更新，请使用打包后的应用')
+    return updates.check()
+  }
+
+  async #fetchUpdate(): Promise<void> {
+    this.#update({ state: 'downloading', progress: 0 })
+    try {
+      this.#found ??= await this.#ask()
+      if (!this.#found) throw new Error('下载更新失败')
+      let result = await this.#attempt(this.#found)
+      if (result === 'stalled') {
+        logUpdate('warn', 'no download progress after 45 s; cancelling and downloading the full package')
+        this.#update({ progress: 0 })
+        logUpdate('info', 'retrying as a full download')
+        result = await this.#attempt(this.#found)
+      }
+      if (result === 'stalled') throw new Error('下载更新失败')
+      if (result === 'done') this.#setDownloaded(this.#found.version)
+    } catch (error) {
+      logUpdate('error', error)
+      this.#update({ state: 'error', error: failureText(error, '下载更新失败') })
+    }
+  }
+
+  async #attempt(update: Update): Promise<DownloadResult> {
+    this.#download = new Download(update, percent => this.#progress.add(percent))
+    try {
+      return await this.#download.run()
+    } finally {
+      this.#progress.reset()
+      this.#download = null
+    }
+  }
+
+  #setDownloaded(version: string): void {
+    // The next start may be its first, even when the user only quits.
+    rememberVersion(this.#options.app)
+    this.#update({ state: 'downloaded', version, progress: 100 })
+  }
+
+  async #install(): Promise<void> {
+    const { app, updates, prepareInstall, recoverFromFailedInstall } = this.#options
+    try {
+      await prepareInstall()
+      rememberVersion(app)
+      console.info('[nuv] installAndRestart: cleanup complete, triggering quitAndInstall')
+      await updates.install()
+    } catch (error) {
+      this.#installing = null
+      console.error('[nuv] update restart preparation failed', error)
+      const reason = failureText(error, '更新失败')
+      this.#update({ state: 'error', error: reason })
+      await recoverFromFailedInstall(reason)
+    }
+  }
+
+  #update(patch: Partial<UpdateInfo>): void {
+    this.#state = { ...this.#state, ...patch }
+    this.#options.changed()
+  }
+}
