@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process'
 import type { Application, AppWindow, CancellableEvent, FolderName, Unsubscribe } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
 import { setLoginItem } from './login-item'
+import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
 export interface ApplicationOptions {
@@ -148,15 +148,10 @@ export class ChromiumApplication implements Application {
     }
     this.#isExiting = true
     this.#quitting.emit()
-    this.#options.stop().finally(() => {
+    this.#options.stop().finally(async () => {
       this.#quit.emit(this.#exitCode)
-      if (this.#startsAgain) startAgain()
+      if (this.#startsAgain) await startAgain()
       this.#options.exit(this.#exitCode)
     })
   }
-}
-
-function startAgain(): void {
-  const [program, ...args] = process.argv
-  spawn(program!, [...process.execArgv, ...args], { detached: true, stdio: 'ignore' }).unref()
 }
