@@ -12,6 +12,7 @@ import { languages } from './languages'
 import { menus } from './menus'
 import { notes } from './notes'
 import { onboarding } from './onboarding'
+import { phoneMic } from './phone-mic'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
 import { runtime } from './runtime'
@@ -34,6 +35,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   menus,
   notes,
   onboarding,
+  phoneMic,
   phrases,
   recordings,
   runtime,

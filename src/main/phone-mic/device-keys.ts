@@ -1,0 +1,27 @@
+import type { Vault } from '#desktop/contract'
+
+const BASE64 = /^[\w+/-]+={0,2}$/
+const KEY_BYTES = 32
+
+export function isValidDeviceKey(text: string): boolean {
+  return BASE64.test(text) && Buffer.from(text, 'base64').length === KEY_BYTES
+}
+
+/** What is written to disk. Fails where nothing can be sealed: a key never lies there in the clear. */
+export function sealDeviceKey(vault: Vault, key: string): string {
+  if (!vault.isAvailable()) throw new Error('String encryption is not available')
+  return Buffer.from(vault.seal(key)).toString('base64')
+}
+
+/** Also takes a key that was written before keys were sealed. Null when nothing can be made of it. */
+export function unsealDeviceKey(vault: Vault, stored: string): string | null {
+  return [unseal(vault, stored), stored].find(key => key !== null && isValidDeviceKey(key)) ?? null
+}
+
+function unseal(vault: Vault, stored: string): string | null {
+  try {
+    return vault.isAvailable() ? vault.open(Buffer.from(stored, 'base64')) : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto'
+import path from 'node:path'
+import { Mutex } from 'async-mutex'
+import type { Vault } from '#desktop/contract'
+import { type PhoneMicStore, type PhoneMicStoredDevice, phoneMicStoreSchema } from '#shared/records/phone-mic'
+import { JsonFileStore } from '../base/json-file-store'
+import { sealDeviceKey, unsealDeviceKey } from './device-keys'
+
+const REVOKED_WATCHES_KEPT = 64
+
+export type NewDevice = Pick<
+  PhoneMicStoredDevice,
+  'deviceId' | 'kind' | 'parentDeviceId' | 'name' | 'model' | 'key'
+>
+
+/** The paired phones and watches. Their keys are plain in memory and sealed on disk. */
+export class PhoneMicDeviceStore {
+  readonly #file: JsonFileStore<PhoneMicStore>
+  readonly #vault: Vault
+  /** A change starts from the result of the one before it. */
+  readonly #queue = new Mutex()
+
+  constructor(folder: string, vault: Vault) {
+    const empty = phoneMicStoreSchema.parse({})
+    this.#file = new JsonFileStore(path.join(folder, 'devices.json'), phoneMicStoreSchema, empty)
+    this.#vault = vault
+  }
+
+  read(): Promise<PhoneMicStore> {
+    return this.#queue.runExclusive(() => this.#readUnlocked())
+  }
+
+  /** A device that is paired again takes its new place. */
+  addDevice(device: NewDevice, now = new Date()): Promise<PhoneMicStore> {
+    const time = now.toISOString()
+    return this.#mutate(store => ({
+      ...store,
+      devices: [
+        ...store.devices.filter(({ deviceId }) => deviceId !== device.deviceId),
+        { ...device, pairedAt: time, lastSeenAt: time },
+      ],
+      revokedWatchIds: store.revokedWatchIds.filter(id => id !== device.deviceId),
+    }))
+  }
+
+  /** A phone takes its watches with it. */
+  removeDevice(deviceId: string): Promise<PhoneMicStore> {
+    return this.#mutate(store => {
+      const isPhone = store.devices.some(device => device.deviceId === deviceId && device.kind === 'phone')
+      const goes = (device: PhoneMicStoredDevice) =>
+        device.deviceId === deviceId || (isPhone && device.parentDeviceId === deviceId)
+      const watchIds = store.devices
+        .filter(device => goes(device) && device.kind === 'watch')
+        .map(watch => watch.deviceId)
+      return {
+        ...store,
+        devices: store.devices.filter(device => !goes(device)),
+        revokedWatchIds: [...new Set([...store.revokedWatchIds, ...watchIds])].slice(-REVOKED_WATCHES_KEPT),
+      }
+    })
+  }
+
+  touchDevice(deviceId: string, now = new Date()): Promise<PhoneMicStore> {
+    const lastSeenAt = now.toISOString()
+    return this.#mutate(store => ({
+      ...store,
+      devices: store.devices.map(device =>
+        device.deviceId === deviceId ? { ...device, lastSeenAt } : device,
+      ),
+    }))
+  }
+
+  /** Devices look for this computer where they found it last. */
+  async setPreferredPort(port: number): Promise<void> {
+    const isPort = Number.isInteger(port) && port >= 1 && port <= 65_535
+    if (!isPort || (await this.read()).preferredPort === port) return
+    await this.#mutate(store => ({ ...store, preferredPort: port }))
+  }
+
+  flush(): Promise<void> {
+    return this.#queue.runExclusive(() => this.#file.flush())
+  }
+
+  async #readUnlocked(): Promise<PhoneMicStore> {
+    let stored = await this.#file.read()
+    if (!stored.desktopId) stored = await this.#file.write({ ...stored, desktopId: randomUUID() })
+    const devices = stored.devices.flatMap(device => {
+      const key = unsealDeviceKey(this.#vault, device.key)
+      return key ? [{ ...device, key }] : []
+    })
+    return { ...stored, devices }
+  }
+
+  #mutate(change: (store: PhoneMicStore) => PhoneMicStore): Promise<PhoneMicStore> {
+    return this.#queue.runExclusive(async () => {
+      // Keys that can't be read now may be readable later: without sealing, nothing that holds keys is rewritten.
+      if (!this.#vault.isAvailable() && (await this.#file.read()).devices.length > 0) {
+        throw new Error('String encryption is not available')
+      }
+      const changed = phoneMicStoreSchema.parse(change(await this.#readUnlocked()))
+      const devices = changed.devices.map(device => ({
+        ...device,
+        key: sealDeviceKey(this.#vault, device.key),
+      }))
+      await this.#file.write({ ...changed, devices })
+      return changed
+    })
+  }
+}

@@ -1,0 +1,94 @@
+import type { PhoneMicDeviceKind, PhoneMicRuntimeDeviceStatus } from '#shared/records/phone-mic'
+
+export interface LiveDevice {
+  kind: PhoneMicDeviceKind
+  connected: boolean
+  available: boolean
+  capturing: boolean
+}
+
+interface Entry extends LiveDevice {
+  /** When it last changed here. */
+  revision: number
+}
+
+/** Names a moment, so that an answer can be told from what happened while it was under way. */
+export interface Moment {
+  epoch: number
+  revision: number
+}
+
+const ABSENT: LiveDevice = { kind: 'phone', connected: false, available: false, capturing: false }
+
+/** What the paired devices are doing now. The one that connected last stands last. */
+export class LiveDevices {
+  #entries = new Map<string, Entry>()
+  #epoch = 0
+  #revision = 0
+
+  get(deviceId: string): LiveDevice | undefined {
+    return this.#entries.get(deviceId)
+  }
+
+  get now(): Moment {
+    return { epoch: this.#epoch, revision: this.#revision }
+  }
+
+  /** Nobody is connected any more. */
+  clear(): void {
+    this.#epoch += 1
+    this.#entries.clear()
+  }
+
+  /** True when it came or went. */
+  mark(deviceId: string, change: Pick<LiveDevice, 'connected' | 'available'> & Partial<LiveDevice>): boolean {
+    const before = this.#entries.get(deviceId)
+    const hasCome = change.connected && !before?.connected
+    if (hasCome) this.#entries.delete(deviceId)
+    this.#revision += 1
+    const { kind, capturing } = before ?? ABSENT
+    this.#entries.set(deviceId, {
+      kind,
+      ...change,
+      capturing: change.connected && !hasCome && capturing,
+      revision: this.#revision,
+    })
+    return !before || before.connected !== change.connected
+  }
+
+  setCapturing(deviceId: string, capturing: boolean): void {
+    const entry = this.#entries.get(deviceId)
+    if (!entry?.connected) return
+    this.#revision += 1
+    this.#entries.set(deviceId, { ...entry, capturing, revision: this.#revision })
+  }
+
+  /** Takes an answer of the runtime program. What has changed here since it was asked is newer. */
+  merge(
+    reported: PhoneMicRuntimeDeviceStatus[],
+    asked: Moment,
+    isPaired: (deviceId: string) => boolean,
+  ): void {
+    if (asked.epoch !== this.#epoch) return
+    const merged = new Map<string, Entry>()
+    for (const { deviceId, kind, connected, available, capturing } of reported) {
+      const entry = { kind, connected, available, capturing, revision: asked.revision }
+      if (isPaired(deviceId)) merged.set(deviceId, entry)
+    }
+    for (const [deviceId, known] of this.#entries) {
+      const entry = known.revision > asked.revision ? known : merged.get(deviceId)
+      merged.delete(deviceId)
+      if (entry && isPaired(deviceId)) merged.set(deviceId, entry)
+    }
+    this.#entries = merged
+  }
+
+  keepOnly(isPaired: (deviceId: string) => boolean): void {
+    for (const deviceId of this.#entries.keys()) if (!isPaired(deviceId)) this.#entries.delete(deviceId)
+  }
+
+  /** The one that connected last comes first. */
+  byRecency(): [deviceId: string, device: LiveDevice][] {
+    return [...this.#entries].reverse()
+  }
+}

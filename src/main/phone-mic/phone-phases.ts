@@ -1,0 +1,26 @@
+// What a phone or watch shows of a dictation.
+import type { DictationSession } from '#shared/records/session'
+import type { PhonePhaseReport } from '../dictation/collaborators'
+
+const REPORTS: Record<DictationSession['state'], PhonePhaseReport | null> = {
+  idle: null,
+  starting: { phase: 'recording' },
+  recording: { phase: 'recording' },
+  transcribing: { phase: 'transcribing' },
+  correcting: { phase: 'correcting' },
+  inserting: { phase: 'inserting' },
+  done: { phase: 'done' },
+  cancelled: { phase: 'cancelled' },
+  error: { phase: 'error' },
+  empty: { phase: 'error', code: 'empty' },
+  'idle-recovered': { phase: 'error', code: 'interrupted' },
+}
+
+export function phoneSessionPhase(state: DictationSession['state']): PhonePhaseReport | null {
+  return REPORTS[state]
+}
+
+/** The device closes its microphone then. */
+export function isTerminalPhonePhase(phase: PhonePhaseReport['phase']): boolean {
+  return phase === 'done' || phase === 'cancelled' || phase === 'error'
+}
