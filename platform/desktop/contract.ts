@@ -238,6 +238,8 @@ export interface Page {
   isLoading(): boolean
   reload(): void
   insertStyleSheet(css: string): Promise<void>
+  /** Whether text that is typed or pasted now lands in a field. */
+  takesText(): Promise<boolean>
   toggleDeveloperTools(): void
   /** Backgrounds are printed; the page's style sheet gives the paper size. */
   printToPdf(): Promise<Uint8Array>

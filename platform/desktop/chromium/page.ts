@@ -119,6 +119,10 @@ export class ChromiumPage extends PageEvents implements Page {
     }`)
   }
 
+  async takesText(): Promise<boolean> {
+    return (await this.#evaluate(`document.queryCommandEnabled('insertText')`)) === true
+  }
+
   async printToPdf(): Promise<Uint8Array> {
     const session = await this.#ready
     const { data } = await session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true })
@@ -289,10 +293,11 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#awaitedLoad = null
   }
 
-  async #evaluate(expression: string): Promise<void> {
+  async #evaluate(expression: string): Promise<unknown> {
     const session = await this.#ready
     this.#requireAlive()
-    await session.send('Runtime.evaluate', { expression, contextId: this.#world })
+    const { result } = await session.send('Runtime.evaluate', { expression, contextId: this.#world })
+    return result.value
   }
 }
 

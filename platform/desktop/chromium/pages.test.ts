@@ -113,6 +113,17 @@ test('every page follows the theme at once', async () => {
   next.destroy()
 })
 
+test('a page knows whether it takes text', async () => {
+  const window = await shell.open()
+  expect(await window.page.takesText()).toBe(false)
+  await shell.run(
+    window.page,
+    `document.body.append(document.createElement('input')); document.querySelector('input').focus()`,
+  )
+  expect(await window.page.takesText()).toBe(true)
+  window.destroy()
+})
+
 test('pages print with their backgrounds, take style sheets and tell what they log', async () => {
   const window = await shell.open()
   const logged: unknown[] = []

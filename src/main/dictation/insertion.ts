@@ -10,10 +10,12 @@ import type { InsertRequest } from '../runtime/commands'
 const COPIED_NOTICE_MS = 3_000
 
 export type InsertResult =
-  | { kind: 'pasted'; target: InsertTargetState | null; reason?: string | null }
-  /** No text input had the focus, so perhaps nobody took it. */
-  | { kind: 'pasted-outside-text-input'; target: InsertTargetState | null; reason?: string | null }
-  | { kind: 'not-pasted'; target: InsertTargetState | null; reason?: string | null }
+  | {
+      /** Outside a text input perhaps nobody took it. */
+      kind: 'pasted' | 'pasted-outside-text-input' | 'not-pasted'
+      target: InsertTargetState | null
+      reason?: string | null
+    }
   /** The runtime program didn't answer, or refused. */
   | { kind: 'failed'; message: string }
   | { kind: 'note-editor' }

@@ -5,6 +5,7 @@ import {
   insertTargetStateSchema,
   type TranscriptionResult,
 } from '#shared/records/session'
+import { getDesktop } from '../base/desktop'
 import { broadcastSessionSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import { sendEvent } from '../base/requests'
@@ -75,7 +76,7 @@ export function endDelivered(
 }
 
 async function insert(
-  { runtime }: DictationServices,
+  services: DictationServices,
   { sessionId, session, task, isNoteEdit, options, log }: Finish,
   { finalText: text, focusSnapshot }: TranscriptionResult,
   target: InsertTargetState,
@@ -86,7 +87,7 @@ async function insert(
   }
   const replaceSelection = task.selectedText !== undefined
   const selection = replaceSelection ? session.selectionFocusSnapshot : undefined
-  const inserted = await insertTextSafely(runtime, {
+  const pasted = await insertTextSafely(services.runtime, {
     text,
     sessionId,
     focusSnapshot: selection ?? focusSnapshotOf(target, focusSnapshot),
@@ -94,8 +95,21 @@ async function insert(
     replaceSelection,
     restoreForegroundAfterInsert: shouldRestoreForeground(options),
   })
+  const inserted = await unlessLostInOwnPage(services, pasted).catch(() => pasted)
   log.insertionComplete(inserted)
   return inserted
+}
+
+/** Pages take a paste also when no field has the focus. Only our own can be asked whether one had. */
+async function unlessLostInOwnPage(
+  { runtime }: DictationServices,
+  inserted: InsertResult,
+): Promise<InsertResult> {
+  const window = getDesktop().windows.focused()
+  if (inserted.kind !== 'pasted' || !window || (await window.page.takesText())) return inserted
+  const inFront = await runtime.getActiveTarget()
+  const wasOurs = inFront !== null && inFront.focusToken === inserted.target?.focusToken
+  return wasOurs ? { ...inserted, kind: 'pasted-outside-text-input' } : inserted
 }
 
 function copiedMessage({ task, isWriting }: Finish): string {

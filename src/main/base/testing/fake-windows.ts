@@ -6,6 +6,7 @@ export class FakePage extends Emitter implements Page {
   readonly sent: { channel: string; args: unknown[] }[] = []
   address = ''
   state: 'alive' | 'crashed' | 'destroyed' = 'alive'
+  hasTextField = true
 
   constructor(id: number) {
     super()
@@ -35,6 +36,7 @@ export class FakePage extends Emitter implements Page {
     this.emit('loadFinished')
   }
   async insertStyleSheet(): Promise<void> {}
+  takesText = async () => this.hasTextField
   toggleDeveloperTools(): void {}
   printToPdf = async () => new Uint8Array()
 
