@@ -62,14 +62,16 @@ export class InstalledVersions {
  */
 export async function startNewerVersion(app: Pick<Application, 'folder' | 'version'>): Promise<boolean> {
   const installed = new InstalledVersions(app)
-  const version = await installed.newest()
-  if (!version) return false
-  try {
-    await import(/* @vite-ignore */ pathToFileURL(await installed.script(version)).href)
-    return true
-  } catch (error) {
-    console.error(`Version ${version} does not start`, error)
-    await installed.remove(version)
-    return false
+  let version = await installed.newest()
+  while (version) {
+    try {
+      await import(/* @vite-ignore */ pathToFileURL(await installed.script(version)).href)
+      return true
+    } catch (error) {
+      console.error(`Version ${version} does not start`, error)
+      await installed.remove(version)
+    }
+    version = await installed.newest()
   }
+  return false
 }
