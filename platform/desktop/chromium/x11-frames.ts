@@ -1,5 +1,5 @@
 /// <reference path="../../x11/x11.d.ts" />
-import x11, { type Reply, type XEvent } from 'x11'
+import x11, { type Reply, type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
 import type { WindowFrame } from './window-frame'
 import { ManagedFrame, OverlayFrame, readAtoms, type ShapeExtension } from './x11-frame'
@@ -110,6 +110,18 @@ export class X11Frames {
   #claim(window: number): void {
     if (!this.#hidden.delete(window)) return
     this.#connection.client.UnmapWindow(window)
-    this.#expected.shift()?.(window)
+    this.#isDialog(window).then(
+      isDialog => isDialog || this.#expected.shift()?.(window),
+      () => {},
+    )
+  }
+
+  /** The browser's own questions belong to a window. The application answers them, so they stay unseen. */
+  async #isDialog(window: number): Promise<boolean> {
+    const transientFor = 68 // a number that every X server knows
+    const { data } = await this.#connection.ask<XProperty>(reply =>
+      this.#connection.client.GetProperty(0, window, transientFor, 0, 0, 1, reply),
+    )
+    return data.length === 4 && data.readUInt32LE() !== 0
   }
 }
