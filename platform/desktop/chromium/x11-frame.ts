@@ -111,6 +111,8 @@ function scaled({ x, y, width, height }: Rectangle, scale: number): Rectangle {
   }
 }
 
+const NO_PIXMAP = 0
+
 /** Above all others, without a frame; the window manager knows nothing of it, so the focus stays where it is. */
 export class OverlayFrame extends X11Frame {
   #focusBefore: Promise<number> | null = null
@@ -144,6 +146,8 @@ export class OverlayFrame extends X11Frame {
 
   #show(isVisible: boolean): void {
     if (isVisible) {
+      // The server would fill the window with a colour of the desktop's until the page is drawn.
+      this.client.ChangeWindowAttributes(this.handle, { backgroundPixmap: NO_PIXMAP })
       this.client.MapWindow(this.handle)
       this.raise()
     } else this.client.UnmapWindow(this.handle)

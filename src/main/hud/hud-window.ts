@@ -143,7 +143,11 @@ export function hideHud(): void {
   if (!hudWindow || !mainState.hudVisible || hideTimer) return
   stopFollowingHudDisplay()
   mainState.hudVisible = false
-  if (!hudWindow.isDestroyed()) hudWindow.setIgnoreMouse(true, { forwardMoves: true })
+  if (!hudWindow.isDestroyed()) {
+    hudWindow.setIgnoreMouse(true, { forwardMoves: true })
+    // Where a window is cut out, nothing can fade: it is gone at once.
+    hudWindow.setShape([])
+  }
   hideTimer = setTimeout(() => {
     hideTimer = undefined
     if (mainState.hudWindow === hudWindow && !hudWindow.isDestroyed()) hudWindow.hide()
