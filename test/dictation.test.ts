@@ -61,6 +61,16 @@ test('what is selected is rewritten as the user says', async () => {
   await user.editor.waitForText('More politely:\nhello ann')
 })
 
+test('text for which there is no field lies on the clipboard', async () => {
+  await user.desktop.run('xdotool', 'windowminimize', String(user.editor.windowId))
+  await user.beginToSpeak('for nobody')
+  await user.finish()
+  expect(await user.notice('error')).toMatchObject({ message: 'Not inserted. Copied to the clipboard.' })
+  await user.editor.focus()
+  await user.desktop.press('ctrl+v')
+  await user.editor.waitForText('For nobody.')
+})
+
 test('a stop during the start leaves nothing behind', async () => {
   await user.desktop.press('ctrl+shift+space')
   await user.desktop.press('ctrl+shift+space')
@@ -131,4 +141,11 @@ test('a crash of the runtime program costs neither words nor the next dictation'
   await user.beginToSpeak('and on')
   await user.finish()
   await user.editor.waitForText('And on.')
+})
+
+test('an application that crashed while the computer was silent gives the sound back when it starts', async () => {
+  await user.beginToSpeak('so')
+  await waitUntil('the computer is silent', isMuted)
+  await user.restartAfterCrash()
+  await waitUntil('it has its sound back', async () => !(await isMuted()))
 })

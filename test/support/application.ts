@@ -77,6 +77,13 @@ export class RunningApplication {
     await this.exited()
   }
 
+  /** Ends it without a chance to put anything in order. */
+  async crash(): Promise<void> {
+    await this.#browser.disconnect()
+    this.#process.kill('SIGKILL')
+    await this.#exited
+  }
+
   /** Settles when the application has ended. */
   async exited(): Promise<void> {
     const [code, signal] = await this.#exited

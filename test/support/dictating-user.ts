@@ -34,14 +34,20 @@ export class DictatingUser {
     const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
     const credentials = { email: 'ada@example.com', password: PASSWORD }
     await TestUser.register(backend, credentials.email, 'phone')
-    const environment = { NUV_BACKEND_PORT: String(backend.port) }
-    const application = await RunningApplication.start(desktop, { environment })
+    const application = await startApplication({ backend, desktop })
     const page = await application.page()
     await page.evaluate(request => nuv.authLogin(request), credentials)
     const editor = await desktop.openEditor()
     const user = new DictatingUser({ backend, desktop, application, page, editor })
     await waitUntil('it can record', async () => (await user.snapshot()).runtime.healthy)
     return user
+  }
+
+  /** The application dies, and the user starts it again. */
+  async restartAfterCrash(): Promise<void> {
+    await this.application.crash()
+    this.application = await startApplication(this)
+    this.page = await this.application.page()
   }
 
   async leave(): Promise<void> {
@@ -67,7 +73,13 @@ export class DictatingUser {
     await this.desktop.press(DICTATION_KEY)
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
-    await waitUntil('the words are shown', async () => (await this.snapshot()).partialText?.includes(text))
+    let shown: string | null = null
+    await waitUntil('the words are shown', async () => {
+      shown = (await this.snapshot()).partialText
+      return shown?.includes(text)
+    }).catch(error => {
+      throw new Error(`Of ${JSON.stringify(text)} only ${JSON.stringify(shown)} was heard`, { cause: error })
+    })
   }
 
   /** The last key says what becomes of the text. */
@@ -75,6 +87,10 @@ export class DictatingUser {
     await this.desktop.press(lastKey)
     await waitUntil('it is over', async () => !(await this.snapshot()).activeSession)
   }
+}
+
+function startApplication({ backend, desktop }: Pick<DictatingUser, 'backend' | 'desktop'>) {
+  return RunningApplication.start(desktop, { environment: { NUV_BACKEND_PORT: String(backend.port) } })
 }
 
 type Surroundings = Pick<DictatingUser, 'backend' | 'desktop' | 'application' | 'page' | 'editor'>
