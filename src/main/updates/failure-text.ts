@@ -10,7 +10,9 @@ export function failureText(error: unknown, fallback: string): string {
   if (!(error instanceof Error)) return fallback
   const { name, message, code } = error as NodeJS.ErrnoException
   if (code && code in REFUSALS) return REFUSALS[code as UpdateRefusal]
-  // Node's own words for a network that fails.
+  // What `fetch` throws when the network fails.
   if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
+  // An answer that makes no sense: its details are for the log.
+  if (name === 'ZodError' || name === 'SyntaxError') return fallback
   return message || fallback
 }
