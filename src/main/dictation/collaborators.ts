@@ -24,7 +24,7 @@ export interface DictationCollaborators {
   backend: Pick<AuthorizedClient, 'request'>
   /** Without an access token nobody is signed in. */
   signIn: Pick<AuthStore, 'read'>
-  history: Pick<HistoryStore, 'append' | 'updateAudioFlag'>
+  history: Pick<HistoryStore, 'append'>
   notes: Pick<NotesStore, 'append'>
   recordings: Recordings
   warm: WarmSessions

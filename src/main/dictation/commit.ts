@@ -10,6 +10,7 @@ import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { dismissHudSession } from '../hud/hud-session-view'
 import { showNoticeInHud } from '../hud/notices'
+import { updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { endSession } from './endings'
 import type { Finish } from './finish'
@@ -29,9 +30,7 @@ export async function commitDictation(
   spoken: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
   const { tokens, stream, session } = finish
-  if (mainState.activeSession) {
-    mainState.activeSession = { ...mainState.activeSession, state: tokens ? 'correcting' : 'inserting' }
-  }
+  updateActiveSession({ state: tokens ? 'correcting' : 'inserting' })
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 

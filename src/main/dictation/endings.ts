@@ -11,6 +11,7 @@ import { sendEvent } from '../base/requests'
 import { sessionLifecycleSignal } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
+import { clearActiveSession, clearPartialTexts, updateActiveSession } from './active-session'
 import type { DictationServices, PhonePhaseReport } from './collaborators'
 import type { Finish } from './finish'
 import { recordFailure, recordInHistory } from './history-record'
@@ -37,7 +38,7 @@ export async function failDictation(
   if (!finish.isNoteEdit) void recordFailure(services, finish, notice)
   services.phoneMic.reportSessionOutcome(sessionId, { phase: 'error', code: 'failed' })
   if (mainState.activeSession) {
-    mainState.activeSession = { ...mainState.activeSession, state: 'error' }
+    updateActiveSession({ state: 'error' })
     clearPartialTexts()
     broadcastSessionSnapshot()
     await delay(ERROR_STATE_MS, undefined, { signal: sessionLifecycleSignal() }).catch(() => {})
@@ -169,16 +170,6 @@ export function endSession(
 ): void {
   services.phoneMic.reportSessionOutcome(sessionId, report)
   clearActiveSession()
-}
-
-export function clearActiveSession(): void {
-  mainState.activeSession = null
-  clearPartialTexts()
-}
-
-export function clearPartialTexts(): void {
-  mainState.activePartialText = null
-  mainState.activePartialRawText = null
 }
 
 function trackFailedSession({ telemetry }: DictationServices, heard: TranscriptionResult): void {

@@ -6,6 +6,7 @@ import { clearPendingHudSession } from '../hud/hud-session-view'
 import { hideHud } from '../hud/hud-window'
 import { showNoticeInHud } from '../hud/notices'
 import { endAbandonedCapture } from './abandoned-capture'
+import { clearActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import type { StartAttempt } from './start-attempt'
 import { mapRecordingStartError } from './start-errors'
@@ -57,5 +58,5 @@ function endActiveSession(
   endAbandonedCapture(services, activeSession, notice).catch(error =>
     console.warn('[nuv] cancel runtime session after start failure failed', error),
   )
-  Object.assign(mainState, { activeSession: null, activePartialText: null, activePartialRawText: null })
+  clearActiveSession()
 }

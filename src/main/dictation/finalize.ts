@@ -8,9 +8,10 @@ import { classifyWsClose } from '../base/errors'
 import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
 import { mainState } from '../base/state'
 import { clearHudNotice } from '../hud/notices'
+import { clearPartialTexts, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { commitDictation } from './commit'
-import { clearPartialTexts, finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
+import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
 import { createFinish, type Finish, markStopMoment, type StopMoment } from './finish'
 import { releaseCaptureEarly } from './release-capture'
 import { classifyTranscript } from './result-rules'
@@ -30,7 +31,7 @@ export async function finalizeSession(
   const moment = markStopMoment(activeSession, lifecycleToken, options)
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const capture = releaseCaptureEarly(services.runtime, activeSession.sessionId)
-  mainState.activeSession = { ...activeSession, state: 'transcribing', trigger }
+  updateActiveSession({ state: 'transcribing', trigger })
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()
   broadcastSessionSnapshot()
 

@@ -47,7 +47,7 @@ function failureMessage(error: unknown): string {
   return error instanceof Error ? mtMessage(error.message) : mt('文本插入失败')
 }
 
-export function isTimeoutError(error: unknown): boolean {
+function isTimeoutError(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'name' in error && error.name === 'TimeoutError'
 }
 

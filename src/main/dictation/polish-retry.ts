@@ -8,11 +8,11 @@ import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
+import { clearActiveSession } from './active-session'
 import { readAppContext } from './app-context'
 import { BackendPolishError } from './backend/errors'
 import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from './backend/polish'
 import type { DictationServices } from './collaborators'
-import { clearActiveSession } from './endings'
 
 const COPIED_NOTICE_MS = 2_500
 

@@ -6,6 +6,7 @@ import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { RuntimeEvents } from '../runtime/events'
 import { subscribeStopPhaseEvents } from '../runtime/stop-phase'
+import { updateActiveSession } from './active-session'
 import type { Finish } from './finish'
 import { sendPartialText } from './partial-text'
 import { runtimeErrorCode } from './runtime-error'
@@ -31,9 +32,8 @@ export function followPolishStream(runtime: RuntimeEvents, finish: Finish): () =
       log.stopSent(sentAt)
     }),
     'asr-done': ofSession(() => {
-      const { activeSession } = mainState
-      if (!finish.isCurrent() || activeSession?.state !== 'transcribing') return
-      mainState.activeSession = { ...activeSession, state: 'correcting' }
+      if (!finish.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
+      updateActiveSession({ state: 'correcting' })
       mainState.activePartialText = null
       sendPartialText()
       broadcastSessionSnapshot()

@@ -4,9 +4,9 @@ import type { RetryablePolishRecord } from '../base/dictation-records'
 import { backendSessionIdFor } from '../base/session-lifecycle'
 import type { PolishTask } from './backend/polish'
 
-export const RETRYABLE_POLISH_TTL_MS = 600_000
+const RETRYABLE_POLISH_TTL_MS = 600_000
 
-export const NON_RETRYABLE_POLISH_CODES: readonly string[] = [
+const NON_RETRYABLE_POLISH_CODES: readonly string[] = [
   'write_length_exceeded',
   'polish_no_effective_content',
   'unauthorized',

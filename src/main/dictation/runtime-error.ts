@@ -2,7 +2,7 @@
 import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 
 /** The first that occurs in a text wins, so a longer code stands before the shorter one that it contains. */
-export const RUNTIME_ERROR_CODES = [
+const RUNTIME_ERROR_CODES = [
   'polish_no_effective_content',
   'polish_rate_limited',
   'polish_stream_incomplete',

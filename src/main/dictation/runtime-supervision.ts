@@ -12,8 +12,8 @@ import { advanceSessionLifecycle } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
 import type { WireEvents } from '../runtime/wire-events'
+import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
-import { clearActiveSession } from './endings'
 import { recordFailure } from './history-record'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
 import { releaseCaptureEarly } from './release-capture'
@@ -62,7 +62,7 @@ async function handleRecordingWsClose(
 
   const notice = classifyWsClose(close)
   if (close.code === CLOSED_NORMALLY) {
-    mainState.activeSession = { ...session, state: 'idle-recovered' }
+    updateActiveSession({ state: 'idle-recovered' })
     const punctuationMode = mainState.lastBroadcastedSnapshot?.settings.punctuationMode
     const task = { outputMode: 'structure', punctuationMode, profession: DEFAULT_PROFESSION } as const
     mainState.retryablePolish = retryablePolishOf(sessionId, task, interrupted.spokenText)

@@ -5,6 +5,7 @@ import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
 import { hideHud } from '../hud/hud-window'
 import { clearHudNotice } from '../hud/notices'
+import { clearActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { abortCurrentStart } from './start-attempt'
 import { forgetStartup, markStartupFailed } from './startup-record'
@@ -57,12 +58,8 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
     return
   }
   if (mainState.warmConsumedSessionId === sessionId) warm.clearWarmRebuildDeadline()
-  Object.assign(mainState, {
-    stopping: false,
-    activeSession: null,
-    activePartialText: null,
-    activePartialRawText: null,
-  })
+  mainState.stopping = false
+  clearActiveSession()
   clearHudNotice()
   stopPowerSaveBlocker()
   warm.dictationEnded()

@@ -5,9 +5,9 @@ import { cancelSession, startSession } from '../base/host'
 import { isSessionSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
-import { withoutPhoneMicrophone } from './absent-collaborators'
 import { AsrSessionError } from './backend/errors'
 import { FakeDictation, heldAnswer } from './testing/fake-dictation'
+import { withoutPhoneMicrophone } from './testing/idle-collaborators'
 
 let dictation: FakeDictation
 beforeEach(() => {

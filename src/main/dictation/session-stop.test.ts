@@ -100,6 +100,14 @@ describe('a stopped dictation', () => {
     expect([first?.finalText, second]).toEqual([POLISHED, null])
   })
 
+  test('lets the next one begin whatever breaks on the way', async () => {
+    dictation.collaborators.recordings.deleteRecordingFile = () => Promise.reject(new Error('broken'))
+    await record({ action: 'composer' })
+    answerStop(polished)
+    await expect(stopSession('click')).rejects.toThrow('broken')
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+  })
+
   test('goes to the agent when its window is in front', async () => {
     const doAgentStop = vi.fn(async () => {})
     dictation.collaborators.handOff = { ...dictation.collaborators.handOff, doAgentStop }

@@ -1,9 +1,10 @@
 import type { DictationSession, SessionTrigger, TranscriptionResult } from '#shared/records/session'
 import type { SessionStopOptions } from '../base/dictation-records'
-import { unregisterEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot, unregisterEscapeCancel } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
+import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { finalizeSession } from './finalize'
 import { queueStopDuringStart } from './queued-stop'
@@ -18,7 +19,7 @@ export async function stopSession(
   const { activeSession, stopping, sessionLifecycleToken } = mainState
   if (!activeSession || stopping) return null
   if (shouldHandDictationToAgent(activeSession)) {
-    mainState.activeSession = { ...activeSession, action: 'agent' }
+    updateActiveSession({ action: 'agent' })
     await services.handOff.doAgentStop()
     return null
   }
@@ -29,6 +30,11 @@ export async function stopSession(
   } finally {
     if (isSessionTokenCurrent(sessionLifecycleToken)) {
       mainState.stopping = false
+      // Whatever broke on the way, the next dictation can begin.
+      if (mainState.activeSession) {
+        clearActiveSession()
+        broadcastSessionSnapshot()
+      }
       unregisterEscapeCancel()
       stopPowerSaveBlocker()
       services.warm.dictationEnded()

@@ -11,6 +11,7 @@ import { clearPendingHudSession } from '../hud/hud-session-view'
 import { showNoticeInHud } from '../hud/notices'
 import type { WireEvents } from '../runtime/wire-events'
 import { endAbandonedCapture } from './abandoned-capture'
+import { clearActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { forgetStartup, markStartupFailed, type StartupFailureStage } from './startup-record'
 import { releaseActiveSystemAudioMute } from './system-audio-mute'
@@ -34,12 +35,8 @@ export function failSessionStartup(
   forgetStartup(sessionId)
 
   clearPendingHudSession()
-  Object.assign(mainState, {
-    queuedPendingStopTrigger: null,
-    activeSession: null,
-    activePartialText: null,
-    activePartialRawText: null,
-  })
+  mainState.queuedPendingStopTrigger = null
+  clearActiveSession()
   unregisterEscapeCancel()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()

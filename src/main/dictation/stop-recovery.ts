@@ -8,6 +8,7 @@ import { mt } from '../base/language'
 import { backendSessionIdFor, sessionLifecycleSignal } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { clearHudNotice, showNoticeInHud } from '../hud/notices'
+import { updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { failDictation, failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
 import type { Finish } from './finish'
@@ -99,7 +100,7 @@ async function recoverStoppedSession(
     code,
     wasStopSent,
   })
-  if (mainState.activeSession) mainState.activeSession = { ...mainState.activeSession, state: 'correcting' }
+  updateActiveSession({ state: 'correcting' })
   const notice = { kind: 'info', message: mt('网络较慢，正在取回结果…') } as const
   showNoticeInHud(notice, REALTIME_RECOVERY_WINDOW_MS)
 

@@ -11,6 +11,7 @@ import { mt } from '../base/language'
 import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
+import { updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { endSession } from './endings'
 import type { Finish } from './finish'
@@ -39,7 +40,7 @@ export async function deliverText(
   result: TranscriptionResult,
 ): Promise<Delivery | null> {
   const target = mainState.activeTarget ?? insertTargetStateSchema.parse({})
-  if (mainState.activeSession) mainState.activeSession = { ...mainState.activeSession, state: 'inserting' }
+  updateActiveSession({ state: 'inserting' })
   broadcastSessionSnapshot()
   const clipboardBefore = await readClipboardText()
   if (!finish.isCurrent()) return null

@@ -15,11 +15,11 @@ import { sampleSession } from '../../base/testing/sample-snapshot'
 import { RuntimeClient } from '../../runtime/client'
 import { FakeProgram } from '../../runtime/testing/fake-program'
 import { Telemetry, type TelemetryRecord } from '../../telemetry/telemetry'
-import { withoutHandOff, withoutPhoneMicrophone, withoutUpdates } from '../absent-collaborators'
+import { withoutHandOff } from '../absent-collaborators'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
 import type { DictationCollaborators } from '../collaborators'
 import { createDictation } from '../index'
-import { withoutWarmSessions } from './without-warm-sessions'
+import { withoutPhoneMicrophone, withoutUpdates, withoutWarmSessions } from './idle-collaborators'
 
 export const SPEECH_SESSION: RealtimeAsrSession = {
   session_token: `x.${Buffer.from('{"session_id":"backend-1"}').toString('base64url')}.x`,
@@ -68,7 +68,7 @@ export class FakeDictation {
       createAsrSession: vi.fn(async () => SPEECH_SESSION),
       backend: { request: async () => new Response(null, { status: 503 }) },
       signIn: { read: async () => ({ accessToken: 'token' }) as never },
-      history: { append: vi.fn(), updateAudioFlag: vi.fn() },
+      history: { append: vi.fn() },
       notes: { append: vi.fn() },
       recordings: {
         hasRecording: () => true,
