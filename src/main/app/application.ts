@@ -9,7 +9,6 @@ import { hudShouldShow } from '../hud/hud-session-view'
 import { hideHud, showHud } from '../hud/hud-window'
 import { createSettingsWriter } from '../settings/apply'
 import { SettingsStore } from '../settings/settings-store'
-import { withoutFeatures } from './absent-features'
 import { createFeatures, type Services } from './features'
 import { tellInTurn, tellTogether } from './hooks'
 import { rebuildAppMenu } from './menu'
@@ -82,6 +81,6 @@ export function compose(desktop: Desktop): Composition {
       rebuildAppMenu()
     },
   })
-  initHost(Object.assign({ ...withoutFeatures, ...snapshots }, ...features.map(feature => feature.host)))
+  initHost(Object.assign({ ...snapshots }, ...features.map(feature => feature.host)))
   return { ...services, features, undo }
 }

@@ -2,19 +2,19 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authStateSchema } from '#shared/records/account'
 import type { NoteEntry } from '#shared/records/notes'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
 import { getDemoModeStatus } from '../../base/demo-state'
 import type { Feature } from '../../base/feature'
-import { initHost } from '../../base/host'
+import { type Host, initHost } from '../../base/host'
 import { answerPages } from '../../base/requests'
 import { mainState } from '../../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
 import { sampleSession } from '../../base/testing/sample-snapshot'
 import { createStores } from '../../database'
 import { SettingsStore } from '../../settings/settings-store'
-import { withoutFeatures } from '../absent-features'
 import { createSnapshotHost } from './broadcast'
 import { snapshotRequests } from './requests'
 
@@ -39,7 +39,7 @@ function start(features: Feature[] = []) {
   const settings = new SettingsStore({ folder, platform: 'linux', locale: () => 'en' })
   const sources = { settings, stores, permissions, features }
   const host = createSnapshotHost(sources, { revealMainWindow() {}, follow() {} })
-  initHost({ ...withoutFeatures, ...host })
+  initHost({ ...host, buildAuthState: async () => authStateSchema.parse({}) } as Host)
   answerPages(messages, { requests: snapshotRequests(sources) })
   const window = desktop.windows.create({ width: 1, height: 1, page: {} })
   mainState.mainWindow = window
