@@ -71,3 +71,46 @@ test('start and stop with the key: the phone records', async () => {
   await user.finish()
   await user.editor.waitForText('Said to the phone.')
 })
+
+test('cancel on the phone: the dictation is gone, and the next one begins', async () => {
+  phone.start()
+  await phone.speak('never mind')
+  await phone.sees('recording')
+  phone.cancel()
+  await phone.sees('cancelled')
+  await isOver()
+  phone.start()
+  await phone.speak('but this')
+  phone.stop()
+  await user.editor.waitForText('But this.')
+  await isOver()
+})
+
+test('cancel on the desktop: the phone closes its microphone', async () => {
+  phone.start()
+  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await user.desktop.press('Escape')
+  await phone.sees('cancelled')
+  await isOver()
+})
+
+test('a phone that is lost ends its dictation, and comes back with its key', async () => {
+  phone.start()
+  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  phone.vanish()
+  expect(await user.notice('error')).toMatchObject({ message: 'Phone disconnected' })
+  await isOver()
+  expect((await user.snapshot()).phoneMic.devices).toMatchObject([{ connected: false, capturing: false }])
+
+  phone = await SimulatedPhone.connect(phone.pairing)
+  phone.start()
+  await phone.speak('here again')
+  phone.stop()
+  await user.editor.waitForText('Here again.')
+})
+
+test('switched off, nothing listens', async () => {
+  await usePhone(false)
+  await phone.sees('disabled')
+  await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
+})

@@ -116,10 +116,12 @@ export class SimulatedPhone {
     this.#line.send(frame)
   }
 
-  /** Settles when it shows this phase of a dictation, or the last word of the desktop when it has hung up. */
+  /** Settles when it shows this phase of its last recording, or this reason for which the desktop has hung up. */
   async sees(phase: string): Promise<DownFrame> {
     const isMeant = (frame: DownFrame) =>
-      frame.type === 'closed' ? frame.reason === phase : frame.type === 'session' && frame.phase === phase
+      frame.type === 'session'
+        ? frame.captureId === this.#captureId && frame.phase === phase
+        : frame.type === 'closed' && frame.reason === phase
     const signal = AbortSignal.timeout(15_000)
     for (;;) {
       const frame = this.heard.find(isMeant)

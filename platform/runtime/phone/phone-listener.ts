@@ -7,12 +7,18 @@ import type { Certificate } from './certificate'
 /** A tenth of a second of sound takes 3,200 bytes. */
 const LONGEST_MESSAGE = 64 * 1024
 const MOST_CONNECTIONS = 32
+const UPGRADE_REQUIRED = 426
 
 const nearby = new BlockList()
 nearby.addSubnet('10.0.0.0', 8)
 nearby.addSubnet('172.16.0.0', 12)
 nearby.addSubnet('192.168.0.0', 16)
 nearby.addSubnet('127.0.0.0', 8)
+
+/** Whether this address lies in the local network, or in this machine. */
+export function isNearby(address = ''): boolean {
+  return nearby.check(address)
+}
 
 export interface PhoneListener {
   port: number
@@ -31,11 +37,13 @@ export async function listenForPhones(
   preferredPort: number,
   news: ListenerNews,
 ): Promise<PhoneListener> {
-  const server = createServer({ ...certificate, minVersion: 'TLSv1.2' })
+  const server = createServer({ ...certificate, minVersion: 'TLSv1.2' }, (_request, response) => {
+    response.writeHead(UPGRADE_REQUIRED).end()
+  })
   server.maxConnections = MOST_CONNECTIONS
   // Whoever is not in the same local network doesn't even see the certificate.
   server.on('connection', (socket: Socket) => {
-    if (!nearby.check(socket.remoteAddress ?? '')) socket.destroy()
+    if (!isNearby(socket.remoteAddress)) socket.destroy()
   })
   const port = await listen(server, preferredPort).catch(error => {
     if (preferredPort === 0) throw error

@@ -6,6 +6,7 @@ import { type PairingLink, PhoneLine, SimulatedPhone } from '../../phone/simulat
 import { ToneListener } from '../../speech/tones'
 import type { RuntimeEvent } from '../events'
 import type { KnownDevice } from './admission'
+import { isNearby } from './phone-listener'
 import { PhoneMicrophone } from './phone-microphone'
 
 let stateDir: string
@@ -79,6 +80,16 @@ test('nothing listens until it is switched on, and everybody leaves when it is s
   await configure({ enabled: false })
   await phone.sees('disabled')
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
+})
+
+test('a port that is taken is replaced by a free one', async () => {
+  const other = new PhoneMicrophone(() => {})
+  const configuration = { desktopId: '', desktopName: '', stateDir, devices: [], revokedWatchIds: [] }
+  const { port } = await other.configure({ ...configuration, enabled: true, preferredPort: 0 })
+  const mine = await configure({ preferredPort: port })
+  expect(mine).toMatchObject({ listening: true })
+  expect(mine.port).not.toBe(port)
+  other.close()
 })
 
 test('a paired device comes back with its key, also after a restart of the desktop', async () => {
@@ -160,6 +171,14 @@ test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
   expect(events).toEqual([])
 })
 
+test.each([
+  ['192.168.1.5', true],
+  ['172.31.0.9', true],
+  ['172.32.0.9', false],
+  ['8.8.8.8', false],
+  [undefined, false],
+])('a caller at %s is heard: %s', (address, isHeard) => expect(isNearby(address)).toBe(isHeard))
+
 test('a phone says nothing to a listener with a foreign certificate', async () => {
   await expect(SimulatedPhone.pair({ ...(await link()), fingerprint: '00' })).rejects.toThrow('foreign')
   expect(events).toEqual([])
@@ -183,6 +202,8 @@ test('a recording that began on the phone is heard from its first word, however 
   expect(sound.text).toBe('first words')
 
   microphone.showSession({ captureId, phase: 'transcribing', code: undefined })
+  phone.cancel()
+  await told('phone-mic-capture-cancel', { captureId, sessionId: 'session' })
   microphone.showSession({ captureId, phase: 'error', code: 'empty' })
   expect(await phone.sees('error')).toEqual({ type: 'session', captureId, phase: 'error', code: 'empty' })
 })

@@ -146,7 +146,8 @@ export class PhoneMicrophone {
         save: (device, key) => this.#save(device, key),
       })
       const { deviceId } = identity
-      // It may have been removed while it introduced itself.
+      // It may have left or been removed while it introduced itself.
+      if (socket.readyState !== socket.OPEN) throw new Refusal('disconnected')
       if (!this.#listening || !this.#find(deviceId)) throw new Refusal('unknown_device')
       this.#connected.get(deviceId)?.close('replaced')
       const device = new ConnectedDevice(identity, socket, this.#emit)

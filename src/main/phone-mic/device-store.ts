@@ -72,9 +72,8 @@ export class PhoneMicDeviceStore {
 
   /** Devices look for this computer where they found it last. */
   async setPreferredPort(port: number): Promise<void> {
-    const isPort = Number.isInteger(port) && port >= 1 && port <= 65_535
-    if (!isPort || (await this.read()).preferredPort === port) return
-    await this.#mutate(store => ({ ...store, preferredPort: port }))
+    if (!Number.isInteger(port) || port < 1 || port > 65_535) return
+    await this.#mutate(store => (store.preferredPort === port ? store : { ...store, preferredPort: port }))
   }
 
   flush(): Promise<void> {
@@ -91,19 +90,23 @@ export class PhoneMicDeviceStore {
     return { ...stored, devices }
   }
 
+  /** A change that answers the store itself writes nothing. */
   #mutate(change: (store: PhoneMicStore) => PhoneMicStore): Promise<PhoneMicStore> {
     return this.#queue.runExclusive(async () => {
+      const stored = await this.#readUnlocked()
+      const changed = change(stored)
+      if (changed === stored) return stored
       // Keys that can't be read now may be readable later: without sealing, nothing that holds keys is rewritten.
       if (!this.#vault.isAvailable() && (await this.#file.read()).devices.length > 0) {
         throw new Error('String encryption is not available')
       }
-      const changed = phoneMicStoreSchema.parse(change(await this.#readUnlocked()))
-      const devices = changed.devices.map(device => ({
+      const checked = phoneMicStoreSchema.parse(changed)
+      const devices = checked.devices.map(device => ({
         ...device,
         key: sealDeviceKey(this.#vault, device.key),
       }))
-      await this.#file.write({ ...changed, devices })
-      return changed
+      await this.#file.write({ ...checked, devices })
+      return checked
     })
   }
 }
