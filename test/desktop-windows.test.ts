@@ -146,7 +146,7 @@ test('a window knows what its user does to it', async () => {
   await screen.run('xdotool', 'windowsize', id, '500', '350', 'windowmove', id, '200', '100')
   await waitUntil(
     'the new size is known',
-    () => window.bounds().width === 500 && window.bounds().height === 350,
+    () => window.contentSize().width === 500 && window.contentSize().height === 350,
   )
   await screen.run('xdotool', 'windowminimize', id)
   await waitUntil('the window is minimised', () => window.isMinimized())
@@ -156,6 +156,22 @@ test('a window knows what its user does to it', async () => {
   )
   await editor.focus()
   await waitUntil('the window has lost the focus', () => !window.isFocused())
+  window.destroy()
+})
+
+test('the frame counts: a window as large as the screen keeps its title bar there, however often it is shown', async () => {
+  const window = await shell.open({ width: 1280, height: 800, minWidth: 1280, minHeight: 800 })
+  window.center()
+  for (let round = 0; round < 3; round++) {
+    window.show()
+    await waitUntil('the window is seen', isGreen(640, 790))
+    expect(await isGreen(640, 3)()).toBe(false)
+    expect(window.bounds()).toEqual({ x: 0, y: 0, width: 1280, height: 800 })
+    const page = await shell.run(window.page, '({ width: innerWidth, height: innerHeight })')
+    expect(page).toEqual(window.contentSize())
+    window.hide()
+    await waitUntil('the window is gone', async () => !(await isGreen(640, 790)()))
+  }
   window.destroy()
 })
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** The desktop's own window frames, so that a window's size is that of its page. */
+/** The desktop's own window frames, as other applications have them. */
 const FIRST_PREFERENCES = { browser: { custom_chrome_frame: false } }
 
 /** Makes the browser's folder usable, also after a crash that left it locked. */

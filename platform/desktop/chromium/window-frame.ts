@@ -1,9 +1,12 @@
 import type { Rectangle, Size } from '../contract'
 import { Listeners } from '../listeners'
+import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
 /** What the desktop should show of a window; the layer's own record, from which all questions are answered. */
 export interface FrameState {
+  /** With the frame. */
   bounds: Rectangle
+  margins: FrameMargins
   isVisible: boolean
   isMinimized: boolean
   isMaximized: boolean
@@ -21,6 +24,7 @@ export interface FrameState {
 export function plainState(bounds: Rectangle): FrameState {
   return {
     bounds,
+    margins: NO_MARGINS,
     isVisible: true,
     isMinimized: false,
     isMaximized: false,

@@ -1,5 +1,6 @@
 import type { AppWindow, CancellableEvent, Rectangle, Size, TitleBarOverlay, Unsubscribe } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
+import { withFrame, withoutFrame } from './frame-margins'
 import type { ChromiumPage } from './page'
 import { applyWhole, type FrameState, type WindowFrame } from './window-frame'
 
@@ -163,12 +164,11 @@ export class ChromiumWindow implements AppWindow {
   }
 
   contentSize(): Size {
-    const { width, height } = this.#state.bounds
-    return { width, height }
+    return withoutFrame(this.#state.bounds, this.#state.margins)
   }
 
-  setContentSize({ width, height }: Size): void {
-    this.setBounds({ width, height })
+  setContentSize(size: Size): void {
+    this.setBounds(withFrame(size, this.#state.margins))
   }
 
   setMinimumSize({ width, height }: Size): void {

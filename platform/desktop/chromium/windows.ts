@@ -10,6 +10,7 @@ import type {
 import { Listeners } from '../listeners'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
 import { ChromiumWindow, type WindowKeeper } from './window'
 import { type FrameState, plainState } from './window-frame'
@@ -25,6 +26,7 @@ export class ChromiumWindows implements Windows {
   readonly #windowFocused = new Listeners<[AppWindow]>()
   readonly #lastClosed = new Listeners()
   #opener: WindowOpener | null = null
+  #frames: X11Frames | null = null
   #lastId = 0
 
   constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'screen'>) {
@@ -39,6 +41,7 @@ export class ChromiumWindows implements Windows {
       this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
     )
     session.on('Target.targetDestroyed', ({ targetId }) => this.#byTarget.get(targetId)?.markClosed())
+    this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     return this.#opener.origin
   }
@@ -47,7 +50,8 @@ export class ChromiumWindows implements Windows {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
     const id = ++this.#lastId
-    const state = initialState(options)
+    const margins = isOverlay(options) ? NO_MARGINS : (this.#frames?.usualMargins ?? NO_MARGINS)
+    const state = initialState(options, margins)
     const opened = opener.open(state.bounds, isOverlay(options))
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
@@ -121,11 +125,12 @@ export class ChromiumWindows implements Windows {
 /** The desktop's own frame, and its care for the focus, are for windows that have a frame. */
 const isOverlay = ({ frame = true }: WindowOptions) => !frame
 
-function initialState(options: WindowOptions): FrameState {
+function initialState(options: WindowOptions, margins: FrameMargins): FrameState {
   const { x = 0, y = 0, width, height } = options
-  const state = plainState({ x, y, width, height })
+  const size = options.useContentSize ? withFrame(options, margins) : { width, height }
   return {
-    ...state,
+    ...plainState({ x, y, ...size }),
+    margins,
     isVisible: options.show ?? true,
     isResizable: options.resizable ?? true,
     minimumSize: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },

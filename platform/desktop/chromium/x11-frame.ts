@@ -2,7 +2,9 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
 import type { Rectangle } from '../contract'
+import { pageBounds, withFrame, withoutFrame } from './frame-margins'
 import { FrameEvents, type FrameState, type WindowFrame } from './window-frame'
+import { readMargins } from './x11-margins'
 
 export interface ShapeExtension {
   Op: { Set: number }
@@ -17,6 +19,7 @@ const ATOMS = [
   'WM_NORMAL_HINTS',
   'WM_CHANGE_STATE',
   '_NET_ACTIVE_WINDOW',
+  '_NET_FRAME_EXTENTS',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_FULLSCREEN',
@@ -42,12 +45,12 @@ abstract class X11Frame implements WindowFrame {
   protected readonly connection: X11Connection
   protected readonly shape: ShapeExtension
   protected readonly atoms: Atoms
-  readonly #scale: number
+  protected readonly scale: number
 
   /** `scale` is how many pixels of the display make one of the page. */
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
     this.handle = window
-    this.#scale = scale
+    this.scale = scale
     this.connection = connection
     this.shape = shape
     this.atoms = atoms
@@ -98,8 +101,8 @@ abstract class X11Frame implements WindowFrame {
     this.client.ConfigureWindow(this.handle, { ...this.toDisplay(bounds) })
   }
 
-  protected toDisplay = (bounds: Rectangle) => scaled(bounds, this.#scale)
-  protected fromDisplay = (bounds: Rectangle) => scaled(bounds, 1 / this.#scale)
+  protected toDisplay = (bounds: Rectangle) => scaled(bounds, this.scale)
+  protected fromDisplay = (bounds: Rectangle) => scaled(bounds, 1 / this.scale)
 }
 
 function scaled({ x, y, width, height }: Rectangle, scale: number): Rectangle {
@@ -180,7 +183,7 @@ export class ManagedFrame extends X11Frame {
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     if (changed.has('bounds') || changed.has('isResizable') || changed.has('minimumSize')) {
       this.#hint(state)
-      this.place(state.bounds)
+      this.place(pageBounds(state))
       this.#rereadLater()
     }
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
@@ -210,8 +213,9 @@ export class ManagedFrame extends X11Frame {
 
   protected override receive(event: XEvent): void {
     super.receive(event)
-    if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
-    const { WM_STATE, _NET_WM_STATE } = this.atoms
+    const { WM_STATE, _NET_WM_STATE, _NET_FRAME_EXTENTS } = this.atoms
+    const isMoved = event.name === 'ConfigureNotify' || event.atom === _NET_FRAME_EXTENTS
+    if (isMoved && !this.#rereading) this.#rereadLater(0)
     if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
       // The window may have gone meanwhile.
       this.#tellWhenRead(this.#readState())
@@ -228,14 +232,15 @@ export class ManagedFrame extends X11Frame {
     ]
   }
 
-  #show({ isVisible, bounds }: FrameState): void {
+  #show(state: FrameState): void {
     const { atoms, client, handle } = this
-    if (isVisible) {
+    if (state.isVisible) {
       // "Not because of the user": whether the window also gets the focus is said apart.
       client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
-      this.place(bounds)
+      this.place(pageBounds(state))
+      this.#rereadLater()
     } else {
       client.UnmapWindow(handle)
       // The window manager lets a window go when it hears this.
@@ -247,13 +252,14 @@ export class ManagedFrame extends X11Frame {
         fromConfigure: 0,
       })
     }
-    this.#isMapped = isVisible
+    this.#isMapped = state.isVisible
   }
 
-  #hint({ bounds, isResizable, minimumSize }: FrameState): void {
-    const place = this.toDisplay(bounds)
+  #hint(state: FrameState): void {
+    const { isResizable, minimumSize, margins } = state
+    const place = this.toDisplay(pageBounds(state))
     const { x, y, width, height } = place
-    const smallest = isResizable ? this.toDisplay({ x, y, ...minimumSize }) : place
+    const smallest = isResizable ? this.toDisplay({ x, y, ...withoutFrame(minimumSize, margins) }) : place
     const largest = isResizable ? { width: 0, height: 0 } : place
     const flags =
       HINTS.position | HINTS.size | HINTS.minimum | HINTS.gravity | (isResizable ? 0 : HINTS.maximum)
@@ -293,14 +299,16 @@ export class ManagedFrame extends X11Frame {
   }
 
   async #readBounds(): Promise<Partial<FrameState>> {
-    const { client, connection, handle } = this
-    const [{ width, height }, { destX: x, destY: y }] = await Promise.all([
+    const { atoms, client, connection, handle, scale } = this
+    const [size, { destX, destY }, margins] = await Promise.all([
       connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
       connection.ask<{ destX: number; destY: number }>(reply =>
         client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
       ),
+      readMargins(connection, handle, atoms._NET_FRAME_EXTENTS, scale),
     ])
-    return { bounds: this.fromDisplay({ x, y, width, height }) }
+    const { x, y, ...page } = this.fromDisplay({ x: destX, y: destY, ...size })
+    return { bounds: { x: x - margins.left, y: y - margins.top, ...withFrame(page, margins) }, margins }
   }
 
   async #readState(): Promise<Partial<FrameState>> {

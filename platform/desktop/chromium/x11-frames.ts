@@ -1,8 +1,10 @@
 /// <reference path="../../x11/x11.d.ts" />
 import x11, { type Reply, type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
+import { NO_MARGINS } from './frame-margins'
 import type { WindowFrame } from './window-frame'
 import { ManagedFrame, OverlayFrame, readAtoms, type ShapeExtension } from './x11-frame'
+import { foreseeMargins } from './x11-margins'
 
 interface ResourceExtension {
   ClientIdMask: { LocalClientPID: number }
@@ -22,6 +24,8 @@ export class X11Frames {
   readonly #shape: ShapeExtension
   readonly #resources: ResourceExtension
   readonly #scale: number
+  /** Of windows that the application opens next. */
+  usualMargins = NO_MARGINS
   #browserPid: number | undefined
   #browserClient: number | undefined
   readonly #hidden = new Set<number>()
@@ -57,7 +61,15 @@ export class X11Frames {
       connection.extension<ShapeExtension>('shape'),
       connection.extension<ResourceExtension>('res'),
     ])
-    return new X11Frames(connection, shape, resources, scale)
+    const frames = new X11Frames(connection, shape, resources, scale)
+    // Known long before the browser is there to open a window.
+    foreseeMargins(connection, scale).then(
+      margins => {
+        frames.usualMargins = margins
+      },
+      () => {},
+    )
+    return frames
   }
 
   watch(browserPid: number | undefined): void {

@@ -1,0 +1,35 @@
+import type { X11Connection } from '../../x11/connection'
+import { HelperWindow } from '../../x11/helper-window'
+import type { FrameMargins } from './frame-margins'
+
+const PATIENCE_MS = 1000
+const ANY_TYPE = 0
+
+/** The frame that the window manager has put around a window. `scale` is how many pixels make one of the page. */
+export async function readMargins(
+  connection: X11Connection,
+  window: number,
+  frameExtents: number,
+  scale: number,
+): Promise<FrameMargins> {
+  const { data } = await connection.ask<{ data: Buffer }>(reply =>
+    connection.client.GetProperty(0, window, frameExtents, ANY_TYPE, 0, 4, reply),
+  )
+  const side = (index: number) => (data.length === 16 ? data.readUInt32LE(index * 4) / scale : 0)
+  return { left: side(0), right: side(1), top: side(2), bottom: side(3) }
+}
+
+/** The frame that the next window will get; none where the window manager doesn't say. */
+export async function foreseeMargins(connection: X11Connection, scale: number): Promise<FrameMargins> {
+  const [request, frameExtents] = await Promise.all([
+    connection.atom('_NET_REQUEST_FRAME_EXTENTS'),
+    connection.atom('_NET_FRAME_EXTENTS'),
+  ])
+  const window = new HelperWindow(connection)
+  const answered = window.next(event => event.atom === frameExtents, PATIENCE_MS)
+  connection.client.SendClientMessage(connection.root, window.id, request, 32, [])
+  await answered
+  const margins = await readMargins(connection, window.id, frameExtents, scale)
+  window.close()
+  return margins
+}
