@@ -1,13 +1,16 @@
-// Builds everything into `dist`. What didn't change since the last build is left as it is.
+// Builds everything into `dist`. What didn't change since the last build is left as it is. `--details` tells what took
+// how long and became how large.
 import { createHash } from 'node:crypto'
 import { chmod, cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { takeTurn } from './turn.mjs'
 
 // A test that builds the application wants what its users get.
 process.env.NODE_ENV = 'production'
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 const dist = path.join(root, 'dist')
+const tellsDetails = process.argv.includes('--details')
 const isFile = file =>
   stat(file).then(
     found => found.isFile(),
@@ -89,6 +92,7 @@ async function buildPages() {
       chunkSizeWarningLimit: 5000,
     },
   })
+  if (!tellsDetails) return
   for (const { fileName, code, source } of output) {
     const size = Buffer.byteLength(code ?? source)
     if (size > 10_000) console.log(`  ${fileName}  ${Math.round(size / 1000)} kB`)
@@ -119,8 +123,8 @@ const targets = [
   },
   { name: 'bridge', run: buildBridge, from: ['src/bridge'] },
   { name: 'pages', run: buildPages, from: ['src/renderer', 'build'] },
-  { name: 'resources', run: buildResources, from: ['platform', 'build'], needs: 'platform/runtime/main.ts' },
-  { name: 'backend', run: buildBackend, from: ['platform'], needs: 'platform/backend/main.ts' },
+  { name: 'resources', run: buildResources, from: ['platform', 'build'] },
+  { name: 'backend', run: buildBackend, from: ['platform'] },
 ]
 
 /** Says what the sources look like: names, sizes and times of change. */
@@ -130,6 +134,7 @@ async function fingerprint(sources) {
     const place = path.join(root, source)
     const names = (await isFile(place)) ? [''] : await readdir(place, { recursive: true }).catch(() => [])
     for (const name of names.sort()) {
+      if (name.includes('.test.')) continue
       const { size, mtimeMs } = await stat(path.join(place, name))
       hash.update(`${source}/${name} ${size} ${mtimeMs}\n`)
     }
@@ -137,19 +142,25 @@ async function fingerprint(sources) {
   return hash.digest('hex')
 }
 
-async function buildIfChanged({ name, run, from, needs }) {
-  if (needs && !(await isFile(path.join(root, needs)))) return
+/** Null when the target is up to date. */
+async function findChange({ name, run, from }) {
   const mark = path.join(dist, `.${name}`)
   const current = await fingerprint([...always, ...from])
-  if ((await readFile(mark, 'utf8').catch(() => '')) === current) return
+  return (await readFile(mark, 'utf8').catch(() => '')) === current ? null : { name, run, mark, current }
+}
+
+async function buildTarget({ name, run, mark, current }) {
   const start = performance.now()
   await rm(mark, { force: true })
   await run()
   await writeFile(mark, current)
-  console.log(`Built ${name} in ${((performance.now() - start) / 1000).toFixed(1)} s`)
+  if (tellsDetails) console.log(`  ${name} in ${((performance.now() - start) / 1000).toFixed(1)} s`)
 }
 
+await takeTurn('build')
 await mkdir(dist, { recursive: true })
-const results = await Promise.allSettled(targets.map(buildIfChanged))
+const changes = (await Promise.all(targets.map(findChange))).filter(Boolean)
+if (changes.length) console.log('Building Nuvra')
+const results = await Promise.allSettled(changes.map(buildTarget))
 for (const { reason } of results) if (reason) console.error(reason.message ?? reason)
-process.exitCode = results.some(({ reason }) => reason) ? 1 : 0
+process.exit(results.some(({ reason }) => reason) ? 1 : 0)

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { takeTurn } from './turn.mjs'
 
 const ADDRESS = 'http://127.0.0.1:18080'
 const program = path.join(path.dirname(fileURLToPath(import.meta.url)), '../dist/backend/main.js')
@@ -19,15 +20,21 @@ async function isOurs() {
 
 /** Gives the back end's process, or null when one runs already. Throws when a stranger has its place. */
 export async function startLocalBackend() {
-  const found = await isOurs()
-  if (found) return null
-  // It would get the user's address and password.
-  if (found === false) throw new Error(`Another program answers on ${ADDRESS}. End it and start again.`)
-  // In a group of its own, Ctrl+C leaves it running until the application has put everything away.
-  const backend = spawn(process.execPath, [program], { stdio: 'inherit', detached: true })
-  while (!(await isOurs())) {
-    if (backend.exitCode !== null) throw new Error('The local back end did not start.')
-    await wait(50)
+  const endTurn = await takeTurn('back-end')
+  try {
+    const found = await isOurs()
+    if (found) return null
+    // It would get the user's address and password.
+    if (found === false) throw new Error(`Another program answers on ${ADDRESS}. End it and start again.`)
+    // In a group of its own, Ctrl+C leaves it running until the application has put everything away.
+    const backend = spawn(process.execPath, [program], { stdio: 'inherit', detached: true })
+    while (!(await isOurs())) {
+      // It has said why.
+      if (backend.exitCode !== null) process.exit(1)
+      await wait(50)
+    }
+    return backend
+  } finally {
+    endTurn()
   }
-  return backend
 }

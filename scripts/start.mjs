@@ -1,63 +1,106 @@
-// Sets up, builds and starts the application. `--dev` starts it as a development build, and again after every
-// change of its sources.
+// Sets up, builds and starts the application with its local back end. Without a display, or with `--speak FILE.wav`,
+// it demonstrates itself on a virtual one. `--dev` starts it as a development build, and again after every change of
+// its sources.
 import { spawn, spawnSync } from 'node:child_process'
 import { watch } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
 import { startLocalBackend } from './local-backend.mjs'
+import { readDuration } from './recording.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
-function run(script, stdio = 'inherit') {
-  return spawnSync(process.execPath, [path.join(root, 'scripts', script)], { stdio, encoding: 'utf8' })
+function readOptions() {
+  try {
+    const options = { speak: { type: 'string' }, dev: { type: 'boolean' } }
+    return parseArgs({ options }).values
+  } catch (error) {
+    fail(`${error.message}. Known are --speak FILE.wav and --dev.`)
+  }
 }
 
-for (const script of ['setup.mjs', 'build.mjs']) {
-  const { status } = run(script)
-  if (status !== 0) process.exit(status ?? 1)
-}
-
-const backend = await startLocalBackend().catch(error => {
-  console.error(error.message)
+function fail(message) {
+  console.error(message)
   process.exit(1)
-})
+}
 
-let application
-let startsAgain = false
-
-function startApplication() {
-  const program = path.join(root, 'dist/main/index.js')
-  application = spawn(process.execPath, [program, ...process.argv.slice(2)], { stdio: 'inherit' })
-  application.on('exit', code => {
-    if (startsAgain) {
-      startsAgain = false
-      startApplication()
-      return
-    }
-    backend?.kill()
-    process.exit(code ?? 1)
+function run(script, args = [], stdio = 'inherit') {
+  return spawnSync(process.execPath, [path.join(root, 'scripts', script), ...args], {
+    stdio,
+    encoding: 'utf8',
   })
 }
 
-function buildAgain() {
-  const { status, stdout, stderr } = run('build.mjs', 'pipe')
-  process.stdout.write(stdout + stderr)
-  if (status !== 0 || !stdout) return
-  startsAgain = true
-  application.kill('SIGTERM')
-}
-
-startApplication()
-// Ctrl+C reaches the application by itself: wait until it has put everything away.
-process.on('SIGINT', () => {})
-process.on('SIGTERM', () => application.kill('SIGTERM'))
-
-if (process.argv.includes('--dev')) {
-  let building
-  for (const folder of ['src', 'platform', 'build']) {
-    watch(path.join(root, folder), { recursive: true }, () => {
-      clearTimeout(building)
-      building = setTimeout(buildAgain, 200)
-    })
+function prepare(...setUpOptions) {
+  for (const [script, args] of [['setup.mjs', setUpOptions], ['build.mjs']]) {
+    const { status } = run(script, args)
+    if (status !== 0) process.exit(status ?? 1)
   }
 }
+
+async function demonstrate(file) {
+  const recording = { file, seconds: await readDuration(file).catch(error => fail(error.message)) }
+  prepare('--virtual-desktop')
+  const { runnerImport } = await import('vite')
+  const { module } = await runnerImport(path.join(root, 'demo/demonstration.ts'), { root, configFile: false })
+  await module
+    .demonstrate(recording, path.join(root, 'dist/demonstration.png'))
+    .catch(error => fail(error.message))
+  process.exit()
+}
+
+async function start(isDevelopment) {
+  prepare()
+  const backend = await startLocalBackend().catch(error => fail(error.message))
+  const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
+  let application
+  let startsAgain = false
+
+  function startApplication() {
+    application = spawn(process.execPath, program, { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
+    // It asks to be started again, as after a change of its settings.
+    application.on('message', () => {
+      startsAgain = true
+    })
+    application.on('exit', code => {
+      if (startsAgain) {
+        startsAgain = false
+        startApplication()
+        return
+      }
+      backend?.kill()
+      process.exit(code ?? 1)
+    })
+  }
+
+  function buildAgain() {
+    const { status, stdout, stderr } = run('build.mjs', ['--details'], 'pipe')
+    process.stdout.write(stdout + stderr)
+    if (status !== 0 || !stdout) return
+    startsAgain = true
+    application.kill('SIGTERM')
+  }
+
+  startApplication()
+  // Ctrl+C reaches the application by itself: wait until it has put everything away.
+  process.on('SIGINT', () => {})
+  process.on('SIGTERM', () => application.kill('SIGTERM'))
+
+  if (isDevelopment) {
+    let building
+    for (const folder of ['src', 'platform', 'build']) {
+      watch(path.join(root, folder), { recursive: true }, () => {
+        clearTimeout(building)
+        building = setTimeout(buildAgain, 200)
+      })
+    }
+  }
+}
+
+const { speak, dev } = readOptions()
+// npm runs scripts in the folder of the package; the user named the file from theirs.
+const recording = speak && path.resolve(process.env.INIT_CWD ?? '', speak)
+if (recording || !(process.env.DISPLAY || dev))
+  await demonstrate(recording ?? path.join(root, 'demo/go-forward.wav'))
+else await start(dev)
