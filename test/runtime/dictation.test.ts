@@ -142,6 +142,9 @@ describe('a dictation', () => {
     })
     expect(milestones().slice(-3)).toEqual(['capture-stopped', 'session-streaming-ended', 'ws-close'])
     expect(await program.told('session-streaming-ended')).toMatchObject({ finalText: 'cut off' })
+    // There is nothing left to cancel: the words stay.
+    await program.ask(`POST /sessions/${id}/cancel`)
+    expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
   })
 
   test('leaves nothing when it is cancelled', async () => {
