@@ -16,7 +16,7 @@ const settings: UserSettings = {
   noteActionHotkey: 'Left',
   translationActionHotkey: 'Up',
   dealerActionHotkey: 'Right',
-  writeActionHotkey: '',
+  writeActionHotkey: 'Down',
 }
 
 /** Knows its keys as the real one does: by id, and some are refused. */
@@ -184,12 +184,12 @@ describe('the action keys', () => {
   test('are taken for a dictation and free afterwards', async () => {
     program.refused.add('Fn+Left')
     await Promise.all([1, 2].map(() => hotkeys.actions.registerActionHotkeys(settings)))
-    expect(arrows()).toEqual(expect.arrayContaining(['action-note', 'action-note/v2', 'action-dealer']))
+    expect(arrows()).toEqual(expect.arrayContaining(['action-note', 'action-note/v2', 'action-write']))
     expect(mainState.registeredActionHotkeys).toEqual({
       note: 'Left',
       translate: 'Up',
-      dealer: 'Right',
-      write: null,
+      dealer: null,
+      write: 'Down',
     })
     expect(mainState.hotkeyError).toBeNull()
     await hotkeys.feature.host!.unregisterActionHotkeys!()
@@ -202,7 +202,7 @@ describe('the action keys', () => {
   ])('are free also when the dictation ends while they are being taken and %s', async (_, end) => {
     program.meanwhile['action-translate'] = end
     await hotkeys.actions.registerActionHotkeys(settings)
-    expect(program.keys.has('action-dealer')).toBe(false)
+    expect(program.keys.has('action-write')).toBe(false)
     await vi.waitFor(() => expect(arrows()).toEqual([]))
   })
 
@@ -215,7 +215,7 @@ describe('the action keys', () => {
   })
 
   test('are tried again when none could be had', async () => {
-    const hasNone = { ...settings, translationActionHotkey: '', dealerActionHotkey: '' }
+    const hasNone = { ...settings, translationActionHotkey: '', writeActionHotkey: '' }
     const variants = ['Left', 'Fn+Left', 'CommandOrControl+Shift+Left', 'CommandOrControl+Shift+Fn+Left']
     for (const accelerator of variants) program.refused.add(accelerator)
     await hotkeys.actions.registerActionHotkeys(hasNone)

@@ -1,16 +1,17 @@
-import { Languages, NotebookPen, Search, WandSparkles } from 'lucide-react'
+import { Languages, type LucideIcon, NotebookPen, Search, WandSparkles } from 'lucide-react'
+import { type ActionHotkeySlot, actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
 import { hudTextWeight } from '#shared/hud-layout'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../shell/i18n'
 import { actionHotkeyLabel } from './action-hotkey-label'
 import './HudActionBar.css'
 
-const ACTIONS = [
-  { label: '存为笔记', Icon: NotebookPen, hotkey: 'noteActionHotkey' },
-  { label: '翻译', Icon: Languages, hotkey: 'translationActionHotkey' },
-  { label: '并行搜索', Icon: Search, hotkey: 'dealerActionHotkey' },
-  { label: '帮我写', Icon: WandSparkles, hotkey: 'writeActionHotkey' },
-] as const
+const LOOKS: Record<ActionHotkeySlot, { label: string; Icon: LucideIcon }> = {
+  note: { label: '存为笔记', Icon: NotebookPen },
+  translate: { label: '翻译', Icon: Languages },
+  dealer: { label: '并行搜索', Icon: Search },
+  write: { label: '帮我写', Icon: WandSparkles },
+}
 
 /** By how far a triangle that points up has to turn. */
 const ARROW_TURNS = new Map([
@@ -26,17 +27,18 @@ const CROWDED_WEIGHT = 6
 /** What else can become of the dictation, and the key for it. */
 export function HudActionBar({ settings }: { settings: UserSettings }) {
   const { t } = useI18n()
-  const keys = ACTIONS.map(({ hotkey }) => {
-    const accelerator = settings[hotkey]
+  const keys = OFFERED_ACTIONS.map(action => {
+    const accelerator = actionHotkeyOf(settings, action)
     return accelerator ? t(actionHotkeyLabel(accelerator)) : t('未配置')
   })
   const isCrowded = hudTextWeight(keys.filter(key => !ARROW_TURNS.has(key)).join('')) > CROWDED_WEIGHT
   return (
     <ul className="hud-actions" data-crowded={isCrowded || undefined}>
-      {ACTIONS.map(({ label, Icon, hotkey }, index) => {
+      {OFFERED_ACTIONS.map((action, index) => {
+        const { label, Icon } = LOOKS[action]
         const name = `${t(label)} ${keys[index]}`
         return (
-          <li key={hotkey} title={name} aria-label={name}>
+          <li key={action} title={name} aria-label={name}>
             <KeyLabel label={keys[index]!} />
             <Icon aria-hidden />
           </li>

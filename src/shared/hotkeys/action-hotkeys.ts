@@ -8,6 +8,12 @@ import { ARROW_KEYS, formatHotkey, type HotkeyModifier, parseHotkey, tryParseHot
 export const ACTION_HOTKEY_SLOTS = ['note', 'translate', 'dealer', 'write'] as const
 export type ActionHotkeySlot = (typeof ACTION_HOTKEY_SLOTS)[number]
 
+/**
+ * Those that this application can carry out, in the order of the HUD. An action joins by its name here: then the HUD
+ * offers it, and its key is taken while a dictation records.
+ */
+export const OFFERED_ACTIONS: readonly ActionHotkeySlot[] = ['note', 'translate', 'write']
+
 const SETTINGS_KEYS = {
   note: 'noteActionHotkey',
   translate: 'translationActionHotkey',
