@@ -113,6 +113,23 @@ test('a paired device comes back with its key, also after a restart of the deskt
   await expect(SimulatedPhone.connect(pairing)).rejects.toThrow('unknown_device')
 })
 
+test('a watch comes with its phone, and records once it says that it can', async () => {
+  const watch = { kind: 'watch', deviceId: 'watch', parentDeviceId: 'unknown' } as const
+  await expect(SimulatedPhone.pair(await link(), watch)).rejects.toThrow('unknown_device')
+  const { deviceId } = (await pairedPhone()).pairing.device
+  const paired = await SimulatedPhone.pair(await link(), { ...watch, parentDeviceId: deviceId })
+  phones.push(paired)
+  await told('phone-mic-device', { deviceId: 'watch', parentDeviceId: deviceId, available: false })
+  expect(() => microphone.record('watch')).toThrow('phone_busy')
+  paired.send({ type: 'status', available: true })
+  await told('phone-mic-device', { deviceId: 'watch', available: true })
+
+  devices = devices.filter(device => device.kind === 'phone')
+  await configure({ revokedWatchIds: ['watch'] })
+  await paired.sees('revoked')
+  await expect(SimulatedPhone.connect(paired.pairing)).rejects.toThrow('revoked')
+})
+
 test('a device with another key is refused, and so is a desktop', async () => {
   const { pairing } = await pairedPhone()
   const key = Buffer.alloc(32).toString('base64')
