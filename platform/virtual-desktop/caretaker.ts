@@ -2,18 +2,20 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 
 // Runs apart from the process that started it and outlives it: it learns the process groups from its input, and when
-// that ends, because its starter is done or was killed, it ends them and removes their folder.
+// that ends, because its starter is done or was killed, it ends them and removes their folder. Programs that these have
+// started in groups of their own write into the folder until they end: they are known by their environment.
 const script = `
 trap '' INT HUP TERM
 groups=
+others() { grep -lsF "$0" /proc/[0-9]*/environ | cut -d / -f 3; }
 while read -r group; do groups="$groups -$group"; done
 if [ -n "$groups" ]; then
   kill -TERM $groups
   for turn in 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25 26 27 28 29 30; do
-    kill -0 $groups || break
+    kill -0 $groups || [ -n "$(others)" ] || break
     sleep 0.05
   done
-  kill -KILL $groups
+  kill -KILL $groups $(others)
 fi
 rm -rf "$0"
 `

@@ -59,7 +59,7 @@ export class VirtualDesktop {
         return child
       }
       const sound = startSoundServer(folder, environment, launch)
-      environment.DBUS_SESSION_BUS_ADDRESS = await startBus(launch)
+      environment.DBUS_SESSION_BUS_ADDRESS = await startBus(environment, launch)
       environment.DISPLAY = await startDisplay(launch, `${width}x${height}x24`)
       launch('openbox', ['--sm-disable'])
       const desktop = new VirtualDesktop(folder, caretaker, environment, await sound)
@@ -175,6 +175,8 @@ async function privateEnvironment(folder: string): Promise<NodeJS.ProcessEnv> {
     ...inherited,
     HOME: folder,
     XDG_RUNTIME_DIR: runtime,
+    // What programs leave behind there goes with the desktop.
+    TMPDIR: runtime,
     XDG_CONFIG_HOME: path.join(folder, 'config'),
     XDG_DATA_HOME: path.join(folder, 'data'),
     XDG_CACHE_HOME: path.join(folder, 'cache'),
@@ -196,8 +198,9 @@ async function startDisplay(launch: Launch, screen: string): Promise<string> {
   return `:${await firstLine(server, server.stdio[3] as Readable)}`
 }
 
-async function startBus(launch: Launch): Promise<string> {
-  const bus = launch('dbus-daemon', ['--session', '--nofork', '--print-address=3'], {
+async function startBus({ XDG_RUNTIME_DIR }: NodeJS.ProcessEnv, launch: Launch): Promise<string> {
+  const address = `--address=unix:dir=${XDG_RUNTIME_DIR}`
+  const bus = launch('dbus-daemon', ['--session', '--nofork', '--print-address=3', address], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   return firstLine(bus, bus.stdio[3] as Readable)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { build, type Rollup } from 'vite'
 import { Browser } from '../../platform/desktop/chromium/browser'
+import { releaseProfile } from '../../platform/desktop/chromium/profile'
 
 type Session = ReturnType<Browser['connection']['session']>
 
@@ -73,6 +74,7 @@ export class SourcePage {
 
   async close(): Promise<void> {
     await this.browser.close()
+    releaseProfile(this.profileFolder)
     await rm(this.profileFolder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
