@@ -6,8 +6,9 @@ import { watch } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { startLocalBackend } from './local-backend.mjs'
+import { joinLocalBackend } from './local-backend.mjs'
 import { readDuration } from './recording.mjs'
+import { tryTurn } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
@@ -52,7 +53,12 @@ async function demonstrate(file) {
 
 async function start(isDevelopment) {
   prepare()
-  const backend = await startLocalBackend().catch(error => fail(error.message))
+  await joinLocalBackend().catch(error => fail(error.message))
+  console.log(
+    tryTurn(isDevelopment ? 'develop' : 'use')
+      ? 'Nuvra opens its window and keeps listening when you close it. Ctrl+C here ends it.'
+      : 'Nuvra is open already: its window comes to the front.',
+  )
   const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   let application
   let startsAgain = false
@@ -69,7 +75,6 @@ async function start(isDevelopment) {
         startApplication()
         return
       }
-      backend?.kill()
       process.exit(code ?? 1)
     })
   }

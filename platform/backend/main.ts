@@ -1,3 +1,4 @@
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { type Backend, startBackend } from './server'
@@ -14,14 +15,25 @@ try {
     deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
   })
 } catch (error) {
-  const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
-  console.error(isTaken ? `Port ${PORT} is taken by another program.` : (error as Error).message)
+  console.error(reasonOf(error as NodeJS.ErrnoException))
   process.exit(1)
 }
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, async () => {
-    await backend.close()
-    process.exit()
-  })
+function reasonOf({ code, message }: NodeJS.ErrnoException): string {
+  if (code === 'EADDRINUSE') return `Port ${PORT} is taken by another program.`
+  return code ? `The local back end can't keep its accounts in ${dataFile} (${code}).` : message
 }
+
+async function end() {
+  await backend.close()
+  process.exit()
+}
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
+
+// Who started it, and whoever joined later, holds a connection: it ends with the last of them.
+const companions = createServer(companion => {
+  companion.on('error', () => {}).resume()
+  companion.on('close', () => companions.getConnections((_, count) => count || end()))
+})
+companions.listen('\0nuvra-backend')

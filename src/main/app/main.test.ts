@@ -36,6 +36,16 @@ test('a data file that can’t be opened is named to the user and left as it is'
   expect(await readFile(userData('nuv.db'), 'utf8')).toContain('mend it')
 })
 
+test('a start that fails says why', async () => {
+  desktop.app.whenReady = async () => {
+    throw new Error('No browser was found')
+  }
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  expect(told.mock.calls).toEqual([[expect.any(String), 'No browser was found']])
+  expect(desktop.app.quits).toBe(1)
+})
+
 test('a second start leaves everything to the first', async () => {
   desktop.app.requestSingleInstance = () => false
   await startApplication(desktop)

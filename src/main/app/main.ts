@@ -1,6 +1,7 @@
 import type { Desktop } from '#desktop/contract'
 import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
+import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
@@ -24,6 +25,7 @@ export async function startApplication(desktop: Desktop): Promise<void> {
     if (isAppQuitting()) return
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
+    await desktop.dialogs.error(mt('Nuvra 无法启动'), error instanceof Error ? error.message : String(error))
     app.quit()
   }
 }

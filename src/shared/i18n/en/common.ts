@@ -20,6 +20,7 @@ export const common: Record<string, string> = {
   '{{n}} 小时前': '{{n}} hours ago',
   '{{n}} 分钟前': '{{n}} minutes ago',
   '退出 Nuvra': 'Quit Nuvra',
+  'Nuvra 无法启动': 'Nuvra cannot start',
   无法打开本地数据: 'Your data cannot be opened',
   'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}':
     'Nuvra cannot open its data file and has to quit. The file was left as it is.\n\n{{file}}',
