@@ -1,0 +1,123 @@
+import { type ChildProcess, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { type Browser, connect, type Page } from 'puppeteer-core'
+import type { BridgeApi } from '#shared/desktop-api'
+import type { VirtualDesktop } from './virtual-desktop'
+import { waitUntil } from './wait-until'
+
+declare global {
+  /** The bridge, as code that runs in a page finds it. */
+  var nuv: BridgeApi
+}
+
+const root = path.resolve(import.meta.dirname, '../..')
+
+interface ApplicationOptions {
+  /** Its data lies here; start another application on it to see what the first one left. */
+  userData?: string
+  /** The development build: with developer tools, and with a log in `output`. */
+  isDevelopment?: boolean
+  environment?: NodeJS.ProcessEnv
+}
+
+/**
+ * The whole application, as a user starts it, on a virtual desktop.
+ *
+ *     const application = await RunningApplication.start(desktop)
+ *     const page = await application.page()
+ *     const { settings } = await page.evaluate(() => nuv.getSnapshot())
+ *     await application.quit()
+ */
+export class RunningApplication {
+  readonly userData: string
+  /** What it has written to its console. */
+  output = ''
+  readonly #process: ChildProcess
+  readonly #exited: Promise<unknown[]>
+  readonly #browser: Browser
+
+  private constructor(application: Started, browser: Browser) {
+    this.userData = application.userData
+    this.#process = application.process
+    this.#exited = once(application.process, 'exit')
+    this.#browser = browser
+    for (const stream of [this.#process.stdout, this.#process.stderr]) {
+      stream?.on('data', chunk => (this.output += chunk))
+    }
+  }
+
+  static async start(desktop: VirtualDesktop, options: ApplicationOptions = {}): Promise<RunningApplication> {
+    const { userData, process } = launchApplication(desktop, options)
+    const portFile = path.join(userData, 'browser/DevToolsActivePort')
+    const browser = await waitUntil('the application shows its windows', async () => {
+      const [port] = (await readFile(portFile, 'utf8')).split('\n')
+      return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    })
+    return new RunningApplication({ userData, process }, browser)
+  }
+
+  /** The page of a window, by its route; without one that of the main window. */
+  page(route = ''): Promise<Page> {
+    return waitUntil(`there is a page at "${route}"`, async () => {
+      for (const page of await this.#browser.pages()) {
+        const url = new URL(page.url())
+        if (url.host !== 'nuv.localhost' || url.hash.replace(/^#\/?/, '') !== route) continue
+        if (await page.evaluate(() => 'nuv' in globalThis && document.readyState === 'complete')) return page
+      }
+      return null
+    })
+  }
+
+  /** Quits as the system asks it to. An application that ends with an error is an error of the caller */
+  async quit(): Promise<void> {
+    await this.#browser.disconnect()
+    this.#process.kill('SIGTERM')
+    await this.exited()
+  }
+
+  /** Ends it without a chance to put anything in order. */
+  async crash(): Promise<void> {
+    await this.#browser.disconnect()
+    this.#process.kill('SIGKILL')
+    await this.#exited
+  }
+
+  /** Settles when the application has ended. */
+  async exited(): Promise<void> {
+    const [code, signal] = await this.#exited
+    if (code !== 0) throw new Error(`The application ended with ${signal ?? `code ${code}`}:\n${this.output}`)
+  }
+}
+
+interface Started {
+  userData: string
+  process: ChildProcess
+}
+
+/** Starts the program and leaves it to itself. */
+export function launchApplication(
+  desktop: VirtualDesktop,
+  {
+    userData = path.join(desktop.folder, 'user-data'),
+    isDevelopment = false,
+    environment,
+  }: ApplicationOptions = {},
+): Started {
+  build()
+  const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
+  const process = desktop.launch('node', [...program, '--debugging-port=0'], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...environment, NUV_E2E_USER_DATA_DIR: userData },
+  })
+  return { userData, process }
+}
+
+/** Costs next to nothing when the build is up to date. */
+function build(): void {
+  const { status, stderr } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], {
+    encoding: 'utf8',
+  })
+  if (status !== 0) throw new Error(`The application could not be built:\n${stderr}`)
+}
