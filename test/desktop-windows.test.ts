@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow } from '../platform/desktop/contract'
 import { TestShell } from './support/test-shell'
@@ -33,6 +34,8 @@ const OVERLAY = {
 
 /** Whether a point of the screen shows the page of the test. */
 const isGreen = (x: number, y: number) => async () => (await screen.colorAt(x, y)) === '#008000'
+
+const idOf = (window: AppWindow) => String(Buffer.from(window.nativeHandle()).readUInt32LE())
 
 async function closeAsItsUser(window: AppWindow): Promise<void> {
   window.show()
@@ -142,7 +145,7 @@ test('a window knows what its user does to it', async () => {
   window.show()
   await waitUntil('the window has the focus', () => window.isFocused())
   expect(shell.desktop.windows.focused()).toBe(window)
-  const id = String(Buffer.from(window.nativeHandle()).readUInt32LE())
+  const id = idOf(window)
   await screen.run('xdotool', 'windowsize', id, '500', '350', 'windowmove', id, '200', '100')
   await waitUntil(
     'the new size is known',
@@ -167,8 +170,12 @@ test('the frame counts: a window as large as the screen keeps its title bar ther
     await waitUntil('the window is seen', isGreen(640, 790))
     expect(await isGreen(640, 3)()).toBe(false)
     expect(window.bounds()).toEqual({ x: 0, y: 0, width: 1280, height: 800 })
-    const page = await shell.run(window.page, '({ width: innerWidth, height: innerHeight })')
-    expect(page).toEqual(window.contentSize())
+    await waitUntil('the page fills the frame', async () => {
+      const page = await shell.run(window.page, '({ width: innerWidth, height: innerHeight })')
+      const frame = await screen.run('xprop', '-id', idOf(window), '_NET_FRAME_EXTENTS')
+      const [left, right, top, bottom] = frame.match(/\d+/g)!.map(Number)
+      return isDeepStrictEqual(page, { width: 1280 - left! - right!, height: 800 - top! - bottom! })
+    })
     window.hide()
     await waitUntil('the window is gone', async () => !(await isGreen(640, 790)()))
   }
@@ -207,9 +214,8 @@ test('a window shown without activating it leaves the user typing, and stays abo
     async () => (await screen.visibleWindows()).filter(({ title }) => title === 'Test page').length === 2,
   )
   expect(await editor.hasFocus()).toBe(true)
-  const id = (window: AppWindow) => Buffer.from(window.nativeHandle()).readUInt32LE()
-  const owner = await screen.run('xprop', '-id', String(id(child)), 'WM_TRANSIENT_FOR')
-  expect(owner).toContain(`0x${id(parent).toString(16)}`)
+  const owner = await screen.run('xprop', '-id', idOf(child), 'WM_TRANSIENT_FOR')
+  expect(owner).toContain(`0x${Number(idOf(parent)).toString(16)}`)
   child.destroy()
   parent.destroy()
 })

@@ -46,6 +46,8 @@ export function applyWhole(frame: WindowFrame, state: FrameState): void {
 /** What the user or the desktop did to the window. */
 export class FrameEvents {
   readonly changed = new Listeners<[Partial<FrameState>]>()
+  /** The window has got a frame, not always the foreseen one. */
+  readonly framed = new Listeners<[FrameMargins]>()
   readonly focused = new Listeners()
   readonly blurred = new Listeners()
 }

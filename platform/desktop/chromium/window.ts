@@ -47,6 +47,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
     frame.events.changed.add(change => Object.assign(this.#state, change))
+    frame.events.framed.add(margins => this.#change({ margins }))
     applyWhole(frame, this.#state)
     if (this.#wantsFocus) frame.focus()
   }
@@ -111,6 +112,8 @@ export class ChromiumWindow implements AppWindow {
 
   destroy(): void {
     if (this.#isDestroyed) return
+    // The browser takes its time to close it.
+    this.hide()
     this.#keeper.discard(this)
     this.markClosed()
   }

@@ -2,7 +2,7 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
 import type { Rectangle } from '../contract'
-import { pageBounds, withFrame, withoutFrame } from './frame-margins'
+import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
 import { FrameEvents, type FrameState, type WindowFrame } from './window-frame'
 import { readMargins } from './x11-margins'
 
@@ -178,10 +178,12 @@ const OWN_CHANGE_MS = 250
 /** A window with the desktop's own frame. */
 export class ManagedFrame extends X11Frame {
   #isMapped = false
+  #awaitsFrame = false
   #rereading: NodeJS.Timeout | undefined
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
-    if (changed.has('bounds') || changed.has('isResizable') || changed.has('minimumSize')) {
+    const placeRules = ['bounds', 'margins', 'isResizable', 'minimumSize'] as const
+    if (placeRules.some(rule => changed.has(rule))) {
       this.#hint(state)
       this.place(pageBounds(state))
       this.#rereadLater()
@@ -213,9 +215,11 @@ export class ManagedFrame extends X11Frame {
 
   protected override receive(event: XEvent): void {
     super.receive(event)
+    if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
     const { WM_STATE, _NET_WM_STATE, _NET_FRAME_EXTENTS } = this.atoms
-    const isMoved = event.name === 'ConfigureNotify' || event.atom === _NET_FRAME_EXTENTS
-    if (isMoved && !this.#rereading) this.#rereadLater(0)
+    if (event.atom === _NET_FRAME_EXTENTS && this.#awaitsFrame) {
+      this.#takeFrame().catch(() => {})
+    }
     if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
       // The window may have gone meanwhile.
       this.#tellWhenRead(this.#readState())
@@ -253,6 +257,7 @@ export class ManagedFrame extends X11Frame {
       })
     }
     this.#isMapped = state.isVisible
+    this.#awaitsFrame = state.isVisible
   }
 
   #hint(state: FrameState): void {
@@ -298,17 +303,29 @@ export class ManagedFrame extends X11Frame {
     )
   }
 
+  async #takeFrame(): Promise<void> {
+    const margins = await this.#readMargins()
+    if (!margins || !this.#awaitsFrame) return
+    this.#awaitsFrame = false
+    this.events.framed.emit(margins)
+  }
+
+  #readMargins() {
+    return readMargins(this.connection, this.handle, this.atoms._NET_FRAME_EXTENTS, this.scale)
+  }
+
   async #readBounds(): Promise<Partial<FrameState>> {
-    const { atoms, client, connection, handle, scale } = this
+    const { client, connection, handle } = this
     const [size, { destX, destY }, margins] = await Promise.all([
       connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
       connection.ask<{ destX: number; destY: number }>(reply =>
         client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
       ),
-      readMargins(connection, handle, atoms._NET_FRAME_EXTENTS, scale),
+      this.#readMargins(),
     ])
     const { x, y, ...page } = this.fromDisplay({ x: destX, y: destY, ...size })
-    return { bounds: { x: x - margins.left, y: y - margins.top, ...withFrame(page, margins) }, margins }
+    const { left, top } = margins ?? NO_MARGINS
+    return { bounds: { x: x - left, y: y - top, ...withFrame(page, margins ?? NO_MARGINS) } }
   }
 
   async #readState(): Promise<Partial<FrameState>> {

@@ -65,7 +65,7 @@ export class X11Frames {
     // Known long before the browser is there to open a window.
     foreseeMargins(connection, scale).then(
       margins => {
-        frames.usualMargins = margins
+        if (margins) frames.usualMargins = margins
       },
       () => {},
     )

@@ -5,22 +5,26 @@ import type { FrameMargins } from './frame-margins'
 const PATIENCE_MS = 1000
 const ANY_TYPE = 0
 
-/** The frame that the window manager has put around a window. `scale` is how many pixels make one of the page. */
+/**
+ * The frame that the window manager has put around a window, null without one. `scale` is how many pixels of the
+ * display make one of the page.
+ */
 export async function readMargins(
   connection: X11Connection,
   window: number,
   frameExtents: number,
   scale: number,
-): Promise<FrameMargins> {
+): Promise<FrameMargins | null> {
   const { data } = await connection.ask<{ data: Buffer }>(reply =>
     connection.client.GetProperty(0, window, frameExtents, ANY_TYPE, 0, 4, reply),
   )
-  const side = (index: number) => (data.length === 16 ? data.readUInt32LE(index * 4) / scale : 0)
+  if (data.length !== 16) return null
+  const side = (index: number) => data.readUInt32LE(index * 4) / scale
   return { left: side(0), right: side(1), top: side(2), bottom: side(3) }
 }
 
-/** The frame that the next window will get; none where the window manager doesn't say. */
-export async function foreseeMargins(connection: X11Connection, scale: number): Promise<FrameMargins> {
+/** The frame that a common window will get; null where the window manager doesn't say. */
+export async function foreseeMargins(connection: X11Connection, scale: number): Promise<FrameMargins | null> {
   const [request, frameExtents] = await Promise.all([
     connection.atom('_NET_REQUEST_FRAME_EXTENTS'),
     connection.atom('_NET_FRAME_EXTENTS'),
