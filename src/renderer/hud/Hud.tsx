@@ -8,6 +8,7 @@ import { HudLevelMeter } from './HudLevelMeter'
 import { HudPill } from './HudPill'
 import { HudMicrophoneMark, HudRetryButton, HudSpacer, HudStopButton, HudStopMark } from './HudSides'
 import { HudTray, HudTrayText } from './HudTray'
+import { moveOrnaments } from './ornaments'
 import { sessionCountdown } from './session-countdown'
 import { recordingSession, remoteMicrophone } from './session-sources'
 import { useHudVisibility } from './useHudVisibility'
@@ -18,9 +19,9 @@ import './Hud.css'
 export function Hud({ snapshot }: { snapshot: AppSnapshot | null }) {
   const { phase, shown, cycle } = useHudVisibility(snapshot)
   return (
-    <div className="hud-window">
+    <div className="hud-root">
       {snapshot && shown && (
-        <div className="hud" data-phase={phase}>
+        <div className="hud" data-phase={phase} ref={moveOrnaments}>
           <HudContent shown={shown} recording={recordingSession(snapshot)} cycle={cycle} />
         </div>
       )}

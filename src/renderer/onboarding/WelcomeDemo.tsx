@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../shell/i18n'
 import { useWindowEvent } from '../widgets/useWindowEvent'
@@ -9,7 +9,7 @@ import './WelcomeDemo.css'
 /** Press a key, speak, press it again: the text is there. With the key that the user has to press. */
 export function WelcomeDemo({ settings }: { settings: UserSettings }) {
   const { t } = useI18n()
-  const isWatched = useWindowFocus()
+  const isWatched = useIsWatched()
   const spokenLine = t('下午三点和设计组过一下引导页')
   return (
     <div className="welcome" data-still={!isWatched || undefined}>
@@ -46,10 +46,18 @@ export function WelcomeDemo({ settings }: { settings: UserSettings }) {
   )
 }
 
-/** The scene stands still while the user works in another application. */
-function useWindowFocus(): boolean {
-  const [hasFocus, setHasFocus] = useState(() => document.hasFocus())
-  useWindowEvent('focus', () => setHasFocus(true))
-  useWindowEvent('blur', () => setHasFocus(document.hasFocus()))
-  return hasFocus
+/** Whoever came to the window has seen it all by then, and it should not go on at the cost of their battery. */
+const PLAYING_TIME_MS = 60_000
+
+/** The scene stands still while the user works in another application, or has left. */
+function useIsWatched(): boolean {
+  const [isWatched, setIsWatched] = useState(() => document.hasFocus())
+  useWindowEvent('focus', () => setIsWatched(true))
+  useWindowEvent('blur', () => setIsWatched(document.hasFocus()))
+  useEffect(() => {
+    if (!isWatched) return
+    const timer = setTimeout(() => setIsWatched(false), PLAYING_TIME_MS)
+    return () => clearTimeout(timer)
+  }, [isWatched])
+  return isWatched
 }
