@@ -14,13 +14,21 @@ const TAIL = 0.01
 const LOUDNESS = 0.45
 
 let output: AudioContext | null = null
+let soundsInPlay = 0
 
-/** Null when the page can't make itself heard. */
-async function audibleOutput(): Promise<AudioContext | null> {
-  if (typeof AudioContext === 'undefined') return null
+/** Schedules sounds and waits for their end. Between sounds the output rests: open, it is work all the time. */
+async function playSounds(schedule: (context: AudioContext) => number): Promise<void> {
+  if (typeof AudioContext === 'undefined') return
   output ??= new AudioContext()
-  if (output.state !== 'running' && output.state !== 'closed') await output.resume()
-  return output.state === 'closed' ? null : output
+  soundsInPlay += 1
+  try {
+    await output.resume()
+    const seconds = schedule(output)
+    await new Promise(resolve => setTimeout(resolve, seconds * 1000))
+  } finally {
+    soundsInPlay -= 1
+    if (soundsInPlay === 0) void output.suspend()
+  }
 }
 
 function scheduleNote(context: AudioContext, frequency: number, start: number): void {
@@ -37,13 +45,12 @@ function scheduleNote(context: AudioContext, frequency: number, start: number): 
 /** Finishes with the tone, or at once when nothing can be heard. */
 export async function playRecordingTone(kind: ToneKind): Promise<void> {
   try {
-    const context = await audibleOutput()
-    if (!context) return
-    const start = context.currentTime + LEAD
-    const notes = NOTES[kind]
-    notes.forEach((frequency, index) => void scheduleNote(context, frequency, start + index * NOTE))
-    const seconds = LEAD + notes.length * NOTE + TAIL
-    await new Promise(resolve => setTimeout(resolve, seconds * 1000))
+    await playSounds(context => {
+      const start = context.currentTime + LEAD
+      const notes = NOTES[kind]
+      notes.forEach((frequency, index) => void scheduleNote(context, frequency, start + index * NOTE))
+      return LEAD + notes.length * NOTE + TAIL
+    })
   } catch (error) {
     console.error('[nuv-renderer] recording-sound play failed', error)
   }
@@ -52,12 +59,13 @@ export async function playRecordingTone(kind: ToneKind): Promise<void> {
 /** The first sound of a page comes late, so a silent one goes ahead. */
 async function warmUp(): Promise<void> {
   try {
-    const context = await audibleOutput()
-    if (!context) return
-    const oscillator = new OscillatorNode(context)
-    oscillator.connect(new GainNode(context, { gain: 0 })).connect(context.destination)
-    oscillator.start()
-    oscillator.stop(context.currentTime + TAIL)
+    await playSounds(context => {
+      const oscillator = new OscillatorNode(context)
+      oscillator.connect(new GainNode(context, { gain: 0 })).connect(context.destination)
+      oscillator.start()
+      oscillator.stop(context.currentTime + TAIL)
+      return TAIL
+    })
   } catch (error) {
     console.error('[nuv-renderer] recording-sound warmup failed', error)
   }
