@@ -1,11 +1,18 @@
 // The HUD's outline, for desktops that can't show a window with clear parts and cut it out instead.
-import type { Rectangle, Size } from '#desktop/contract'
-import { HUD_PILL_HEIGHT, HUD_TRAY } from '#shared/hud-layout'
+import type { Rectangle } from '#desktop/contract'
+import { HUD_PILL_HEIGHT, HUD_SIZE, HUD_TRAY } from '#shared/hud-layout'
+import type { HudStatus } from '#shared/hud-status'
 
-export function hudShape({ width }: Size, showsTray: boolean): Rectangle[] {
+export function hudShape(
+  windowWidth: number,
+  { isWide, visualState }: Pick<HudStatus, 'isWide' | 'visualState'>,
+): Rectangle[] {
   const radius = HUD_PILL_HEIGHT / 2
-  const pill = rows({ x: 0, y: 0, width, height: HUD_PILL_HEIGHT }, radius, radius)
-  return showsTray ? [...pill, ...rows(HUD_TRAY, 0, HUD_TRAY.cornerRadius)] : pill
+  const width = isWide ? windowWidth : HUD_SIZE.width
+  const left = Math.round((windowWidth - width) / 2)
+  const pill = rows({ x: left, y: 0, width, height: HUD_PILL_HEIGHT }, radius, radius)
+  if (visualState !== 'recording') return pill
+  return [...pill, ...rows({ ...HUD_TRAY, x: left + HUD_TRAY.x }, 0, HUD_TRAY.cornerRadius)]
 }
 
 /** A rectangle with round corners, line by line. */

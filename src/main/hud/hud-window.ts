@@ -7,6 +7,7 @@ import type { SessionPlatform } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
+import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
 import { hudPlacementRect } from './hud-placement'
 import { hudSnapshotFor } from './hud-session-view'
@@ -82,8 +83,12 @@ export function hudNeedsWideLayout(): boolean {
   return currentHudStatus().isWide
 }
 
+/**
+ * A window that is cut out keeps its size and changes only its outline: a new size would show for a moment
+ * without any.
+ */
 export function hudTargetSize(): Size {
-  return hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
+  return platformName() === 'unknown' || hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
 }
 
 export function resetHudPlacement(): void {
@@ -109,7 +114,7 @@ export function applyHudSize({ forcePosition = false } = {}): { display: Display
   const size = hudTargetSize()
   const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
   const display = placeHud({ size, force: forcePosition || wasResized })
-  hudWindow?.setShape(hudShape(size, currentHudStatus().visualState === 'recording'))
+  if (hudWindow) hudWindow.setShape(hudShape(hudWindow.contentSize().width, currentHudStatus()))
   hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
   return { display, size }
 }

@@ -6,7 +6,7 @@ export function moveOrnaments(element: HTMLElement | null): (() => void) | undef
   if (!element || matchMedia('(prefers-reduced-motion: reduce)').matches) return
   const timer = setInterval(() => {
     const paused = element.getAnimations({ subtree: true }).filter(({ playState }) => playState === 'paused')
-    for (const animation of paused) animation.currentTime = performance.now()
+    for (const animation of paused) animation.currentTime = Number(animation.currentTime) + FRAME_MS
   }, FRAME_MS)
   return () => clearInterval(timer)
 }

@@ -59,6 +59,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   #bounds: Rectangle
   isResizable: boolean
   ignoresMouse = false
+  shape: Rectangle[] | null = null
   #isVisible: boolean
   #isMinimized = false
   #isMaximized = false
@@ -148,7 +149,9 @@ export class FakeWindow extends Emitter implements AppWindow {
   setIgnoreMouse(ignoresMouse: boolean): void {
     this.ignoresMouse = ignoresMouse
   }
-  setShape(): void {}
+  setShape(shape: Rectangle[] | null): void {
+    this.shape = shape
+  }
   setTitleBarOverlay(): void {}
   nativeHandle = () => new Uint8Array(8)
 
