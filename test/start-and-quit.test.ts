@@ -30,6 +30,19 @@ test('the main window comes up, and what a page saved is there after a quit and 
   await second.quit()
 })
 
+test('the main window comes up also when the browser was quicker than a busy application', async () => {
+  const { process: application } = launchApplication(desktop)
+  await waitUntil('it starts the browser', () => desktop.run('pgrep', '-P', String(application.pid)))
+  application.kill('SIGSTOP')
+  const titles = async () => (await desktop.visibleWindows()).map(({ title }) => title)
+  await waitUntil('the browser shows a window', async () => (await titles()).length > 0)
+  application.kill('SIGCONT')
+  await waitUntil('only the main window is left', async () => (await titles()).join() === 'Nuvra')
+  const exited = once(application, 'exit')
+  application.kill('SIGTERM')
+  expect(await exited).toEqual([0, null])
+})
+
 test('a page can save its drafts before the application quits', async () => {
   const first = await RunningApplication.start(desktop)
   await (await first.page()).evaluate(() => {

@@ -54,6 +54,7 @@ declare module 'x11' {
       attributes: Record<string, number>,
     ): void
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void
+    GetWindowAttributes(window: number, reply: Reply<{ mapState: number }>): void
     DestroyWindow(window: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void

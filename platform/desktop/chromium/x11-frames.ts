@@ -14,6 +14,8 @@ interface ResourceExtension {
 /** Left of every screen. */
 const FAR_AWAY = -30_000
 
+const UNMAPPED = 0
+
 /**
  * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and
  * out of the window manager's hands, until the application says what to do with it. So nothing flashes up, and
@@ -100,7 +102,14 @@ export class X11Frames {
     }
     if (client !== this.#browserClient || overrideRedirect) return
     this.#hidden.add(window)
-    this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+    const { client: server } = this.#connection
+    const eventMask = x11.eventMask.StructureNotify!
+    server.ChangeWindowAttributes(window, { overrideRedirect: 1, eventMask })
+    // On a busy machine we may come too late: then the window manager has put it on the screen already.
+    const { mapState } = await this.#connection.ask<{ mapState: number }>(reply =>
+      server.GetWindowAttributes(window, reply),
+    )
+    if (mapState !== UNMAPPED) this.#claim(window)
   }
 
   /** The browser gives the window its place just before it shows it. */
