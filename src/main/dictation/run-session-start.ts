@@ -26,6 +26,9 @@ export async function runSessionStart(
   options: StartOptions,
 ): Promise<DictationSession> {
   const { startup, token } = attempt
+  mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
+  // Before anything else: another window may come to the front, one of ours when we have just started.
+  void refreshTarget(services, token)
   const { settings, userId } = await readPreconditions(services)
   attempt.assertCurrent()
   const wanted = chooseSource(services, settings, options)
@@ -45,7 +48,6 @@ export async function runSessionStart(
   attempt.actionHotkeys = services.hotkeys
     .registerActionHotkeys(settings)
     .catch(error => console.warn('[nuv] registerActionHotkeys during startup failed', error))
-  mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
 
   const phoneCapture = phoneCaptureOf(options)
   const opening = openCapture(services, attempt, {
@@ -67,7 +69,6 @@ export async function runSessionStart(
   mainState.startupTelemetry.set(sessionId, startup)
   logStartupWaterfall(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
   void adoptPendingMute(attempt, sessionId)
-  void refreshTarget(services, token)
   if (startup.readyCueHandled) finalizeStartupSoon(services.telemetry, sessionId)
   publishSession(services, attempt, opened, purpose, options)
   void readingSelection?.then(selection => {

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { authStateSchema } from '#shared/records/account'
 import type { NoteEntry } from '#shared/records/notes'
+import { insertTargetStateSchema } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
 import { getDemoModeStatus } from '../../base/demo-state'
@@ -118,6 +119,18 @@ test('a saved note text changes that note alone, and a snapshot being read at th
   expect(change).toMatchObject({ datasets: { notes: { upsert: [{ sessionId: 'first' }] } } })
   expect(await page.snapshot()).toMatchObject({ notes: [{ finalText: 'changed' }, {}] })
   expect(page.refetch).not.toHaveBeenCalled()
+})
+
+test('the text of a dictation stays meant for the application in which it began', async () => {
+  let focusToken = 'editor'
+  const target = () => insertTargetStateSchema.parse({ focusToken })
+  const { host } = start([{ name: 'runtime', surroundings: async () => ({ devices: [], target: target() }) }])
+  await host.broadcastSnapshot()
+  mainState.activeSession = sampleSession()
+  focusToken = 'our own window'
+  expect(await host.buildSnapshot()).toMatchObject({ target: { focusToken: 'editor' } })
+  mainState.activeSession = null
+  expect(await host.buildSnapshot()).toMatchObject({ target: { focusToken: 'our own window' } })
 })
 
 test('what was read before a change of demo mode is read again', async () => {

@@ -49,7 +49,8 @@ export async function buildSnapshot<Result>(
     } while (generation !== noteTextGeneration)
     if (currentDemoRevision() !== demoMode.revision) continue
 
-    mainState.activeTarget = target
+    // The text of a dictation belongs where it began, whatever has come to the front since.
+    if (!mainState.activeSession && !mainState.startSessionPromise) mainState.activeTarget = target
     const permissions = reportPermissions(sources, language)
     const lists = { notes, deletedNotes: [], deletedHistory: [] }
     return use(withLiveMembers({ ...stored, ...lists, demoMode, devices, permissions }, sources.features))
