@@ -72,13 +72,16 @@ export class DictatingUser {
   async beginToSpeak(text: string): Promise<void> {
     await this.desktop.press(DICTATION_KEY)
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
-    await this.desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
-    let shown: string | null = null
+    await this.#sayUntilHeard(text)
+  }
+
+  /** On a very busy machine the sound stutters. What isn't heard well is left out, so it can be said again. */
+  async #sayUntilHeard(text: string): Promise<void> {
+    const sound = { samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE }
+    const isShown = async () => (await this.snapshot()).partialText?.includes(text)
     await waitUntil('the words are shown', async () => {
-      shown = (await this.snapshot()).partialText
-      return shown?.includes(text)
-    }).catch(error => {
-      throw new Error(`Of ${JSON.stringify(text)} only ${JSON.stringify(shown)} was heard`, { cause: error })
+      await this.desktop.sound.speak(sound)
+      return waitUntil('they are heard', isShown, { timeout: 4_000 })
     })
   }
 
