@@ -1,0 +1,57 @@
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DictatingUser } from './support/dictating-user'
+import { waitUntil } from './support/wait-until'
+
+let user: DictatingUser
+let hud: Page
+beforeAll(async () => {
+  user = await DictatingUser.start()
+  hud = await user.application.page('hud')
+  await user.editor.focus()
+})
+afterAll(() => user?.leave())
+
+/** Notes every text that the HUD shows, until it has left. */
+const followTexts = () =>
+  hud.evaluate(
+    () =>
+      new Promise<string[]>(resolve => {
+        const texts: string[] = []
+        const observer = new MutationObserver(() => {
+          const pill = document.querySelector('.hud-pill')
+          const text = pill?.textContent ?? ''
+          if (text && text !== texts.at(-1)) texts.push(text)
+          if (pill) return
+          observer.disconnect()
+          resolve(texts)
+        })
+        observer.observe(document.body, { childList: true, subtree: true, characterData: true })
+      }),
+  )
+
+test('the HUD says how far the dictation is, and leaves the focus to the editor', async () => {
+  const texts = followTexts()
+  await user.beginToSpeak('we meet at three')
+  await waitUntil('the meter moves', () => hud.$('.hud-wave[data-active="true"]'))
+  expect(await user.editor.hasFocus()).toBe(true)
+  await user.finish()
+  await user.editor.waitForText('We meet at three.')
+  expect((await texts)[0]).toBe('Transcribing')
+  expect(await user.editor.hasFocus()).toBe(true)
+})
+
+test('a click on the HUD asks for the text once more, which the clipboard then holds', async () => {
+  await user.backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
+  await user.beginToSpeak('um we agree')
+  await user.finish()
+  await hud.waitForSelector('[aria-label="Retry cleanup"]')
+  await user.backend.reset()
+  // The wide pill ends 250 pixels beside the middle of the screen.
+  await user.desktop.click(640 + 230, 698 + 22)
+  const text = () => hud.$eval('.hud-pill', pill => pill.textContent)
+  await waitUntil('the HUD says so', async () => (await text()) === 'Copied to the clipboard')
+  expect(await user.editor.hasFocus()).toBe(true)
+  await user.desktop.press('ctrl+a', 'ctrl+v')
+  await user.editor.waitForText('We agree.')
+})
