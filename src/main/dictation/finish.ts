@@ -8,6 +8,7 @@ import { isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { appContextFromTarget } from './app-context'
 import type { PolishTask } from './backend/polish'
+import { readClipboardText } from './insertion'
 import { createPolishStreamState, type PolishStreamState } from './polish-state'
 import { StopLog } from './stop-log'
 import { releaseActiveSystemAudioMute } from './system-audio-mute'
@@ -27,6 +28,8 @@ export interface Finish {
   isNoteEdit: boolean
   /** What the user saw of their words when they stopped. */
   spokenText: string
+  /** Read while the text is on its way, which the insertion would have to wait for otherwise. */
+  clipboardBefore: Promise<string>
   stream: PolishStreamState
   log: StopLog
   /** False once the user has cancelled or begun anew: what is left of this dictation changes nothing any more. */
@@ -38,7 +41,7 @@ export interface Finish {
 /** What can be said of a stop at once. */
 export type StopMoment = Pick<
   Finish,
-  'session' | 'options' | 'log' | 'spokenText' | 'isCurrent' | 'releaseMute'
+  'session' | 'options' | 'log' | 'spokenText' | 'clipboardBefore' | 'isCurrent' | 'releaseMute'
 >
 
 export function markStopMoment(
@@ -52,6 +55,7 @@ export function markStopMoment(
     options,
     log: new StopLog(session.sessionId),
     spokenText: activePartialText ?? '',
+    clipboardBefore: readClipboardText(),
     isCurrent: () => isSessionTokenCurrent(lifecycleToken),
     releaseMute() {
       releaseActiveSystemAudioMute(mute).catch(error =>

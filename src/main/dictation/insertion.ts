@@ -74,6 +74,8 @@ export function insertionOutcome(
 interface ClipboardOwner {
   sessionId: string
   isCurrent(): boolean
+  /** What was there before its text. */
+  clipboardBefore: Promise<string>
 }
 
 /** The notice says that the text can be pasted. */
@@ -81,9 +83,8 @@ export async function clipboardFallback(
   text: string,
   message: string,
   dictation: ClipboardOwner,
-  clipboardBefore: string,
 ): Promise<void> {
-  const isCopied = await copyUnlessUserDid(text, dictation, clipboardBefore)
+  const isCopied = await copyUnlessUserDid(text, dictation)
   if (!isCopied || !dictation.isCurrent()) return
   const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
   showNoticeInHud(notice, COPIED_NOTICE_MS)
@@ -92,14 +93,13 @@ export async function clipboardFallback(
 /** A dictation that is over takes nothing away that the user has copied since it began to insert. */
 export async function copyUnlessUserDid(
   text: string,
-  { sessionId, isCurrent }: ClipboardOwner,
-  clipboardBefore: string,
+  { sessionId, isCurrent, clipboardBefore }: ClipboardOwner,
 ): Promise<boolean> {
   const { clipboard } = getDesktop()
   try {
     if (!isCurrent()) {
       const now = await clipboard.readText()
-      if (now !== clipboardBefore && now !== text) {
+      if (now !== (await clipboardBefore) && now !== text) {
         mainLog(
           `[nuv][stop] ${sessionId} stale_session_clipboard_kept: the clipboard changed since the insert started`,
         )

@@ -9,7 +9,7 @@ import type { DictationServices } from './collaborators'
 import { endSession } from './endings'
 import type { Finish } from './finish'
 import { keepWithinStorageLimit } from './history-record'
-import { copyUnlessUserDid, readClipboardText } from './insertion'
+import { copyUnlessUserDid } from './insertion'
 
 const NOTE_LOST_NOTICE_MS = 3_000
 
@@ -39,7 +39,6 @@ async function storeNote(
 ): Promise<void> {
   const { notes, recordings, telemetry } = services
   const { sessionId } = finish
-  const clipboardBefore = await readClipboardText()
   const hasAudio = await recordings.promoteRecordingToNote(sessionId)
   const track = (state: string) =>
     telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: finalText !== rawText, state })
@@ -59,7 +58,7 @@ async function storeNote(
     if (hasAudio) await recordings.rollbackPromotedNoteRecording(sessionId)
     track('error')
     // The text stands nowhere else.
-    await copyUnlessUserDid(finalText, finish, clipboardBefore)
+    await copyUnlessUserDid(finalText, finish)
     const notice = { kind: 'error', category: 'save', severity: 'terminal' } as const
     if (finish.isCurrent()) {
       showNoticeInHud({ ...notice, message: mt('保存到笔记失败，请重试') }, NOTE_LOST_NOTICE_MS)

@@ -350,6 +350,7 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
     await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
     const mute = mainState.activeSystemAudioMute
     mainState.activePartialText = 'next'
+    await dictation.desktop.clipboard.writeText('copied meanwhile')
     give()
     expect(await stopping).toBeNull()
     expect(mainState.activeSession?.sessionId).toBe(next.sessionId)
@@ -359,6 +360,7 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
       lastResult: null,
     })
     expect([history(), mainState.hudNotice]).toEqual([[], null])
+    expect(await dictation.desktop.clipboard.readText()).toBe('copied meanwhile')
   })
 
   function holdAnswer(path: string, value: object) {

@@ -22,7 +22,6 @@ import {
   type InsertResult,
   insertionOutcome,
   insertTextSafely,
-  readClipboardText,
 } from './insertion'
 import { shouldRestoreForeground } from './result-rules'
 
@@ -42,15 +41,12 @@ export async function deliverText(
   const target = mainState.activeTarget ?? insertTargetStateSchema.parse({})
   updateActiveSession({ state: 'inserting' })
   broadcastSessionSnapshot()
-  const clipboardBefore = await readClipboardText()
-  if (!finish.isCurrent()) return null
-
   const text = result.finalText
   const isReplacement = finish.task.selectedText !== undefined
   const inserted = await insert(services, finish, result, target)
   const outcome = insertionOutcome(inserted, isReplacement ? 'selection-rewrite' : 'dictation')
   if (outcome.keepText && text.trim()) {
-    await clipboardFallback(text, copiedMessage(finish), finish, clipboardBefore)
+    await clipboardFallback(text, copiedMessage(finish), finish)
   } else if (outcome.keepText && isReplacement && finish.isCurrent()) {
     const message = mt('选区未修改')
     showNoticeInHud(
