@@ -151,12 +151,17 @@ test('a window knows what its user does to it', async () => {
     'the new size is known',
     () => window.contentSize().width === 500 && window.contentSize().height === 350,
   )
+  const hasFocus = () => shell.run(window.page, 'document.hasFocus()')
+  await waitUntil('its page has the focus', hasFocus)
   await screen.run('xdotool', 'windowminimize', id)
   await waitUntil('the window is minimised', () => window.isMinimized())
+  await waitUntil('its page has lost the focus', async () => !(await hasFocus()))
   window.restore()
-  await waitUntil('the window is back', async () =>
-    (await screen.visibleWindows()).some(({ title }) => title === 'Test page'),
-  )
+  await waitUntil('its page has the focus again', hasFocus)
+  window.hide()
+  await waitUntil('its page has lost the focus', async () => !(await hasFocus()))
+  window.show()
+  await waitUntil('its page has the focus again', hasFocus)
   await editor.focus()
   await waitUntil('the window has lost the focus', () => !window.isFocused())
   window.destroy()

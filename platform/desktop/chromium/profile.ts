@@ -2,8 +2,12 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** The desktop's own window frames, as other applications have them. */
-const FIRST_PREFERENCES = { browser: { custom_chrome_frame: false } }
+const FIRST_PREFERENCES = {
+  /** The desktop's own window frames, as other applications have them. */
+  browser: { custom_chrome_frame: false },
+  /** The browser offers to translate no page. */
+  translate: { enabled: false },
+}
 
 /** Makes the browser's folder usable, also after a crash that left it locked. */
 export async function prepareProfile(folder: string): Promise<void> {

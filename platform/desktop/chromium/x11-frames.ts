@@ -2,8 +2,10 @@
 import x11, { type Reply, type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
 import { NO_MARGINS } from './frame-margins'
+import { ManagedFrame } from './managed-frame'
+import { OverlayFrame } from './overlay-frame'
 import type { WindowFrame } from './window-frame'
-import { ManagedFrame, OverlayFrame, readAtoms, type ShapeExtension } from './x11-frame'
+import { readAtoms, type ShapeExtension } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
 interface ResourceExtension {

@@ -1,0 +1,209 @@
+import x11, { type XEvent } from 'x11'
+import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
+import type { FrameState } from './window-frame'
+import { X11Frame } from './x11-frame'
+import { readMargins } from './x11-margins'
+
+/** Types of properties, by the numbers that every X server knows. */
+const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
+const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
+
+const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
+const STATIC_GRAVITY = 10
+const OWN_CHANGE_MS = 250
+const FROM_OTHER_WINDOW = 3
+
+/** A window with the desktop's own frame. */
+export class ManagedFrame extends X11Frame {
+  #isMapped = false
+  #awaitsFrame = false
+  #wasMinimized = false
+  #rereading: NodeJS.Timeout | undefined
+
+  apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    const placeRules = ['bounds', 'margins', 'isResizable', 'minimumSize'] as const
+    if (placeRules.some(rule => changed.has(rule))) {
+      this.#hint(state)
+      this.place(pageBounds(state))
+      this.#rereadLater()
+    }
+    if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
+    if (changed.has('ignoresMouse')) this.cut(this.shape.Kind.Input, state.ignoresMouse ? [] : null)
+    if (changed.has('isVisible')) this.#show(state)
+    if (!this.#isMapped) return
+    if (changed.has('isMinimized') && !changed.has('isVisible')) this.#minimize(state.isMinimized)
+    for (const [name, ...atoms] of this.#managedStates()) {
+      // The window manager forgets what it was told about a window when that is hidden.
+      if (changed.has(name) || (changed.has('isVisible') && state[name]))
+        this.#set(Boolean(state[name]), atoms)
+    }
+  }
+
+  override follow(owner: number, isModal: boolean): void {
+    const [transientFor, windowType] = [68, 33] // numbers that every X server knows
+    this.client.ChangeProperty(0, this.handle, transientFor, windowType, 32, words([owner]))
+    if (!isModal) return
+    const { _NET_WM_STATE, _NET_WM_STATE_MODAL, _NET_WM_WINDOW_TYPE, _NET_WM_WINDOW_TYPE_DIALOG } = this.atoms
+    const properties = [
+      [_NET_WM_STATE, _NET_WM_STATE_MODAL],
+      [_NET_WM_WINDOW_TYPE, _NET_WM_WINDOW_TYPE_DIALOG],
+    ] as const
+    for (const [property, value] of properties) {
+      this.client.ChangeProperty(0, this.handle, property, ATOM_TYPE, 32, words([value]))
+    }
+  }
+
+  focus(): void {
+    // 2 is the word of a task bar: the user's own wish, which no window manager holds back.
+    this.#tell(this.handle, this.atoms._NET_ACTIVE_WINDOW, [2, 0, 0])
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
+    const { WM_STATE, _NET_WM_STATE, _NET_FRAME_EXTENTS } = this.atoms
+    if (event.atom === _NET_FRAME_EXTENTS && this.#awaitsFrame) {
+      this.#takeFrame().catch(() => {})
+    }
+    if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
+      // The window may have gone meanwhile.
+      this.#tellWhenRead(this.#readState())
+    }
+  }
+
+  #managedStates(): [keyof FrameState, ...number[]][] {
+    const { atoms } = this
+    return [
+      ['isAlwaysOnTop', atoms._NET_WM_STATE_ABOVE],
+      ['skipsTaskbar', atoms._NET_WM_STATE_SKIP_TASKBAR],
+      ['isFullScreen', atoms._NET_WM_STATE_FULLSCREEN],
+      ['isMaximized', atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT],
+    ]
+  }
+
+  #show(state: FrameState): void {
+    const { atoms, client, handle } = this
+    if (state.isVisible) {
+      // "Not because of the user": whether the window also gets the focus is said apart.
+      client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
+      client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
+      client.MapWindow(handle)
+      this.place(pageBounds(state))
+      this.#rereadLater()
+    } else {
+      // The browser takes no notice of a focus that is lost by the unmapping: the page would go on as if its user
+      // were there.
+      this.#tellBrowser('FocusOut')
+      client.UnmapWindow(handle)
+      // The window manager lets a window go when it hears this.
+      const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
+      client.SendEvent(this.connection.root, 0, SubstructureNotify! | SubstructureRedirect!, {
+        name: 'UnmapNotify',
+        event: this.connection.root,
+        wid: handle,
+        fromConfigure: 0,
+      })
+    }
+    this.#isMapped = state.isVisible
+    this.#awaitsFrame = state.isVisible
+  }
+
+  #hint(state: FrameState): void {
+    const { isResizable, minimumSize, margins } = state
+    const place = this.toDisplay(pageBounds(state))
+    const { x, y, width, height } = place
+    const smallest = isResizable ? this.toDisplay({ x, y, ...withoutFrame(minimumSize, margins) }) : place
+    const largest = isResizable ? { width: 0, height: 0 } : place
+    const flags =
+      HINTS.position | HINTS.size | HINTS.minimum | HINTS.gravity | (isResizable ? 0 : HINTS.maximum)
+    const sizes = [smallest.width, smallest.height, largest.width, largest.height]
+    const hints = [flags, x, y, width, height, ...sizes, 0, 0, 0, 0, 0, 0, 0, 0, STATIC_GRAVITY]
+    this.client.ChangeProperty(0, this.handle, this.atoms.WM_NORMAL_HINTS, SIZE_HINTS_TYPE, 32, words(hints))
+  }
+
+  #minimize(isMinimized: boolean): void {
+    if (isMinimized) this.#tell(this.handle, this.atoms.WM_CHANGE_STATE, [3])
+    else this.client.MapWindow(this.handle)
+  }
+
+  #set(isOn: boolean, [first = 0, second = 0]: number[]): void {
+    this.#tell(this.handle, this.atoms._NET_WM_STATE, [isOn ? 1 : 0, first, second, 1])
+  }
+
+  #tell(window: number, message: number, data: number[]): void {
+    this.client.SendClientMessage(this.connection.root, window, message, 32, data)
+  }
+
+  /** The browser has slept through the focus that came while it took its window for minimised. */
+  async #repeatFocus(): Promise<void> {
+    const { focus } = await this.connection.ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
+    if (focus !== this.handle) return
+    this.#tellBrowser('FocusOut')
+    this.#tellBrowser('FocusIn')
+  }
+
+  #tellBrowser(name: 'FocusIn' | 'FocusOut'): void {
+    const { client, handle } = this
+    client.SendEvent(handle, 0, 0, { name, wid: handle, detail: FROM_OTHER_WINDOW, mode: 0 })
+  }
+
+  /** While the window manager carries out our own wish, what it reports on the way there is old news. */
+  #rereadLater(delay = OWN_CHANGE_MS): void {
+    clearTimeout(this.#rereading)
+    this.#rereading = setTimeout(() => {
+      this.#rereading = undefined
+      this.#tellWhenRead(this.#readBounds())
+    }, delay).unref()
+  }
+
+  /** The window may go before its answer comes. */
+  #tellWhenRead(read: Promise<Partial<FrameState>>): void {
+    read.then(
+      change => this.#isMapped && this.events.changed.emit(change),
+      () => {},
+    )
+  }
+
+  async #takeFrame(): Promise<void> {
+    const margins = await this.#readMargins()
+    if (!margins || !this.#awaitsFrame) return
+    this.#awaitsFrame = false
+    this.events.framed.emit(margins)
+  }
+
+  #readMargins() {
+    return readMargins(this.connection, this.handle, this.atoms._NET_FRAME_EXTENTS, this.scale)
+  }
+
+  async #readBounds(): Promise<Partial<FrameState>> {
+    const { client, connection, handle } = this
+    const [size, { destX, destY }, margins] = await Promise.all([
+      connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
+      connection.ask<{ destX: number; destY: number }>(reply =>
+        client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
+      ),
+      this.#readMargins(),
+    ])
+    const { x, y, ...page } = this.fromDisplay({ x: destX, y: destY, ...size })
+    const { left, top } = margins ?? NO_MARGINS
+    return { bounds: { x: x - left, y: y - top, ...withFrame(page, margins ?? NO_MARGINS) } }
+  }
+
+  async #readState(): Promise<Partial<FrameState>> {
+    const { atoms, connection, client, handle } = this
+    const { data } = await connection.ask<{ data: Buffer }>(reply =>
+      client.GetProperty(0, handle, atoms._NET_WM_STATE, 0, 0, 64, reply),
+    )
+    const states = new Set(
+      Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4)),
+    )
+    const isMinimized = states.has(atoms._NET_WM_STATE_HIDDEN)
+    if (this.#wasMinimized && !isMinimized) await this.#repeatFocus()
+    this.#wasMinimized = isMinimized
+    return {
+      isMinimized,
+      isMaximized: states.has(atoms._NET_WM_STATE_MAXIMIZED_VERT),
+      isFullScreen: states.has(atoms._NET_WM_STATE_FULLSCREEN),
+    }
+  }
+}

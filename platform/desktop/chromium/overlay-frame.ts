@@ -1,0 +1,53 @@
+import type { XEvent } from 'x11'
+import type { Rectangle } from '../contract'
+import type { FrameState } from './window-frame'
+import { X11Frame } from './x11-frame'
+
+/** Above all others, without a frame; the window manager knows nothing of it, so the focus stays where it is. */
+export class OverlayFrame extends X11Frame {
+  #focusBefore: Promise<number> | null = null
+  #boxes: Rectangle[] | null = null
+
+  apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    const { Kind } = this.shape
+    this.#boxes = state.shape
+    if (changed.has('bounds')) this.place(state.bounds)
+    if (changed.has('shape')) this.cut(Kind.Bounding, state.shape)
+    if (changed.has('ignoresMouse')) this.cut(Kind.Input, state.ignoresMouse ? [] : null)
+    if (changed.has('isVisible')) this.#show(state.isVisible)
+    if (!state.isFocusable || !state.isVisible) this.#giveFocusBack()
+  }
+
+  focus(): void {
+    this.#focusBefore ??= this.connection
+      .ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
+      .then(({ focus }) => focus)
+    this.client.SetInputFocus(this.handle, 1)
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    // The user has moved on to a window of their own choice.
+    if (event.name === 'FocusOut' && event.mode === 0) this.#focusBefore = null
+    // The browser takes the shape away whenever the size changes.
+    const isWhole = event.name === 'ShapeNotify' && event.kind === this.shape.Kind.Bounding && !event.shaped
+    if (isWhole && this.#boxes) this.cut(this.shape.Kind.Bounding, this.#boxes)
+  }
+
+  #show(isVisible: boolean): void {
+    if (isVisible) {
+      this.client.MapWindow(this.handle)
+      this.raise()
+    } else this.client.UnmapWindow(this.handle)
+  }
+
+  /** The application in which the user was typing goes on where it was. */
+  #giveFocusBack(): void {
+    const before = this.#focusBefore
+    this.#focusBefore = null
+    before?.then(
+      window => window > 1 && this.client.SetInputFocus(window, 1),
+      () => {},
+    )
+  }
+}
