@@ -143,6 +143,8 @@ export interface PageOptions {
   /** Name of a script in the bridge folder of the build, run in its own world before the page's first script. */
   bridge?: string
   backgroundThrottling?: boolean
+  /** The language, such as "en", in which a page of the web is asked for; else that of the browser. */
+  language?: string
 }
 
 export interface Windows {

@@ -43,12 +43,20 @@ function textPage(call: Call, title: Bilingual, text: Bilingual): string {
 
 /** The window that shows this page takes the token from the message that the page sends itself. */
 function checkPage(call: Call, action: string, token: string): string {
-  const label = languageOf(call) === 'zh' ? '我不是机器人' : 'I am not a robot'
+  const [hint, label] =
+    languageOf(call) === 'zh'
+      ? ['只差一步，请确认是你本人在操作。', '我不是机器人']
+      : ['One step left: confirm that a person is asking.', 'I am not a robot']
   const message = JSON.stringify({ source: 'zorvik-recaptcha', action, type: 'recaptcha-token', token })
   return page(
     call,
     { zh: '安全验证', en: 'Safety check' },
-    `<button autofocus>${label}</button>
+    `<style>
+  body { display: grid; align-content: center; gap: 1rem; height: 100vh; margin: 0 auto; text-align: center }
+  h1 { margin: 0 }
+</style>
+<p>${hint}</p>
+<button autofocus>${label}</button>
 <script>
   document.querySelector('button').onclick = () => window.postMessage(${message}, location.origin)
 </script>`,

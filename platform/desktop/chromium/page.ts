@@ -22,6 +22,7 @@ export interface PageServices {
 
 export interface PageSetup {
   bridge?: string
+  language?: string
   title?: string
   /** Answers whether the window may go when its user closes it. */
   mayClose(): boolean
@@ -156,14 +157,14 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async #prepare({ session, targetId }: OpenedPage): Promise<DevToolsSession> {
-    const { bridge, title = '' } = this.#setup
+    const { bridge, language, title = '' } = this.#setup
     const script = bridge ? await this.#services.readBridge(bridge) : ''
     const { environment, requests } = this.#services
     this.#session = session
     this.#mainFrame = targetId
     this.#listen(session)
 
-    const steps = [
+    const steps: Promise<unknown>[] = [
       session.send('Page.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.send('Runtime.enable'),
@@ -181,6 +182,12 @@ export class ChromiumPage extends PageEvents implements Page {
         ],
       }),
     ]
+    if (language) {
+      steps.push(
+        session.send('Network.enable'),
+        session.send('Network.setExtraHTTPHeaders', { headers: { 'Accept-Language': language } }),
+      )
+    }
     this.applyColorScheme()
     session.post('Runtime.runIfWaitingForDebugger')
     await Promise.all(steps)

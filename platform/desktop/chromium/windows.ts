@@ -55,6 +55,7 @@ export class ChromiumWindows implements Windows {
     const opened = opener.open(state.bounds, isOverlay(options))
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
+      language: options.page.language,
       title: options.title,
       mayClose: () => window.mayClose(),
       onPressed: () => window.isFocused() || window.focus(),

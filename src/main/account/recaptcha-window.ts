@@ -5,6 +5,7 @@ import { MESSAGE_CHANNELS } from '#shared/ipc/channels'
 import type { RecaptchaAction } from '#shared/ipc/requests/account'
 import { RECAPTCHA_ACTIONS, RECAPTCHA_SOURCE } from '#shared/recaptcha'
 import type { RecaptchaTokenResult } from '#shared/records/account'
+import { currentUiLanguage } from '../base/language'
 import { mainState } from '../base/state'
 
 const TIMEOUT_MS = 120_000
@@ -75,7 +76,7 @@ function windowOptions(parent: AppWindow | null) {
     parent: parent && !parent.isDestroyed() ? parent : undefined,
     modal: true,
     show: false,
-    page: { bridge: 'recaptcha-relay' },
+    page: { bridge: 'recaptcha-relay', language: currentUiLanguage() },
   }
 }
 
