@@ -1,9 +1,10 @@
 import { Tabs } from 'radix-ui'
-import { type RefObject, useId } from 'react'
+import { type KeyboardEventHandler, type RefObject, useId } from 'react'
 import { buildSettings } from '#shared/build-settings'
 import { useI18n } from '../shell/i18n'
 import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
+import { OutsideLink } from '../widgets/OutsideLink'
 import '../widgets/SegmentedControl.css'
 import { EmailField } from './EmailField'
 import { ErrorLine } from './ErrorLine'
@@ -80,6 +81,7 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
         ) : (
           <ConsentBox
             checked={state.consent}
+            onKeyDown={onKeyDown}
             disabled={isBusy}
             onChange={consent => send({ type: 'edit', inputs: { consent } })}
           />
@@ -112,15 +114,14 @@ interface ConsentBoxProps {
   checked: boolean
   disabled: boolean
   onChange: (checked: boolean) => void
+  onKeyDown: KeyboardEventHandler
 }
 
-function ConsentBox({ checked, disabled, onChange }: ConsentBoxProps) {
+function ConsentBox({ checked, disabled, onChange, onKeyDown }: ConsentBoxProps) {
   const { t } = useI18n()
   // A link inside a label opens and leaves the box alone.
   const link = (path: string, text: string) => (
-    <a href={`${buildSettings.webOrigin}${path}`} target="_blank" rel="noreferrer">
-      {text}
-    </a>
+    <OutsideLink url={`${buildSettings.webOrigin}${path}`}>{text}</OutsideLink>
   )
   return (
     <label className="auth__consent">
@@ -130,6 +131,7 @@ function ConsentBox({ checked, disabled, onChange }: ConsentBoxProps) {
         checked={checked}
         disabled={disabled}
         onChange={event => onChange(event.target.checked)}
+        onKeyDown={onKeyDown}
       />
       <span>
         {t('我已阅读并同意')} {link('/terms', t('服务条款'))} {t('和')} {link('/privacy', t('隐私政策'))}

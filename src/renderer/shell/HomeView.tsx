@@ -18,7 +18,7 @@ export function HomeView({ settings }: { settings: UserSettings }) {
     <section className="home">
       <WelcomeDemo settings={settings} />
       <h1>{t('按一下，开口说')}</h1>
-      <p>{t('在任何应用里都可以。再按一下，整理好的文字就出现在光标处；也可以按住说话，松开结束。')}</p>
+      <p>{t('在任何应用里都可以。再按一下，整理好的文字就出现在光标处。')}</p>
     </section>
   )
 }

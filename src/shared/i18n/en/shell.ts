@@ -11,8 +11,8 @@ export const shell: Record<string, string> = {
   '保存失败，请重试。': 'Your changes could not be saved. Try again.',
 
   '按一下，开口说': 'Press, and speak',
-  '在任何应用里都可以。再按一下，整理好的文字就出现在光标处；也可以按住说话，松开结束。':
-    'In any application. Press again, and your words stand at the cursor, tidied up. Or hold the key while you speak.',
+  '在任何应用里都可以。再按一下，整理好的文字就出现在光标处。':
+    'In any application. Press again, and your words stand at the cursor, tidied up.',
   还没有听写快捷键: 'No key starts a dictation yet',
   '可以从菜单或托盘图标开始听写。': 'Start one from the menu or from the tray icon.',
 
