@@ -60,6 +60,8 @@ function judgeResult(
   heard: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
   const { tokens, stream, spokenText, isWriting } = finish
+  // Should it still fail, the history keeps what was recognised in the end.
+  if (heard.rawText) finish.spokenText = heard.rawText
   const fatal = fatalStopError(finish)
   if (fatal) return endWithFailure(services, finish, fatal)
   const { wsClose } = stream

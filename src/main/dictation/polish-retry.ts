@@ -50,29 +50,21 @@ async function retry(
   }
 }
 
-async function taskOf(services: DictationServices, record: RetryablePolishRecord): Promise<PolishTask> {
-  const { outputMode, targetLanguage, profession, selectedText, clientLocalDate, clientTimezone } = record
+async function taskOf(
+  { runtime, settings }: DictationServices,
+  record: RetryablePolishRecord,
+): Promise<PolishTask> {
+  const outputMode = outputModeOf(record)
+  const { punctuationMode = outputMode === 'write' ? 'full' : (await settings.read()).punctuationMode } =
+    record
   // Recordings that broke off know nothing of their application.
-  const appContext =
-    record.appContext === undefined
-      ? await readAppContext(services.runtime, mainState.activeTarget)
-      : record.appContext
-  if (outputMode === 'write') {
-    const punctuationMode = record.punctuationMode ?? 'full'
-    return {
-      outputMode,
-      punctuationMode,
-      profession,
-      appContext,
-      selectedText,
-      clientLocalDate,
-      clientTimezone,
-    }
-  }
-  const punctuationMode = record.punctuationMode ?? (await services.settings.read()).punctuationMode
-  return outputMode === 'translate' && targetLanguage
-    ? { outputMode, targetLanguage, punctuationMode, profession, appContext }
-    : { outputMode: 'structure', punctuationMode, profession, appContext }
+  const { appContext = await readAppContext(runtime, mainState.activeTarget) } = record
+  return { ...record, outputMode, punctuationMode, appContext }
+}
+
+function outputModeOf({ outputMode, targetLanguage }: RetryablePolishRecord): PolishTask['outputMode'] {
+  const isComplete = outputMode === 'write' || (outputMode === 'translate' && targetLanguage)
+  return isComplete ? outputMode : 'structure'
 }
 
 async function handOver(record: RetryablePolishRecord, polish: RealtimePolish): Promise<PolishRetryResult> {
@@ -94,9 +86,12 @@ function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResu
   const refusal = error instanceof BackendPolishError ? error : null
   const { code = 'unknown', httpStatus = 0 } = refusal ?? {}
   const notice = classifyError(refusal ?? { category: 'connection' })
-  if (isSessionLimitCode(code) && forget(record)) {
-    if (mainState.activeSession?.sessionId === record.sessionId) mainState.activeSession = null
+  const failure = { ok: false, reason: 'error', code, message: notice.message } as const
+  if (isSessionLimitCode(code)) {
+    if (!forget(record)) return failure
+    if (mainState.activeSession?.sessionId === record.sessionId) clearActiveSession()
     showNoticeInHud({ kind: 'error', ...notice })
+    return failure
   }
   if (httpStatus === 401) return { ok: false, reason: 'unauthorized' }
   if (httpStatus === 404 && ['asr_transcript_missing', 'asr_session_not_found'].includes(code)) {
@@ -104,9 +99,7 @@ function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResu
     broadcast()
     return { ok: false, reason: 'transcript_missing' }
   }
-  const isUnavailable = httpStatus === 409 || httpStatus >= 500
-  if (isUnavailable && !isSessionLimitCode(code)) return { ok: false, reason: 'unavailable' }
-  return { ok: false, reason: 'error', code, message: notice.message }
+  return httpStatus === 409 || httpStatus >= 500 ? { ok: false, reason: 'unavailable' } : failure
 }
 
 /** False when a newer failure has taken its place. */

@@ -281,7 +281,7 @@ describe('without a text', () => {
       { 'ws-close': { code: 4403, errorCode: 'asr_session_max_length' } },
       undefined,
       { kind: 'error', category: 'quota' },
-      [{ state: 'error', rawText: 'so we', hasAudio: true }],
+      [{ state: 'error', rawText: SPOKEN, hasAudio: true }],
     ],
   ])('%s', async (_, told, answer, notice, entries) => {
     await record()

@@ -1,10 +1,6 @@
 // The text goes into the application in front of the user, or into the place of what they had selected. If nobody
 // takes it, it lies on the clipboard.
-import {
-  type InsertTargetState,
-  insertTargetStateSchema,
-  type TranscriptionResult,
-} from '#shared/records/session'
+import type { InsertTargetState, TranscriptionResult } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
 import { broadcastSessionSnapshot } from '../base/host'
 import { mt } from '../base/language'
@@ -15,6 +11,7 @@ import { updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { endSession } from './endings'
 import type { Finish } from './finish'
+import { UNKNOWN_TARGET } from './history-record'
 import {
   clipboardFallback,
   focusSnapshotOf,
@@ -38,7 +35,7 @@ export async function deliverText(
   finish: Finish,
   result: TranscriptionResult,
 ): Promise<Delivery | null> {
-  const target = mainState.activeTarget ?? insertTargetStateSchema.parse({})
+  const target = mainState.activeTarget ?? UNKNOWN_TARGET
   updateActiveSession({ state: 'inserting' })
   broadcastSessionSnapshot()
   const text = result.finalText
