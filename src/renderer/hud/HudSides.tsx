@@ -36,7 +36,7 @@ const StopIcon = () => <X size={14} strokeWidth={2.2} aria-hidden />
 export function HudRetryButton({ api }: { api: SideApi }) {
   const { t } = useI18n()
   async function retry() {
-    const result = await api?.retryRealtimePolish()
+    const result = await api?.retryRealtimePolish().catch(error => ({ ok: false as const, reason: error }))
     if (result?.ok === false) console.info('[nuv-renderer] retry realtime polish →', result.reason)
   }
   return (
