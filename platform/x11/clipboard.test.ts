@@ -44,6 +44,15 @@ test('every format comes back as it was, also after being replaced for a moment'
   expect(readable(await theirs.readAll())).toEqual(readable(copied))
 })
 
+test('when two programs copy at the same moment, one of them has the clipboard', async () => {
+  for (let round = 0; round < 20; round++) {
+    await mine.write(toClipboardContents({ text: 'before' }))
+    await Promise.allSettled([mine, theirs].map(each => each.write(toClipboardContents({ text: 'new' }))))
+    expect([await mine.isOurs(), await theirs.isOurs()].filter(Boolean)).toHaveLength(1)
+    expect(Buffer.from((await theirs.read('UTF8_STRING')) ?? []).toString()).toBe('new')
+  }
+})
+
 test('other programs exchange texts of any size with it', async () => {
   const long = 'Grüße, 世界! '.repeat(60_000)
   const taken: string[] = []

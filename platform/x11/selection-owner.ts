@@ -29,7 +29,8 @@ export class SelectionOwner {
   readonly #selection: string
   readonly #transfers = new Map<string, Transfer>()
   #window: HelperWindow | null = null
-  #contents: Map<string, Uint8Array> | null = null
+  /** What was offered last. */
+  #contents: ReadonlyMap<string, Uint8Array> = new Map()
   #onTaken: TakenListener | undefined
 
   constructor(connection: X11Connection, selection: string) {
@@ -37,11 +38,10 @@ export class SelectionOwner {
     this.#selection = selection
   }
 
-  /** Null while another program has the selection. */
+  /** Null while another program has the selection. The server is asked: its news of a loss may be outdated. */
   async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {
-    // The server's answer comes after its news that another program has taken over.
-    if (this.#contents) await this.#currentOwner()
-    return this.#contents
+    if (!this.#window) return null
+    return (await this.#currentOwner()) === this.#window.id ? this.#contents : null
   }
 
   async offer(contents: Map<string, Uint8Array>, onTaken?: TakenListener): Promise<void> {
@@ -58,7 +58,7 @@ export class SelectionOwner {
   /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
   async handOver(): Promise<boolean> {
     const window = this.#window
-    if (!window || !this.#contents?.size) return true
+    if (!window || !(await this.ownContents())?.size) return true
     const { client } = this.#connection
     const manager = await this.#connection.atom('CLIPBOARD_MANAGER')
     if (!(await this.#connection.ask<number>(reply => client.GetSelectionOwner(manager, reply)))) return false
@@ -79,7 +79,6 @@ export class SelectionOwner {
   #open(): HelperWindow {
     const window = new HelperWindow(this.#connection)
     this.#connection.onEvent(event => {
-      if (event.name === 'SelectionClear' && event.owner === window.id) this.#contents = null
       if (event.name === 'SelectionRequest' && event.owner === window.id) void this.#answer(event)
       if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
     })
@@ -108,14 +107,14 @@ export class SelectionOwner {
     const contents = this.#contents
     const format = await this.#connection.atomName(target)
     if (format === 'TARGETS') {
-      const names = ['TARGETS', 'MULTIPLE', ...(contents?.keys() ?? [])]
+      const names = ['TARGETS', 'MULTIPLE', ...contents.keys()]
       const atoms = await Promise.all(names.map(name => this.#connection.atom(name)))
       client.ChangeProperty(0, requestor, property, await this.#connection.atom('ATOM'), 32, atoms)
       return true
     }
     if (format === 'MULTIPLE') return this.#giveSeveral(requestor, property)
 
-    const content = contents?.get(format)
+    const content = contents.get(format)
     if (!content) return false
     const bytes = Buffer.from(content.buffer, content.byteOffset, content.byteLength)
     const taken = this.#onTaken
