@@ -61,6 +61,8 @@ export async function probeConnection({ mode, wsUrl, sessionToken, label, timeou
       const connected = socket
       const headers = sessionToken ? { Authorization: `Bearer ${sessionToken}` } : {}
       const webSocket = new WebSocket(wsUrl, { headers, createConnection: () => connected })
+      // It complains once more when the connection is taken from under it.
+      webSocket.on('error', () => {})
       await once(webSocket, 'open', { signal })
       stages.wsUpgradeDoneAt = Date.now()
       webSocket.close()
