@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { connect as connectTcp } from 'node:net'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { packChannelAudio } from '../../speech/protocol'
@@ -251,6 +252,18 @@ describe('the persistent channel', () => {
       .filter(({ type }) => type === 'started')
       .map(frame => frame.backend_session_id)
     expect(new Set(sessions).size).toBe(2)
+  })
+
+  test('is refused where it is not offered, also to a caller that has left', async () => {
+    const caller = connectTcp(backend.port, '127.0.0.1')
+    await once(caller, 'connect')
+    caller.write(
+      'GET /v1/asr/channel HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n',
+    )
+    const [answer] = await once(caller, 'data')
+    expect(String(answer)).toContain('404')
+    caller.resetAndDestroy()
+    expect((await user.call('GET', '/v1/me/profile')).status).toBe(200)
   })
 
   test('needs a credential that is renewed in time', async () => {

@@ -35,6 +35,8 @@ export class SpeechServer {
       const path = request.url?.split('?')[0]
       const isOffered = path === STREAM_PATH || (path === CHANNEL_PATH && services.settings.offersChannel)
       if (!isOffered) {
+        // The caller may have left already.
+        socket.on('error', () => {})
         socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n')
         return
       }
