@@ -57,7 +57,6 @@ export class Browser {
       throw new Error(`The browser ended at once (${signal ?? `exit code ${code}`})`)
     })
     await Promise.race([this.connection.browser.send('Browser.getVersion'), ended])
-    ended.catch(() => {})
   }
 
   get pid(): number | undefined {

@@ -16,6 +16,7 @@ interface Message {
 
 interface Waiting {
   method: string
+  sessionId: string | undefined
   resolve: (result: unknown) => void
   reject: (error: Error) => void
 }
@@ -38,6 +39,10 @@ export class DevToolsConnection {
   constructor(input: Writable, output: Readable) {
     this.#input = input
     this.browser = new DevToolsSession(this, undefined)
+    this.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.#sessions.delete(sessionId)
+      this.#giveUp('the page is gone', waiting => waiting.sessionId === sessionId)
+    })
     input.on('error', () => this.#end())
     output.on('data', chunk => this.#read(chunk))
     output.on('error', () => this.#end())
@@ -50,25 +55,27 @@ export class DevToolsConnection {
     return session
   }
 
-  forget(session: DevToolsSession): void {
-    if (session.id) this.#sessions.delete(session.id)
-  }
-
   send(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
     if (!this.#isOpen) return Promise.reject(new Error(`${method}: the browser is gone`))
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
-      this.#waiting.set(id, { method, resolve, reject })
+      this.#waiting.set(id, { method, sessionId, resolve, reject })
       this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
   }
 
   #end(): void {
     this.#isOpen = false
-    for (const { method, reject } of this.#waiting.values()) {
-      reject(new Error(`${method}: the browser is gone`))
+    this.#giveUp('the browser is gone', () => true)
+  }
+
+  /** The browser answers nothing for a page that has gone meanwhile. */
+  #giveUp(reason: string, isLost: (waiting: Waiting) => boolean): void {
+    for (const [id, waiting] of this.#waiting) {
+      if (!isLost(waiting)) continue
+      this.#waiting.delete(id)
+      waiting.reject(new Error(`${waiting.method}: ${reason}`))
     }
-    this.#waiting.clear()
   }
 
   #read(chunk: Buffer): void {

@@ -124,6 +124,15 @@ test('a page knows whether it takes text', async () => {
   window.destroy()
 })
 
+test('a question to a busy page fails when its window is closed', async () => {
+  const window = await shell.open()
+  const isBusy = new Promise(resolve => window.page.onConsoleMessage(resolve))
+  void shell.run(window.page, `console.log('busy'); for (const end = Date.now() + 1000; Date.now() < end;);`)
+  await isBusy
+  setImmediate(() => window.destroy())
+  await expect(window.page.takesText()).rejects.toThrow('the page is gone')
+})
+
 test('pages print with their backgrounds, take style sheets and tell what they log', async () => {
   const window = await shell.open()
   const logged: unknown[] = []
