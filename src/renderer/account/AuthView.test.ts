@@ -18,6 +18,7 @@ test('a user signs in by keyboard alone, and a screen reader says where they are
   await page.press('Enter')
   await expect.poll(() => page.call('readAlert')).toBe('Wrong e-mail address or password.')
   expect(await page.call('sentRequests')).toEqual([{ email: 'mei@example.com', password: 'secret' }])
+  expect(await page.hear()).toContain('textbox Password')
 
   await page.press('Tab')
   expect(await page.hear()).toBe('button Forgot your password?')

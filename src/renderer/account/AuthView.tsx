@@ -38,11 +38,15 @@ export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLangua
     })
   })
 
+  const isBusy = state.request !== null
+  // Fields are disabled during a request and lose the focus: a refused password can be typed again at once.
   useEffect(() => {
+    if (isBusy) return
     const hasPassword = step === 'login' || step === 'register'
     const next = hasPassword && store.read().email.trim() ? passwordRef : emailRef
     next.current?.focus()
-  }, [step, store])
+    next.current?.select()
+  }, [step, isBusy, store])
 
   useEverySecond(waitSeconds > 0, () => store.send({ type: 'second-passed', countdown: 'waitSeconds' }))
   useEverySecond(resendSeconds > 0, () => store.send({ type: 'second-passed', countdown: 'resendSeconds' }))
