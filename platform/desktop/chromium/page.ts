@@ -309,7 +309,10 @@ export class ChromiumPage extends PageEvents implements Page {
 }
 
 async function fulfil(session: DevToolsSession, requestId: string, response: Response): Promise<void> {
-  const body = Buffer.from(await response.arrayBuffer()).toString('base64')
+  const content = await response.arrayBuffer().catch(() => null)
+  // A file can vanish while it is read.
+  if (!content) return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+  const body = Buffer.from(content).toString('base64')
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
   responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: '*' })
   session.post('Fetch.fulfillRequest', { requestId, responseCode: response.status, responseHeaders, body })

@@ -14,6 +14,7 @@ beforeAll(async () => {
   schemes.handle('nuv-recording', request => {
     asked.push(`${request.url} ${request.headers.get('range') ?? ''}`.trim())
     const name = request.url.slice('nuv-recording://'.length)
+    if (name === 'broken.png') return new Response(unreadable())
     return name.includes('..')
       ? new Response('Forbidden', { status: 403 })
       : schemes.fileResponse(request, path.join(shell.folder, name))
@@ -25,6 +26,10 @@ beforeAll(async () => {
   window = await shell.open()
 })
 afterAll(() => shell.stop())
+
+function unreadable(): ReadableStream {
+  return new ReadableStream({ start: controller => controller.error(new Error('The file is gone')) })
+}
 
 /** Seconds of a loud 440 Hz, as 16-bit mono. */
 function tone(seconds: number): Buffer {
@@ -90,6 +95,7 @@ test('pictures show, and a refusal is a failed load', async () => {
   expect(await load('nuv-recording://Dot.png')).toBe(1)
   expect(await load('nuv-recording://..')).toBe('failed')
   expect(await load('nuv-recording://missing.png')).toBe('failed')
+  expect(await load('nuv-recording://broken.png')).toBe('failed')
 })
 
 test.each([
