@@ -76,6 +76,8 @@ interface SessionFields {
   activePartialRawText: string | null
   correctionAbort: AbortController | null
   stopping: boolean
+  /** The user has given the active session up: whoever presses the key now wants the next one. */
+  isCancelling: boolean
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
   /** Its microphone was closed before the stop that waits for the end of its start. */
@@ -211,6 +213,7 @@ export function createMainProcessState(): MainProcessState {
     activePartialRawText: null,
     correctionAbort: null,
     stopping: false,
+    isCancelling: false,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
     earlyReleasedSessionId: null,

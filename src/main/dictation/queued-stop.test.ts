@@ -53,3 +53,10 @@ test('a cancel ends the recording once, for everybody who asks, and leaves nothi
   expect(mainState).toMatchObject({ activeSession: null, stopping: false, powerSaveBlockerId: null })
   await vi.waitFor(() => expect(dictation.asked('/system-audio/restore')).toBe(1))
 })
+
+test('a dictation that begins while the last one is being given up gets a microphone of its own', async () => {
+  await startSession()
+  const [, next] = await Promise.all([cancelSession(), startSession()])
+  expect(dictation.asked('/sessions/start')).toBe(2)
+  expect(mainState).toMatchObject({ activeSession: { sessionId: next.sessionId }, stopping: false })
+})

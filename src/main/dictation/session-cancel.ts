@@ -17,6 +17,7 @@ let cancelInFlight: Promise<void> | null = null
 export function cancelSession(services: DictationServices): Promise<void> {
   cancelInFlight ??= cancelSessionNow(services).finally(() => {
     cancelInFlight = null
+    mainState.isCancelling = false
   })
   return cancelInFlight
 }
@@ -40,6 +41,7 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
   const token = advanceSessionLifecycle()
   phoneMic.noteSessionCancelled(sessionId)
   mainState.stopping = true
+  mainState.isCancelling = true
   mainState.queuedPendingStopTrigger = null
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
   forgetStartup(sessionId)

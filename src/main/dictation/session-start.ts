@@ -12,6 +12,7 @@ import { beginPendingHudSession } from '../hud/pending-session'
 import type { DictationServices } from './collaborators'
 import { cleanUpFailedStart } from './failed-start'
 import { hasUsableInputDevice, runSessionStart } from './run-session-start'
+import { cancelSession } from './session-cancel'
 import { beginStartAttempt, endStartAttempt } from './start-attempt'
 import { START_TIMEOUT_MESSAGE } from './start-errors'
 import { phoneCaptureOf, type StartOptions, wantedAction } from './start-options'
@@ -28,6 +29,7 @@ export async function startSession(
 ): Promise<DictationSession> {
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
+  if (mainState.isCancelling) await cancelSession(services)
   const begun = sessionUnderWay()
   if (begun) return begun
 

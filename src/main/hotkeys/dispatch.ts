@@ -7,7 +7,7 @@ import { mainState } from '../base/state'
 import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
-  const { startSessionPromise, activeSession, stopping } = mainState
+  const { startSessionPromise, activeSession, stopping, isCancelling } = mainState
   if (mainState.pendingHudSession && !startSessionPromise && !activeSession) {
     // Left behind by a start that is over.
     mainState.pendingHudSession = null
@@ -19,10 +19,10 @@ export function handleDictationClick(): void {
   } else if (activeSession?.state === 'idle-recovered') {
     logHotkey('dictation click → cancel recovered session')
     cancelSession().catch(error => console.error('[nuv] cancel recovered session error', error))
-  } else if (activeSession && stopping) {
+  } else if (activeSession && stopping && !isCancelling) {
     logHotkey('dictation click → cancel while stopping')
     cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
-  } else if (activeSession) {
+  } else if (activeSession && !isCancelling) {
     logHotkey('dictation click → stop')
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
   } else if (startSessionPromise) {

@@ -92,6 +92,16 @@ describe('a click on the dictation key', () => {
       ['cancelSession'],
     ],
     [
+      'begins anew as soon as the last one was given up',
+      () =>
+        Object.assign(mainState, {
+          activeSession: session({ state: 'recording' }),
+          stopping: true,
+          isCancelling: true,
+        }),
+      ['startSession'],
+    ],
+    [
       'clears away what a lost connection has left',
       () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
       ['cancelSession'],
