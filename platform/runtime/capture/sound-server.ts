@@ -46,14 +46,20 @@ export async function control(...args: string[]): Promise<string> {
     const { stdout } = await execute('pactl', args, { env: soundEnvironment, timeout: 4_000 })
     return stdout
   } catch (error) {
-    throw new RuntimeFailure(
-      'sound_server_unavailable',
-      `audio device control failed: ${messageOf(error).trim()}`,
-      { category: 'config' },
-    )
+    throw unavailable(error)
   }
 }
 
 async function ask<T>(schema: z.ZodType<T>, ...args: string[]): Promise<T> {
-  return schema.parse(JSON.parse(await control('--format=json', ...args)))
+  const answer = await control('--format=json', ...args)
+  try {
+    return schema.parse(JSON.parse(answer))
+  } catch (error) {
+    throw unavailable(error)
+  }
+}
+
+function unavailable(error: unknown): RuntimeFailure {
+  const message = `audio device control failed: ${messageOf(error).trim()}`
+  return new RuntimeFailure('sound_server_unavailable', message, { category: 'config' })
 }
