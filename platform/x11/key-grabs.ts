@@ -92,7 +92,8 @@ export class KeyGrabs {
   }
 
   async #followLayout(): Promise<void> {
-    const keyboard = await Keyboard.read(this.#connection)
+    // The connection may end meanwhile.
+    const keyboard = await Keyboard.read(this.#connection).catch(() => this.#keyboard)
     for (const grab of this.#grabs.values()) {
       const key = keyboard.find(grab.hotkey)
       if (!key || (key.code === grab.key.code && key.modifiers === grab.key.modifiers)) continue
