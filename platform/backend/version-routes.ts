@@ -1,3 +1,4 @@
+import { compareVersions } from '#shared/compare-versions'
 import type { Routes } from './http/routes'
 import { releaseNotes } from './pages/release-notes'
 import type { BackendSettings, Release } from './settings'
@@ -39,4 +40,4 @@ const firstRelease: Release = {
   release_notes: '',
 }
 
-const isLower = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) < 0
+const isLower = (version: string, than: string) => compareVersions(version, than) < 0
