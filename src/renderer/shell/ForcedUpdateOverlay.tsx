@@ -30,7 +30,7 @@ export function ForcedUpdateOverlay({ update, api }: ForcedUpdateOverlayProps) {
       {state === 'downloading' && <DownloadProgress percent={progress} />}
       {state === 'error' && (
         <p className="forced-update__error" role="alert">
-          {error || t('更新失败')}
+          {t(error || '更新失败')}
         </p>
       )}
     </Dialog>

@@ -48,6 +48,7 @@ test('whoever was signed out elsewhere learns why, over the sign-in screen', asy
   await expect.poll(() => page.hear()).toBe('button OK')
   await page.press('Enter')
   await expect.poll(readPage).not.toContain('You have signed in elsewhere')
+  await expect.poll(() => page.hear()).toBe('textbox E-mail')
 })
 
 test('a setting that can’t be saved is told', async () => {

@@ -79,9 +79,9 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
             }}
             stage={<WelcomeDemo settings={settings} />}
           />
+          {logoutReason && <ForcedLogoutNotice reason={logoutReason} onClose={clearLogoutReason} />}
         </Suspense>
       )}
-      {logoutReason && <ForcedLogoutNotice reason={logoutReason} onClose={clearLogoutReason} />}
       {update.updateRequired && <ForcedUpdateOverlay update={update} api={api} />}
     </>
   )

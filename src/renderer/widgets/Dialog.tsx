@@ -1,5 +1,5 @@
 import { Dialog as DialogParts } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import './Dialog.css'
 
 interface DialogProps {
@@ -13,6 +13,7 @@ interface DialogProps {
 
 /** Covers the window until it is answered. Whoever shows it takes it away. */
 export function Dialog({ title, onClose, actions, children }: DialogProps) {
+  const focusBefore = useRef<HTMLElement | null>(null)
   return (
     <DialogParts.Root open onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
@@ -20,6 +21,13 @@ export function Dialog({ title, onClose, actions, children }: DialogProps) {
         <DialogParts.Content
           className="dialog"
           aria-describedby={undefined}
+          onOpenAutoFocus={() => {
+            focusBefore.current = document.activeElement as HTMLElement | null
+          }}
+          onCloseAutoFocus={event => {
+            event.preventDefault()
+            focusBefore.current?.focus()
+          }}
           onInteractOutside={event => {
             if ((event.target as Element).closest('.toasts')) event.preventDefault()
           }}

@@ -36,7 +36,7 @@ export const shell: Record<string, string> = {
   '开发模式不支持检查更新，请使用打包后的应用':
     'A development build can’t update itself. Use the packaged application.',
   请检查你的网络连接: 'Check your network connection',
-  手动下载: 'Download',
+  手动下载: 'Download in browser',
   '已更新到 {{name}}': 'Updated to {{name}}',
   更新完成: 'The update is installed',
   查看更新内容: 'What’s new',
