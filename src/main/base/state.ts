@@ -82,6 +82,8 @@ interface SessionFields {
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
   /** Its microphone was closed before the stop that waits for the end of its start. */
   earlyReleasedSessionId: string | null
+  /** What was heard of the last dictation that was stopped, from the stop on: the pages show it no more. */
+  heardBeforeStop: { sessionId: string; text: string } | null
   /** When the user asked for the next start. */
   pendingStartupTriggerAt: number | null
   /** True for a short pulse after a start was refused. */
@@ -217,6 +219,7 @@ export function createMainProcessState(): MainProcessState {
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
     earlyReleasedSessionId: null,
+    heardBeforeStop: null,
     pendingStartupTriggerAt: null,
     sessionRejected: false,
     retryablePolish: null,

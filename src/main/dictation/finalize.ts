@@ -37,6 +37,7 @@ export async function finalizeSession(
 
   const finish = await readModes(services, moment)
   if (!finish.isCurrent()) return null
+  keepWords(finish)
   // Only the polished text is shown from now on.
   if (finish.tokens) clearPartialTexts()
   const answer = await requestResult(services, finish, capture)
@@ -54,6 +55,11 @@ async function readModes({ settings, signIn }: DictationServices, moment: StopMo
   return createFinish(moment, current, tokens, mainState.activeTarget)
 }
 
+/** Should the runtime program die before the text is in its place, this is what is left of it. */
+function keepWords({ sessionId, spokenText }: Finish): void {
+  mainState.heardBeforeStop = { sessionId, text: spokenText }
+}
+
 function judgeResult(
   services: DictationServices,
   finish: Finish,
@@ -62,6 +68,7 @@ function judgeResult(
   const { tokens, stream, spokenText, isWriting } = finish
   // Should it still fail, the history keeps what was recognised in the end.
   if (heard.rawText) finish.spokenText = heard.rawText
+  keepWords(finish)
   const fatal = fatalStopError(finish)
   if (fatal) return endWithFailure(services, finish, fatal)
   const { wsClose } = stream

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { startSession } from '../base/host'
+import { startSession, stopSession } from '../base/host'
 import { mainState } from '../base/state'
 import { FakeDictation } from './testing/fake-dictation'
 
@@ -73,4 +73,13 @@ test.each([
   isRecorded = true
   dictation.runtime.emit('ready', dictation.runtime.getStatus())
   await vi.waitFor(() => expect(history().at(-1)).toMatchObject({ rawText: 'so we', hasAudio: true }))
+})
+
+test('a crash after the stop keeps the words that the pages show no more', async () => {
+  dictation.program.answers['/sessions/session-1/stop'] = new Promise(() => {})
+  void stopSession('click')
+  await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
+  expect(mainState.activePartialText).toBeNull()
+  await dictation.feature.runtimeLost?.({ willRestart: true })
+  await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
 })

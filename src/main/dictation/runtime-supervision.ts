@@ -94,7 +94,7 @@ export function handleRuntimeLost(
   services: DictationServices,
   { willRestart }: { willRestart: boolean },
 ): void {
-  const { activeSession: session, activePartialText } = mainState
+  const { activeSession: session, activePartialText, heardBeforeStop } = mainState
   const { shouldRestoreAudio, shouldShowRecoveryToast } = resetAfterRuntimeCrash(services.warm)
   if (shouldRestoreAudio) {
     releaseActiveSystemAudioMute().catch(error =>
@@ -110,7 +110,9 @@ export function handleRuntimeLost(
   showNoticeInHud({ kind: 'error', ...notice })
 
   if (!session || session.selectionSource === 'note-editor') return
-  const record = () => void recordFailure(services, { session, spokenText: activePartialText ?? '' }, notice)
+  const isStopped = session.sessionId === heardBeforeStop?.sessionId
+  const spokenText = (isStopped ? heardBeforeStop.text : activePartialText) ?? ''
+  const record = () => void recordFailure(services, { session, spokenText }, notice)
   record()
   // The next program closes the recording that this one left open.
   const unsubscribe = services.runtime.on('ready', () => {
