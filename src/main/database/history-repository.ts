@@ -31,6 +31,10 @@ export class HistoryRepository implements HistoryStore {
     )
   }
 
+  storedIds(): string[] {
+    return this.resolveDb().prepare<[], string>('SELECT session_id FROM history').pluck().all()
+  }
+
   /** The last trashed first. */
   listDeleted(): HistoryEntry[] {
     return this.readEntries('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC')

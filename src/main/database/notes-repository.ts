@@ -87,6 +87,10 @@ export class NotesRepository implements NotesStore {
     return pinsOf.get(this.resolveDb())?.has(sessionId) ? { ...note, isPinned: true } : note
   }
 
+  storedIds(): string[] {
+    return this.resolveDb().prepare<[], string>('SELECT session_id FROM notes').pluck().all()
+  }
+
   /** A stored note of the same id keeps its creation time, its folder and its place in the trash. */
   append(note: NoteEntry): NoteEntry[] {
     this.inTransaction(db => {

@@ -12,6 +12,8 @@ export interface NotesStore {
   /** Live notes, in the order of `compareNotes`. Without a language the welcome note keeps the one it has. */
   list(language?: ResolvedUiLanguage): Awaitable<NoteEntry[]>
   findById(sessionId: string): Awaitable<NoteEntry | null>
+  /** Of everything that is stored, also of what lies in the trash or can't be read. */
+  storedIds(): Awaitable<string[]>
   /** Adds the note or replaces the one with its id. */
   append(note: NoteEntry): Awaitable<NoteEntry[]>
   /** Removes the note for good. */
@@ -28,6 +30,8 @@ export interface NotesStore {
 export interface HistoryStore {
   /** Live entries, newest first. */
   list(): Awaitable<HistoryEntry[]>
+  /** Of everything that is stored, also of what lies in the trash or can't be read. */
+  storedIds(): Awaitable<string[]>
   /** Adds the entry or replaces the one with its id. */
   append(entry: HistoryEntry): Awaitable<HistoryEntry[]>
   /** Removes the entry for good. */

@@ -166,6 +166,14 @@ describe('recordings without an owner', () => {
     ])
   })
 
+  test('are not taken for those of an entry that can’t be read, or lies in the trash', async () => {
+    const db = home.stores.database.openDatabase()
+    db.exec("UPDATE history SET payload_json = '{}' WHERE session_id = 'entry'")
+    home.stores.notes.softDelete('note')
+    await recordings.cleanupOrphanRecordings()
+    expect(home.files()).toEqual(expect.arrayContaining(['recordings/entry.wav', 'note-recordings/note.ogg']))
+  })
+
   test('are not told from others while the database that may know them is out of use', async () => {
     const stores = createStores({
       userDataFolder: home.folder,

@@ -13,8 +13,8 @@ const TEMPORARY_FILE = /(\.ogg|\.pcm16)\.tmp$/
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000
 
 export interface RecordingOwners {
-  notes: Pick<NotesStore, 'list'>
-  history: Pick<HistoryStore, 'list'>
+  notes: Pick<NotesStore, 'storedIds'>
+  history: Pick<HistoryStore, 'storedIds'>
   /** False when the stores lack some of what the user has: then nobody can tell an orphan. */
   areComplete(): boolean
 }
@@ -26,8 +26,8 @@ export async function findOrphans(
 ): Promise<RecordingIndexEntry[]> {
   if (!areComplete()) return []
   // In this order: entries become notes, so that none is missed by both.
-  const owners = [...(await history.list()), ...(await notes.list())]
-  const owned = new Set(owners.map(({ sessionId }) => recordingName(sessionId)))
+  const owners = [...(await history.storedIds()), ...(await notes.storedIds())]
+  const owned = new Set(owners.map(recordingName))
   return recordings.filter(
     ({ sessionId }) => !owned.has(sessionId) && sessionId !== activeRecordingSessionId(),
   )

@@ -17,6 +17,10 @@ export class HistoryJsonStore implements HistoryStore {
     return newestFirst(await this.#entries.read())
   }
 
+  async storedIds(): Promise<string[]> {
+    return (await this.#entries.read()).map(entry => entry.sessionId)
+  }
+
   append(entry: HistoryEntry): Promise<HistoryEntry[]> {
     return this.#entries.change(entries => [entry, ...newestFirst(without(entries, entry.sessionId))])
   }

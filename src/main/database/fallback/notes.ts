@@ -34,6 +34,10 @@ export class NotesJsonStore implements NotesStore {
     return (await this.#notes.read()).find(note => note.sessionId === sessionId) ?? null
   }
 
+  async storedIds(): Promise<string[]> {
+    return (await this.#notes.read()).map(note => note.sessionId)
+  }
+
   /** A stored note of the same id keeps its creation time and its folder. */
   append(note: NoteEntry): Promise<NoteEntry[]> {
     return this.#notes.change(notes => {
