@@ -5,7 +5,7 @@ export const dictation: Record<string, string> = {
     'Recording took too long to start. Check the microphone permission and the input device.',
   '无法使用麦克风。请在“系统设置 → 隐私与安全性 → 麦克风”中允许 Nuvra。':
     'Nuvra cannot use the microphone. Allow it in System Settings → Privacy & Security → Microphone.',
-  手机麦克风未连接: 'The phone’s microphone is not connected',
+  手机麦克风未连接: 'Phone microphone not connected',
   语音识别服务返回了不支持的音频格式: 'The speech service asked for an unsupported audio format.',
   '无法连接语音识别服务，请检查网络': 'The speech service could not be reached. Check your network.',
   '录音已中断，请稍后重试': 'Recording was interrupted. Try again in a moment.',
@@ -17,7 +17,7 @@ export const dictation: Record<string, string> = {
   'AI 改写失败': 'The AI could not rewrite the text.',
   插入超时: 'Inserting the text took too long.',
   文本插入失败: 'The text could not be inserted.',
-  无法将文本插入目标应用: 'The application did not take the text.',
+  无法将文本插入目标应用: 'The application did not accept the text.',
   '未插入，已复制': 'Not inserted. Copied to the clipboard.',
   '未替换，已复制': 'Not replaced. Copied to the clipboard.',
   已复制到剪贴板: 'Copied to the clipboard',

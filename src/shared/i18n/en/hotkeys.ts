@@ -41,9 +41,8 @@ export const hotkeys: Record<string, string> = {
   '该组合通常用于「{{reason}}」。覆盖后，Nuvra 运行时其他应用将收不到它。':
     'This shortcut is normally used for “{{reason}}”. While Nuvra runs, other applications will not receive it.',
   '覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。': 'While Nuvra runs, this shortcut belongs to Nuvra alone.',
-  '请单击 {{key}}，不要长按': 'Press {{key}} briefly; don’t hold it down',
-  '需要「辅助功能」权限后才能注册快捷键 {{key}}':
-    'The shortcut {{key}} needs the Accessibility permission before it can work',
+  '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
+  '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
   '快捷键 {{key}} 注册失败：{{message}}': 'The shortcut {{key}} could not be registered: {{message}}',
 }

@@ -2,13 +2,13 @@ export const notes: Record<string, string> = {
   未命名: 'Untitled',
   欢迎使用笔记: 'Welcome to Notes',
   '按下笔记快捷键并说话，你说的内容会转成文字保存在这里。':
-    'Press the note hotkey and speak: what you say is saved here as text.',
+    'Press the note shortcut and speak: what you say is saved here as text.',
   核心功能: 'What notes can do',
   语音录入: 'Voice input',
   '按下笔记快捷键（默认右 Shift 键）即可说话录入。':
-    'Press the note hotkey (right Shift by default) and speak.',
+    'Press the note shortcut (right Shift by default) and speak.',
   'AI 结构化': 'AI Structuring',
-  '点击结构化按钮，AI 会帮你整理内容。': 'Click the structure button and AI puts your text in order.',
+  '点击结构化按钮，AI 会帮你整理内容。': 'Click the structure button, and AI puts your text in order.',
   导出: 'Export',
   '可导出为 TXT、Markdown 或 PDF。': 'Save a note as TXT, Markdown or PDF.',
   '支持的 Markdown 语法': 'Markdown you can use',

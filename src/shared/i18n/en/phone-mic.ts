@@ -1,8 +1,7 @@
 /** Phones and watches as the microphone. */
 export const phoneMic: Record<string, string> = {
   手表已断开: 'Watch disconnected',
-  '未能配对：这台电脑无法安全保存设备密钥':
-    'Not paired: this computer cannot store the key of the device safely.',
+  '未能配对：这台电脑无法安全保存设备密钥': 'Not paired: this computer cannot store the device’s key safely.',
   移除: 'Remove',
   '移除“{{name}}”？': 'Remove “{{name}}”?',
   这台手表: 'this watch',

@@ -12,9 +12,9 @@ export const shell: Record<string, string> = {
 
   '按一下，开口说': 'Press, and speak',
   '在任何应用里都可以。再按一下，整理好的文字就出现在光标处。':
-    'In any application. Press again, and your words stand at the cursor, tidied up.',
-  还没有听写快捷键: 'No key starts a dictation yet',
-  '可以从菜单或托盘图标开始听写。': 'Start one from the menu or from the tray icon.',
+    'Works in any application. Press again, and your words appear at the cursor, tidied up.',
+  还没有听写快捷键: 'No shortcut for dictation yet',
+  '可以从菜单或托盘图标开始听写。': 'Start dictating from the menu or the tray icon.',
 
   正在检查更新: 'Checking for updates',
   '正在检查…': 'Checking…',
@@ -42,7 +42,7 @@ export const shell: Record<string, string> = {
   查看更新内容: 'What’s new',
 
   '需要更新 Nuvra': 'Nuvra needs an update',
-  '此版本已停止支持，请更新后继续使用。': 'This version is no longer supported. Update to go on.',
+  '此版本已停止支持，请更新后继续使用。': 'This version is no longer supported. Update to continue.',
   立即更新: 'Update now',
   检查更新: 'Check for updates',
   重启安装: 'Restart and install',
@@ -55,9 +55,9 @@ export const shell: Record<string, string> = {
   '启动失败 · Startup Error': 'Startup error',
   'Nuvra 无法完成启动。': 'Nuvra could not finish booting.',
   '初始化失败：{{message}}': 'Starting failed: {{message}}',
-  '无法加载初始快照。': 'The first state of the application could not be read.',
-  '无法加载 HUD 快照。': 'The state of the dictation could not be read.',
-  '无法加载快速笔记窗口。': 'The quick notes could not be read.',
+  '无法加载初始快照。': 'Nuvra could not load its data.',
+  '无法加载 HUD 快照。': 'The dictation display could not be loaded.',
+  '无法加载快速笔记窗口。': 'The quick notes could not be loaded.',
   '无法加载调试面板。': 'The debug panel could not be loaded.',
   '无法加载 Dealer Workspace。': 'The search workspace could not be loaded.',
   '桌面桥接不可用，page-bridge 与 IPC 回退均未加载。':
