@@ -1,7 +1,7 @@
 import type { Application, AppWindow, CancellableEvent, FolderName, Unsubscribe } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
-import { setLoginItem } from './login-item'
+import { setLoginItem } from '../system/login-item'
 import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
