@@ -111,7 +111,8 @@ export const createSystemServices: CreateSystemServices = ({ name, resources, di
     async close() {
       instance.release()
       menus.close()
-      await Promise.all([power.close(), copied?.handOver()])
+      power.close()
+      await copied?.handOver()
       const opened = await connection?.catch(() => null)
       opened?.close()
     },

@@ -56,11 +56,11 @@ test('sleep and lock are told as the login manager tells them', async () => {
   lock(false)
   await expect.poll(() => events.slice(-3)).toEqual(['suspend', 'resume', 'unlock-screen'])
 
-  await power.close()
+  power.close()
   bus.disconnect()
 })
 
-test('without a login manager events can be raised, and a blocker is kept until it is stopped', async () => {
+test('without a login manager events can be raised, and a blocker is kept until it is stopped', () => {
   vi.stubEnv('DBUS_SYSTEM_BUS_ADDRESS', 'unix:path=/nowhere')
   const power = new SystemPower('Nuvra')
   let resumes = 0
@@ -75,5 +75,5 @@ test('without a login manager events can be raised, and a blocker is kept until 
   expect(power.isBlockerStarted(blocker)).toBe(true)
   power.stopBlocker(blocker)
   expect(power.isBlockerStarted(blocker)).toBe(false)
-  await power.close()
+  power.close()
 })

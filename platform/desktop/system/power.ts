@@ -53,9 +53,9 @@ export class SystemPower implements Power {
     this.#blockers.delete(id)
   }
 
-  async close(): Promise<void> {
+  /** Waits for nobody: a login manager that doesn't answer must not hold up a quit. */
+  close(): void {
     for (const id of [...this.#blockers.keys()]) this.stopBlocker(id)
-    const bus = await this.#watch
-    bus?.disconnect()
+    void this.#watch?.then(bus => bus?.disconnect())
   }
 }
