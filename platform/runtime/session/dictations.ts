@@ -137,13 +137,13 @@ export class Dictations {
     const id = randomUUID()
     const usesPhone = audioDeviceId.startsWith(PHONE_PREFIX)
     // A recording that began on the phone is under way already.
-    const captureId = usesPhone
-      ? (phoneCaptureId ?? phone.record(audioDeviceId.slice(PHONE_PREFIX.length)))
-      : undefined
-    const open = async (listener: MicrophoneListener) =>
-      captureId
-        ? phone.openMicrophone(captureId, id, listener.sound)
-        : openMicrophone(await devices.find(audioDeviceId), listener)
+    let captureId = usesPhone ? phoneCaptureId : undefined
+    const open = async (listener: MicrophoneListener) => {
+      if (!usesPhone) return openMicrophone(await devices.find(audioDeviceId), listener)
+      // Asked in the same moment in which its answer is waited for: a phone may refuse at once.
+      captureId ??= phone.record(audioDeviceId.slice(PHONE_PREFIX.length))
+      return phone.openMicrophone(captureId, id, listener.sound)
+    }
     const recordingsFolder = recordingsDir ?? path.join(userDataFolder, 'recordings')
     const [dictation, target] = await Promise.all([
       Dictation.start({ id, recordingsFolder, openMicrophone: open, emit }),

@@ -43,6 +43,7 @@ export class SpeechChannel {
   open(config: ChannelConfig): void {
     this.close()
     this.#config = config
+    this.#attempt = 0
     this.#connect()
   }
 
