@@ -28,6 +28,7 @@ interface UpkeepServices {
 export class AccountUpkeep {
   readonly #services: UpkeepServices
   #startupRefresh: Promise<void> = Promise.resolve()
+  #watchdog: NodeJS.Timeout | undefined
   #profileRefresh: { accessToken: string; finished: Promise<void> } | null = null
 
   constructor(services: UpkeepServices) {
@@ -43,10 +44,11 @@ export class AccountUpkeep {
   }
 
   startAuthWatchdog(): void {
-    mainState.authWatchdogTimer ??= setInterval(
-      () => void this.refreshTokenIfNeeded('watchdog'),
-      WATCHDOG_PERIOD_MS,
-    )
+    this.#watchdog = setInterval(() => void this.refreshTokenIfNeeded('watchdog'), WATCHDOG_PERIOD_MS)
+  }
+
+  stopAuthWatchdog(): void {
+    clearInterval(this.#watchdog)
   }
 
   /** Tells the main window what the first refresh has brought, also when it came before the window. */

@@ -190,7 +190,7 @@ describe('a device that is signed out from another one', () => {
     const window = here.desktop.windows.create({ width: 1, height: 1, page: {} })
     mainState.mainWindow = window
     await afterWindows!()
-    clearInterval(mainState.authWatchdogTimer!)
+    here.account.feature.stop!()
     expect(window.page.received('nuv:forced-logout')).toEqual(['device_revoked'])
   })
 })

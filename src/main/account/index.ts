@@ -86,6 +86,7 @@ export function createAccount({
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
       }),
       flush: () => cache.flush(),
+      stop: () => upkeep.stopAuthWatchdog(),
       // A refresh under way has used up the stored token already: its answer must reach the file.
       async shutDown() {
         await refresher.stop()

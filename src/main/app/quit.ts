@@ -9,19 +9,12 @@ import { flushPackagedLog } from '../base/log'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { markAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
+import { clearHudNotice } from '../hud/notices'
 import { tellInTurn, tellTogether } from './hooks'
 
 const DEADLINE_MS = 3_000
 const DEADLINE_FOR_UPDATE_MS = 1_000
 export const QUIT_DIAGNOSTIC_TIMEOUT_MS = 5_000
-
-const TIMERS = [
-  'authWatchdogTimer',
-  'hudNoticeTimer',
-  'capsulePeekTimer',
-  'capsuleBlurTimer',
-  'capsuleHideTimer',
-] as const
 
 interface QuitServices {
   app: Application
@@ -116,10 +109,7 @@ export class QuitSequence {
 
     await tellInTurn(features, 'stop')
     await attempt('unregister shortcuts', () => shortcuts.unregisterAll())
-    for (const timer of TIMERS) {
-      clearTimeout(mainState[timer] ?? undefined)
-      mainState[timer] = null
-    }
+    clearHudNotice()
     stopPowerSaveBlocker()
     mainState.capsuleWindow?.destroy()
     mainState.capsuleWindow = null

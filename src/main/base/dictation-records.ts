@@ -115,5 +115,4 @@ export interface NoteEditStart {
 
 export interface SessionStopOptions {
   returnFocusAfterCommit?: boolean
-  durationMs?: number
 }

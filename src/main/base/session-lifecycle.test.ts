@@ -3,7 +3,6 @@ import {
   advanceSessionLifecycle,
   assertCurrentLifecycle,
   backendSessionIdFor,
-  clearCorrectionAbort,
   isSessionSuperseded,
   queuePendingStop,
   sessionLifecycleSignal,
@@ -13,7 +12,6 @@ import { mainState } from './state'
 
 afterEach(() => {
   mainState.activeBackendSession = null
-  mainState.correctionAbort = null
   setQueuedStopListener(null)
 })
 
@@ -36,21 +34,14 @@ describe('session lifecycle', () => {
     setQueuedStopListener(listener)
     const token = advanceSessionLifecycle()
 
-    const stop = queuePendingStop('click', 'hotkey-press', { durationMs: 120 })
+    const stop = queuePendingStop('click', 'hotkey-press', { returnFocusAfterCommit: true })
 
-    expect(stop).toMatchObject({ lifecycleToken: token, durationMs: 120, returnFocusAfterCommit: false })
+    expect(stop).toMatchObject({ lifecycleToken: token, returnFocusAfterCommit: true })
     expect(mainState.queuedPendingStopTrigger).toBe(stop)
     expect(listener).toHaveBeenCalledWith(stop)
   })
 
-  test('only the owner clears a running polish, and only its own session finds a back-end id', () => {
-    const current = new AbortController()
-    mainState.correctionAbort = current
-    clearCorrectionAbort(new AbortController())
-    expect(mainState.correctionAbort).toBe(current)
-    clearCorrectionAbort(current)
-    expect(mainState.correctionAbort).toBeNull()
-
+  test('only its own session finds a back-end id', () => {
     mainState.activeBackendSession = { sessionId: 'a', backendSessionId: 'backend-a' }
     expect([backendSessionIdFor('a'), backendSessionIdFor('b')]).toEqual(['backend-a', null])
   })

@@ -73,9 +73,7 @@ export function queuePendingStop(
     source,
     queuedAt: Date.now(),
     lifecycleToken: mainState.sessionLifecycleToken,
-    pendingSessionId: null,
     activeSessionId: mainState.activeSession?.sessionId ?? null,
-    durationMs: options.durationMs ?? null,
     returnFocusAfterCommit: options.returnFocusAfterCommit === true,
   }
   mainState.queuedPendingStopTrigger = stop
@@ -85,8 +83,4 @@ export function queuePendingStop(
 
 export function setQueuedStopListener(listener: ((stop: QueuedStop) => void) | null): void {
   queuedStopListener = listener
-}
-
-export function clearCorrectionAbort(controller: AbortController): void {
-  if (mainState.correctionAbort === controller) mainState.correctionAbort = null
 }

@@ -2,7 +2,7 @@
 // to and read by anyone; there are no locks, since there is one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
 import { BoundedMap } from '#shared/bounded-map'
-import { type CapsuleMode, type CapsuleState, capsuleStateSchema } from '#shared/records/capsule'
+import { type CapsuleState, capsuleStateSchema } from '#shared/records/capsule'
 import { type DealerState, dealerStateSchema } from '#shared/records/dealer'
 import type {
   DictationSession,
@@ -13,7 +13,7 @@ import type {
   WarmSessionPhase,
   WarmSessionState,
 } from '#shared/records/session'
-import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
+import type { AppSnapshot } from '#shared/records/snapshot'
 import type {
   MuteLease,
   PrewarmedAsrSession,
@@ -32,20 +32,9 @@ export interface QueuedStop {
   source: string
   queuedAt: number
   lifecycleToken: number
-  pendingSessionId: string | null
   activeSessionId: string | null
-  durationMs: number | null
   returnFocusAfterCommit: boolean
 }
-
-export interface RegisteredActionHotkeys {
-  note: string | null
-  translate: string | null
-  dealer: string | null
-  write: string | null
-}
-
-export type CapsuleHostState = 'cold' | 'opening' | 'visible' | 'closing' | 'parked' | 'temporarily-hidden'
 
 interface WindowState {
   tray: Tray | null
@@ -57,10 +46,8 @@ interface WindowState {
   debugWindow: AppWindow | null
   mainReadyToShow: boolean
   lastBroadcastedSnapshot: AppSnapshot | null
-  lastBroadcastedCapsuleSnapshot: CapsuleWindowSnapshot | null
   bootstrapComplete: boolean
   appMenuLastSignature: string | null
-  ipcRegistered: boolean
   powerSaveBlockerId: number | null
 }
 
@@ -74,7 +61,6 @@ interface SessionFields {
   startSessionPromise: Promise<DictationSession> | null
   activePartialText: string | null
   activePartialRawText: string | null
-  correctionAbort: AbortController | null
   stopping: boolean
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
@@ -142,24 +128,11 @@ interface HudFields {
 
 interface CapsuleFields {
   capsuleSnapshot: CapsuleState
-  capsulePeekTimer: Timer | null
-  /** The mode to return to after a peek or a drag. */
-  capsulePrePeekMode: CapsuleMode
-  capsulePreferredContentHeight: number
-  capsuleHasPendingPosition: boolean
-  dragFlowToken: number
-  capsuleBlurTimer: Timer | null
-  capsuleBlurSuppressedUntil: number
-  capsuleHideTimer: Timer | null
-  openingCapsule: boolean
-  capsuleOpenHydrateGeneration: number
-  capsuleHostState: CapsuleHostState
 }
 
 interface AccountFields {
   /** The revocation code that the main window is still to be told. */
   pendingForcedLogoutReason: string | null
-  authWatchdogTimer: Timer | null
 }
 
 interface HotkeyFields {
@@ -169,10 +142,8 @@ interface HotkeyFields {
   registeredDictationHotkey: string | null
   registeredDictationAltHotkey: string | null
   registeredCapsuleHotkey: string | null
-  registeredActionHotkeys: RegisteredActionHotkeys
   unifiedHotkeyListenersAttached: boolean
   escCancelRegistered: boolean
-  actionHotkeysRegistered: boolean
   dictationKeyHeld: boolean
 }
 
@@ -199,10 +170,8 @@ export function createMainProcessState(): MainProcessState {
     debugWindow: null,
     mainReadyToShow: false,
     lastBroadcastedSnapshot: null,
-    lastBroadcastedCapsuleSnapshot: null,
     bootstrapComplete: false,
     appMenuLastSignature: null,
-    ipcRegistered: false,
     powerSaveBlockerId: null,
 
     activeSession: null,
@@ -213,7 +182,6 @@ export function createMainProcessState(): MainProcessState {
     startSessionPromise: null,
     activePartialText: null,
     activePartialRawText: null,
-    correctionAbort: null,
     stopping: false,
     isCancelling: false,
     sessionLifecycleToken: 0,
@@ -251,20 +219,8 @@ export function createMainProcessState(): MainProcessState {
     hudVisible: false,
 
     capsuleSnapshot: capsuleStateSchema.parse({}),
-    capsulePeekTimer: null,
-    capsulePrePeekMode: 'hidden',
-    capsulePreferredContentHeight: 360,
-    capsuleHasPendingPosition: false,
-    dragFlowToken: 0,
-    capsuleBlurTimer: null,
-    capsuleBlurSuppressedUntil: 0,
-    capsuleHideTimer: null,
-    openingCapsule: false,
-    capsuleOpenHydrateGeneration: 0,
-    capsuleHostState: 'cold',
 
     pendingForcedLogoutReason: null,
-    authWatchdogTimer: null,
 
     hotkeyError: null,
     lastAxGranted: null,
@@ -272,10 +228,8 @@ export function createMainProcessState(): MainProcessState {
     registeredDictationHotkey: null,
     registeredDictationAltHotkey: null,
     registeredCapsuleHotkey: null,
-    registeredActionHotkeys: { note: null, translate: null, dealer: null, write: null },
     unifiedHotkeyListenersAttached: false,
     escCancelRegistered: false,
-    actionHotkeysRegistered: false,
     dictationKeyHeld: false,
 
     dealerState: dealerStateSchema.parse({}),

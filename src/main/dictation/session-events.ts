@@ -123,14 +123,13 @@ async function registerActionHotkeys({ hotkeys, settings }: DictationServices): 
 
 /** The user had stopped before the back end was ready. */
 async function runQueuedStop({ handOff }: DictationServices, stop: QueuedStop): Promise<void> {
-  const { trigger, source, queuedAt, durationMs, returnFocusAfterCommit } = stop
+  const { trigger, source, queuedAt, returnFocusAfterCommit } = stop
   const action = mainState.activeSession?.action
   console.info('[nuv] queued stop consumed', {
     trigger,
     source,
     sessionId: mainState.activeSession?.sessionId,
     queuedMs: Date.now() - queuedAt,
-    durationMs,
   })
   try {
     if (action === 'dealer') await handOff.doDealerStop()

@@ -43,8 +43,6 @@ export class ActionHotkeys {
     const pass = this.#pass
     if (!pass) return this.#released
     this.#pass = null
-    mainState.registeredActionHotkeys = { note: null, translate: null, dealer: null, write: null }
-    mainState.actionHotkeysRegistered = false
     this.#released = pass.done.then(async () => {
       await Promise.all(pass.ids.map(id => this.#runtime.unregisterHotkey(id).catch(() => {})))
     })
@@ -83,7 +81,6 @@ export class ActionHotkeys {
         if (!(await registerHotkeySlot(this.#runtime, id, accelerator, options))) continue
         pass.ids.push(id)
         claimed.add(accelerator)
-        if (this.#isCurrent(pass)) mainState.registeredActionHotkeys[slot] ??= accelerator
       }
     }
     if (!this.#isCurrent(pass)) return
@@ -92,7 +89,6 @@ export class ActionHotkeys {
       `action hotkeys: ${pass.ids.length}/${attempts} variants registered${isWithoutKeys ? '; will retry later' : ''}`,
     )
     if (isWithoutKeys) this.#pass = null
-    mainState.actionHotkeysRegistered = !isWithoutKeys
   }
 
   /** The dictation may have ended without a word to this pass: then it gives its keys back itself. */

@@ -195,12 +195,6 @@ describe('the action keys', () => {
     program.refused.add('Fn+Left')
     await Promise.all([1, 2].map(() => hotkeys.actions.registerActionHotkeys(settings)))
     expect(arrows()).toEqual(expect.arrayContaining(['action-note', 'action-note/v2', 'action-write']))
-    expect(mainState.registeredActionHotkeys).toEqual({
-      note: 'Left',
-      translate: 'Up',
-      dealer: null,
-      write: 'Down',
-    })
     expect(mainState.hotkeyError).toBeNull()
     await hotkeys.feature.host!.unregisterActionHotkeys!()
     expect(arrows()).toEqual([])
@@ -229,7 +223,7 @@ describe('the action keys', () => {
     const variants = ['Left', 'Fn+Left', 'CommandOrControl+Shift+Left', 'CommandOrControl+Shift+Fn+Left']
     for (const accelerator of variants) program.refused.add(accelerator)
     await hotkeys.actions.registerActionHotkeys(hasNone)
-    expect(mainState.actionHotkeysRegistered).toBe(false)
+    expect(arrows()).toEqual([])
     program.refused.clear()
     await hotkeys.actions.registerActionHotkeys(hasNone)
     expect(arrows()).toHaveLength(4)

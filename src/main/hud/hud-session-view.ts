@@ -53,12 +53,5 @@ export function clearPendingHudSession(): void {
   mainState.pendingHudSession = null
 }
 
-export function isSessionStartingOrRecording(): boolean {
-  const { pendingHudSession, activeSession } = mainState
-  if (pendingHudSession) return true
-  if (!activeSession || activeSession.stopQueued) return false
-  return activeSession.state === 'starting' || activeSession.state === 'recording'
-}
-
 const isDismissed = (session: DictationSession | null) =>
   session !== null && session.sessionId === mainState.hudDismissedSessionId
