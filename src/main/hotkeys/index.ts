@@ -4,7 +4,6 @@ import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Feature } from '../base/feature'
 import type { RuntimeClient } from '../runtime/client'
-import { hotkeyRequests } from '../settings/hotkey-requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { ActionHotkeys } from './actions'
 import { handleActionHotkey, handleDictationClick } from './dispatch'
@@ -12,6 +11,7 @@ import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import { HotkeyPresses } from './presses'
 import { primaryHotkeyRegistration } from './registration'
+import { hotkeyRequests } from './requests'
 
 interface HotkeyServices {
   runtime: RuntimeClient

@@ -3,7 +3,7 @@ import type { GlobalShortcuts, Page, Unsubscribe } from '#desktop/contract'
 import type { UserSettings } from '#shared/settings/schema'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
-import type { SettingsStore } from './settings-store'
+import type { SettingsStore } from '../settings/settings-store'
 
 interface HotkeyServices {
   shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>

@@ -4,7 +4,7 @@ import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import type { FakeWindow } from '../base/testing/fake-windows'
-import { hotkeyRequests } from './hotkey-requests'
+import { hotkeyRequests } from './requests'
 
 let desktop: FakeDesktop
 let window: FakeWindow
