@@ -6,10 +6,11 @@ import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
 import { PageEvents } from './page-events'
 import { PageMessages } from './page-messages'
-import { ANSWER_ADDRESS, bridgeWorldScript, pageWorldScript } from './page-scripts'
+import { ANSWER_ADDRESS, bridgeWorldScript, PAGE_HOST, pageWorldScript } from './page-scripts'
 import type { ApplicationRequests } from './requests'
 
 const BRIDGE_WORLD = 'shell-bridge'
+const CONTENT_PATIENCE_MS = 2000
 
 /** What every page of the application works with. */
 export interface PageServices {
@@ -177,7 +178,7 @@ export class ChromiumPage extends PageEvents implements Page {
       session.send('Fetch.enable', {
         patterns: [
           { urlPattern: '*', resourceType: 'Document' },
-          { urlPattern: 'http://nuv.localhost/*' },
+          { urlPattern: `${PAGE_HOST}/*` },
           ...requests.schemes.map(scheme => ({ urlPattern: `${scheme}:*` })),
         ],
       }),
@@ -226,7 +227,9 @@ export class ChromiumPage extends PageEvents implements Page {
     })
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== this.#mainFrame || this.#url.startsWith('about:blank')) return
-      if (name === 'firstPaint') this.firstPaint.emit()
+      if (name === 'firstContentfulPaint') this.firstPaint.emit()
+      // A page may have nothing to show but its colour.
+      if (name === 'firstPaint') setTimeout(() => this.firstPaint.emit(), CONTENT_PATIENCE_MS).unref()
       if (name === 'load') this.#finishLoad(loaderId)
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
@@ -251,7 +254,7 @@ export class ChromiumPage extends PageEvents implements Page {
     const { requestId, request, frameId, resourceType } = paused
     if (request.url.startsWith(ANSWER_ADDRESS)) {
       const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
-      return fulfil(session, requestId, new Response(text))
+      return fulfil(session, requestId, new Response(text), '*')
     }
     // Nothing can come before the first document of a new window.
     const isMainDocument = resourceType === 'Document' && (!this.#mainFrame || frameId === this.#mainFrame)
@@ -308,12 +311,18 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 }
 
-async function fulfil(session: DevToolsSession, requestId: string, response: Response): Promise<void> {
+/** Pages of the web get no look at what is the application's own: `readers` is an origin, or "*" for all. */
+async function fulfil(
+  session: DevToolsSession,
+  requestId: string,
+  response: Response,
+  readers = PAGE_HOST,
+): Promise<void> {
   const content = await response.arrayBuffer().catch(() => null)
   // A file can vanish while it is read.
   if (!content) return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
   const body = Buffer.from(content).toString('base64')
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
-  responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: '*' })
+  responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: readers })
   session.post('Fetch.fulfillRequest', { requestId, responseCode: response.status, responseHeaders, body })
 }

@@ -117,6 +117,16 @@ test.each([
   ])
 })
 
+test('a page from elsewhere reads nothing of the application', async () => {
+  const outcome = new Promise(resolve => shell.desktop.messages.on('tried', (_page, told) => resolve(told)))
+  const address = `http://nuv.localhost/.shell/media/${encodeURIComponent('nuv-recording://Dot.png')}`
+  const script = `fetch('${address}').then(() => shell.send('tried', 'read'), () => shell.send('tried', 'refused'))`
+  const foreign = await shell.open()
+  await foreign.loadUrl(`data:text/html,${encodeURIComponent(`<script>${script}</script>`)}`)
+  expect(await outcome).toBe('refused')
+  foreign.destroy()
+})
+
 test('a page gets nothing from outside its folder', async () => {
   await writeFile(path.join(shell.folder, 'secret.txt'), 'secret')
   const statuses = await shell.run(
