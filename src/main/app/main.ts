@@ -1,6 +1,7 @@
 import type { Desktop } from '#desktop/contract'
 import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
+import { diskFailure } from '../base/disk-failure'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
@@ -25,9 +26,16 @@ export async function startApplication(desktop: Desktop): Promise<void> {
     if (isAppQuitting()) return
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
-    await desktop.dialogs.error(mt('Nuvra 无法启动'), error instanceof Error ? error.message : String(error))
+    await desktop.dialogs.error(mt('Nuvra 无法启动'), explain(error, app.folder('user-data')))
     app.quit()
   }
+}
+
+function explain(error: unknown, folder: string): string {
+  const failure = diskFailure(error)
+  if (failure === 'full') return mt('磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}', { folder })
+  if (failure === 'protected') return mt('Nuvra 无法写入它的数据文件夹。\n\n{{folder}}', { folder })
+  return error instanceof Error ? error.message : String(error)
 }
 
 const describe = (error: unknown) => (error instanceof Error ? error.stack : String(error))

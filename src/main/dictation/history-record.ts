@@ -3,10 +3,16 @@
 import type { ClassifiedError } from '#shared/errors/classify'
 import { type HistoryEntry, historyEntrySchema } from '#shared/records/notes'
 import { type InsertTargetState, insertTargetStateSchema } from '#shared/records/session'
+import { getDesktop } from '../base/desktop'
+import { diskFailure } from '../base/disk-failure'
 import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
 import { mainState } from '../base/state'
+import { showNoticeInHud } from '../hud/notices'
 import type { DictationServices } from './collaborators'
 import type { StopMoment } from './finish'
+
+const MISSING_ENTRY_NOTICE_MS = 4_000
 
 export const UNKNOWN_TARGET: InsertTargetState = insertTargetStateSchema.parse({})
 
@@ -22,7 +28,12 @@ export async function recordInHistory(services: DictationServices, record: Histo
     hasAudio: await recordings.hasRecording(record.sessionId),
     ...record,
   })
-  await history.append(entry)
+  try {
+    await history.append(entry)
+  } catch (error) {
+    await tellOfMissingEntry(entry, error)
+    throw error
+  }
   keepWithinStorageLimit(services, entry.sessionId)
   telemetry.trackSessionComplete({
     durationMs: entry.latencyMs,
@@ -31,6 +42,19 @@ export async function recordInHistory(services: DictationServices, record: Histo
     state: entry.state,
   })
   await broadcastSnapshot()
+}
+
+async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: unknown): Promise<void> {
+  let message = mt(diskFailure(error) === 'full' ? '磁盘已满，未记入历史' : '未能记入历史')
+  if (rawText && !finalText) {
+    // The words of a failed dictation stand nowhere else.
+    await getDesktop().clipboard.writeText(rawText)
+    message = mt('未能记入历史，文字已复制')
+  }
+  showNoticeInHud(
+    { kind: 'error', message, category: 'save', severity: 'transient' },
+    MISSING_ENTRY_NOTICE_MS,
+  )
 }
 
 export function keepWithinStorageLimit({ recordings }: DictationServices, sessionId: string): void {

@@ -53,6 +53,14 @@ describe('a speech stream that ends while the user speaks', () => {
     expect(mainState.activeSystemAudioMute).toBeNull()
   })
 
+  test('leaves the words on the clipboard when the history can’t take them', async () => {
+    const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+    vi.mocked(dictation.collaborators.history.append).mockRejectedValue(full)
+    close(1011, 'server_error')
+    await vi.waitFor(async () => expect(await dictation.desktop.clipboard.readText()).toBe('so we'))
+    await vi.waitFor(() => expect(mainState.hudNotice).toMatchObject({ category: 'save' }))
+  })
+
   test('because the user stopped it is none of its business', () => {
     mainState.stopping = true
     close(1011)

@@ -21,6 +21,10 @@ export const common: Record<string, string> = {
   '{{n}} 分钟前': '{{n}} minutes ago',
   '退出 Nuvra': 'Quit Nuvra',
   'Nuvra 无法启动': 'Nuvra cannot start',
+  '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}':
+    'The disk is full. Free some space, then start again.\n\n{{folder}}',
+  'Nuvra 无法写入它的数据文件夹。\n\n{{folder}}':
+    'Nuvra cannot write to the folder of its data.\n\n{{folder}}',
   无法打开本地数据: 'Your data cannot be opened',
   'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}':
     'Nuvra cannot open its data file and has to quit. The file was left as it is.\n\n{{file}}',

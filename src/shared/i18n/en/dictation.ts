@@ -23,5 +23,8 @@ export const dictation: Record<string, string> = {
   已复制到剪贴板: 'Copied to the clipboard',
   选区未修改: 'The selection was not changed.',
   已保存到笔记: 'Saved to your notes',
+  '磁盘已满，未记入历史': 'The disk is full: not kept in the history.',
+  未能记入历史: 'Not kept in the history.',
+  '未能记入历史，文字已复制': 'Not kept in the history, but copied to the clipboard.',
   '保存到笔记失败，请重试': 'The note could not be saved. Try again.',
 }
