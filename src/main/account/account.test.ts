@@ -1,4 +1,4 @@
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, rmdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { authStateSchema } from '#shared/records/account'
@@ -256,6 +256,18 @@ describe('after a restart', () => {
     here.restart()
     expect((await here.account.store.read()).refreshToken).not.toBe(before.refreshToken)
     expect(await here.account.refresher.refreshAccessToken()).toBeTruthy()
+  })
+
+  test('a file that can’t be read asks for a new sign-in, and hides no page', async () => {
+    await register()
+    const away = `${authFile()}.away`
+    await rename(authFile(), away)
+    await mkdir(authFile())
+    here.restart()
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+    await rmdir(authFile())
+    await rename(away, authFile())
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
   })
 
   test('development builds sign in again', async () => {

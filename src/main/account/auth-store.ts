@@ -61,7 +61,6 @@ export class AuthStore {
     })
   }
 
-  /** Works also when the file can't be read. */
   clear(): Promise<void> {
     return this.#queue.runExclusive(async () => {
       if (isDemoModeActive()) return
@@ -78,7 +77,14 @@ export class AuthStore {
 
   async #load(): Promise<StoredAuth> {
     if (this.#record) return this.#record
-    const stored = await this.#file.read()
+    let stored: StoredAuth
+    try {
+      stored = await this.#file.read()
+    } catch (error) {
+      // Nothing would show any more if this failed. The next read tries again, and a sign-in replaces the file.
+      console.error('[nuv] the signed-in state could not be read', error)
+      return SIGNED_OUT
+    }
     this.#record = {
       ...stored,
       accessToken: this.#sealing.open(stored.accessToken),

@@ -57,7 +57,7 @@ export class SignInState {
   async signOut(): Promise<void> {
     const { store, api } = this.#services
     await this.#cancelDictation('sign-out')
-    const { refreshToken } = await store.read().catch(() => SIGNED_OUT)
+    const { refreshToken } = await store.read()
     await store.clear()
     await this.#followEnd('logout')
     if (refreshToken) await api.revokeRefreshToken(refreshToken)
@@ -67,7 +67,7 @@ export class SignInState {
   async handleAuthRevocation({ code }: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean> {
     if (isDemoModeActive() || !isRevocationCode(code)) return false
     const { store } = this.#services
-    if (!isSignInOf(tokens, await store.read().catch(() => SIGNED_OUT))) return true
+    if (!isSignInOf(tokens, await store.read())) return true
     console.error(`[nuv] auth revocation detected: ${code}`)
     await this.#cancelDictation('revocation')
     // The user may have signed in anew meanwhile.

@@ -57,9 +57,19 @@ export async function bootstrap(composition: Composition): Promise<void> {
 
   void tell('afterWindows')
   mainState.bootstrapComplete = true
-  broadcastSnapshot().catch(error => console.error('[nuv] first snapshot failed', error))
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
+  await showFirstSnapshot()
+}
+
+/** Without one no window ever shows itself: the user has to hear why. */
+async function showFirstSnapshot(): Promise<void> {
+  try {
+    await broadcastSnapshot()
+  } catch (error) {
+    if (!mainState.lastBroadcastedSnapshot) throw error
+    console.error('[nuv] snapshot broadcast failed', error)
+  }
 }
 
 async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: string): Promise<UserSettings> {

@@ -46,6 +46,14 @@ test('a start that fails says why', async () => {
   expect(desktop.app.quits).toBe(1)
 })
 
+test('settings that can’t be read don’t leave the application running unseen', async () => {
+  await mkdir(userData('settings.json'), { recursive: true })
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  expect(told).toHaveBeenCalledOnce()
+  expect(desktop.app.quits).toBe(1)
+})
+
 test('a second start leaves everything to the first', async () => {
   desktop.app.requestSingleInstance = () => false
   await startApplication(desktop)
