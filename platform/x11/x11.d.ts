@@ -28,13 +28,11 @@ declare module 'x11' {
   export interface XProperty {
     type: number
     format: number
-    bytesAfter: number
     data: Buffer
   }
 
   export interface XClient extends EventEmitter {
     AllocID(): number
-    ReleaseID(id: number): void
     terminate(): void
     require(extension: string, done: (error: Error | null, extension: unknown) => void): void
 
@@ -85,7 +83,6 @@ declare module 'x11' {
       format: 8 | 16 | 32,
       data: Buffer | number[] | string,
     ): void
-    DeleteProperty(window: number, property: number): void
     GetProperty(
       remove: number,
       window: number,
@@ -138,7 +135,6 @@ declare module 'x11' {
       ready: (error: Error | undefined, display: XDisplay) => void,
     ): XClient
     eventMask: Record<string, number>
-    keySyms: Record<string, number | undefined>
   }
 
   const x11: X11
