@@ -206,7 +206,7 @@ export interface AppWindow {
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
 
-  /** Once, after the page's first paint. */
+  /** Once, when the page has painted something, or has nothing to paint. */
   onReadyToShow(listener: () => void): Unsubscribe
   onClose(listener: (event: CancellableEvent) => void): Unsubscribe
   /** Exactly once, however the window went. */

@@ -10,7 +10,7 @@ import { ANSWER_ADDRESS, bridgeWorldScript, PAGE_HOST, pageWorldScript } from '.
 import type { ApplicationRequests } from './requests'
 
 const BRIDGE_WORLD = 'shell-bridge'
-const CONTENT_PATIENCE_MS = 2000
+const CONTENT_PATIENCE_MS = 10_000
 
 /** What every page of the application works with. */
 export interface PageServices {
