@@ -6,6 +6,9 @@ import { RuntimeFailure } from '../failure'
 
 const execute = promisify(execFile)
 
+/** Ended more gently, the program would report success. */
+const LIMIT = { timeout: 4_000, killSignal: 'SIGKILL' } as const
+
 const volumeSchema = z.record(z.string(), z.object({ value: z.number() }))
 
 const sourceSchema = z.object({
@@ -43,7 +46,7 @@ export function describeServer(): Promise<z.infer<typeof serverSchema>> {
 /** Runs a command of the sound server, such as `set-sink-mute`. */
 export async function control(...args: string[]): Promise<string> {
   try {
-    const { stdout } = await execute('pactl', args, { env: soundEnvironment, timeout: 4_000 })
+    const { stdout } = await execute('pactl', args, { env: soundEnvironment, ...LIMIT })
     return stdout
   } catch (error) {
     throw unavailable(error)
