@@ -49,9 +49,10 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
         .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
     },
     runtimeLost: end => handleRuntimeLost(services, end),
-    async stop() {
+    stop() {
       for (const remove of undo.splice(0)) remove()
-      await services.microphoneTest.endMicTest()
     },
+    // It waits for the runtime program, which may have stopped answering.
+    shutDown: () => services.microphoneTest.endMicTest(),
   }
 }
