@@ -7,7 +7,7 @@ import { MuteFile } from './mute-file'
 import { handleRetryRealtimePolish } from './polish-retry'
 import { releaseCaptureForQueuedStop } from './queued-stop'
 import { recordingCuePlayed } from './recording-cues'
-import { handleRuntimeLost, superviseStreams } from './runtime-supervision'
+import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './runtime-supervision'
 import { cancelSession } from './session-cancel'
 import { attachAsrEventListeners } from './session-events'
 import { sessionRequests } from './session-requests'
@@ -24,6 +24,7 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     microphoneTest: new MicrophoneTest(runtime),
   }
   let undo: Unsubscribe[] = []
+  let hasStopped = false
   return {
     name: 'dictation',
     host: {
@@ -49,7 +50,11 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
         .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
     },
     runtimeLost: end => handleRuntimeLost(services, end),
+    async flush() {
+      if (hasStopped) await recordQuitDictation(services)
+    },
     stop() {
+      hasStopped = true
       for (const remove of undo.splice(0)) remove()
     },
     // It waits for the runtime program, which may have stopped answering.

@@ -91,3 +91,11 @@ test('a crash after the stop keeps the words that the pages show no more', async
   await dictation.feature.runtimeLost?.({ willRestart: true })
   await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
 })
+
+test('a quit in the middle of a dictation keeps what was said, once the recording is closed', async () => {
+  await dictation.feature.flush?.()
+  expect(history()).toEqual([])
+  await dictation.feature.stop?.()
+  await dictation.feature.flush?.()
+  expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
+})

@@ -14,6 +14,7 @@ import { showNoticeInHud } from '../hud/notices'
 import type { WireEvents } from '../runtime/wire-events'
 import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
+import type { StopMoment } from './finish'
 import { recordFailure } from './history-record'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
 import { releaseCaptureEarly } from './release-capture'
@@ -94,7 +95,7 @@ export function handleRuntimeLost(
   services: DictationServices,
   { willRestart }: { willRestart: boolean },
 ): void {
-  const { activeSession: session, activePartialText, heardBeforeStop } = mainState
+  const interrupted = interruptedDictation()
   const { shouldRestoreAudio, shouldShowRecoveryToast } = resetAfterRuntimeCrash(services.warm)
   if (shouldRestoreAudio) {
     releaseActiveSystemAudioMute().catch(error =>
@@ -109,14 +110,26 @@ export function handleRuntimeLost(
   } as const
   showNoticeInHud({ kind: 'error', ...notice })
 
-  if (!session || session.selectionSource === 'note-editor') return
-  const isStopped = session.sessionId === heardBeforeStop?.sessionId
-  const spokenText = (isStopped ? heardBeforeStop.text : activePartialText) ?? ''
-  const record = () => void recordFailure(services, { session, spokenText }, notice)
+  if (!interrupted) return
+  const record = () => void recordFailure(services, interrupted, notice)
   record()
   // The next program closes the recording that this one left open.
   const unsubscribe = services.runtime.on('ready', () => {
     unsubscribe()
     record()
   })
+}
+
+/** The user quit while speaking, or before the text was there. By now the program has closed the recording. */
+export async function recordQuitDictation(services: DictationServices): Promise<void> {
+  const interrupted = interruptedDictation()
+  if (interrupted) await recordFailure(services, interrupted)
+}
+
+/** Null when there is none, or when it was no business of the history. */
+function interruptedDictation(): Pick<StopMoment, 'session' | 'spokenText'> | null {
+  const { activeSession: session, activePartialText, heardBeforeStop } = mainState
+  if (!session || session.selectionSource === 'note-editor') return null
+  const isStopped = session.sessionId === heardBeforeStop?.sessionId
+  return { session, spokenText: (isStopped ? heardBeforeStop.text : activePartialText) ?? '' }
 }
