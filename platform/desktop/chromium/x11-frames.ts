@@ -1,17 +1,13 @@
 /// <reference path="../../x11/x11.d.ts" />
-import x11, { type Reply, type XEvent, type XProperty } from 'x11'
+import x11, { type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
+import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import { NO_MARGINS } from './frame-margins'
 import { ManagedFrame } from './managed-frame'
 import { OverlayFrame } from './overlay-frame'
 import type { WindowFrame } from './window-frame'
 import { readAtoms, type ShapeExtension } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
-
-interface ResourceExtension {
-  ClientIdMask: { LocalClientPID: number }
-  QueryClientIds(specs: { client: number; mask: number }[], reply: Reply<{ value: number[] }[]>): void
-}
 
 /** Left of every screen. */
 const FAR_AWAY = -30_000
@@ -26,7 +22,7 @@ const UNMAPPED = 0
 export class X11Frames {
   readonly #connection: X11Connection
   readonly #shape: ShapeExtension
-  readonly #resources: ResourceExtension
+  readonly #pidOf: FindProcess
   readonly #scale: number
   /** Of windows that the application opens next. */
   usualMargins = NO_MARGINS
@@ -36,16 +32,11 @@ export class X11Frames {
   /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
   readonly #expected: ((window: number) => void)[] = [() => {}]
 
-  private constructor(
-    connection: X11Connection,
-    shape: ShapeExtension,
-    resources: ResourceExtension,
-    scale: number,
-  ) {
+  private constructor(connection: X11Connection, shape: ShapeExtension, pidOf: FindProcess, scale: number) {
     this.#scale = scale
     this.#connection = connection
     this.#shape = shape
-    this.#resources = resources
+    this.#pidOf = pidOf
     connection.client.ChangeWindowAttributes(connection.root, {
       eventMask: x11.eventMask.SubstructureNotify!,
     })
@@ -61,11 +52,11 @@ export class X11Frames {
   /** To be opened before the browser starts. */
   static async open(display: string, scale: number): Promise<X11Frames> {
     const connection = await X11Connection.open(display)
-    const [shape, resources] = await Promise.all([
+    const [shape, pidOf] = await Promise.all([
       connection.extension<ShapeExtension>('shape'),
-      connection.extension<ResourceExtension>('res'),
+      openProcessFinder(connection),
     ])
-    const frames = new X11Frames(connection, shape, resources, scale)
+    const frames = new X11Frames(connection, shape, pidOf, scale)
     // Known long before the browser is there to open a window.
     foreseeMargins(connection, scale).then(
       margins => {
@@ -120,14 +111,6 @@ export class X11Frames {
     if (this.#hidden.has(window) && x !== FAR_AWAY) {
       this.#connection.client.ConfigureWindow(window, { x: FAR_AWAY })
     }
-  }
-
-  async #pidOf(window: number): Promise<number | undefined> {
-    const mask = this.#resources.ClientIdMask.LocalClientPID
-    const [id] = await this.#connection.ask<{ value: number[] }[]>(reply =>
-      this.#resources.QueryClientIds([{ client: window, mask }], reply),
-    )
-    return id?.value[0]
   }
 
   #claim(window: number): void {

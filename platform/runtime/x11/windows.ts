@@ -2,8 +2,9 @@
 import { readFile, readlink } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import x11, { type Reply, type XProperty } from 'x11'
+import x11, { type XProperty } from 'x11'
 import type { X11Connection } from '../../x11/connection'
+import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import type { ScreenPoint } from '../desktop-access'
 
 /** An application's window, whatever smaller windows it is made of. */
@@ -15,11 +16,6 @@ export interface ApplicationWindow {
   processName: string
   /** Overlays keep out of the window manager's hands. */
   isManaged: boolean
-}
-
-interface ResourceExtension {
-  ClientIdMask: { LocalClientPID: number }
-  QueryClientIds(specs: { client: number; mask: number }[], reply: Reply<{ value: number[] }[]>): void
 }
 
 /** A window manager needs a moment to move the focus. */
@@ -34,16 +30,16 @@ const TO_POINTER_ROOT = 1
 const ANY_TYPE = 0
 
 export class Windows {
+  readonly pidOf: FindProcess
   readonly #connection: X11Connection
-  readonly #resources: ResourceExtension
 
-  private constructor(connection: X11Connection, resources: ResourceExtension) {
+  private constructor(connection: X11Connection, pidOf: FindProcess) {
     this.#connection = connection
-    this.#resources = resources
+    this.pidOf = pidOf
   }
 
   static async open(connection: X11Connection): Promise<Windows> {
-    return new Windows(connection, await connection.extension<ResourceExtension>('res'))
+    return new Windows(connection, await openProcessFinder(connection))
   }
 
   /** The window that gets the keys. */
@@ -117,15 +113,6 @@ export class Windows {
       await delay(5)
     }
     return true
-  }
-
-  /** The process behind any window, also behind one that is never shown. */
-  async pidOf(window: number): Promise<number> {
-    const { ClientIdMask, QueryClientIds } = this.#resources
-    const [found] = await this.#connection.ask<{ value: number[] }[]>(reply =>
-      QueryClientIds([{ client: window, mask: ClientIdMask.LocalClientPID }], reply),
-    )
-    return found?.value[0] ?? 0
   }
 
   async #parentOf(window: number): Promise<number> {
