@@ -4,14 +4,7 @@ import path from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { LocalDatabase } from '../src/main/database/connection'
 import { NotesRepository } from '../src/main/database/notes-repository'
-
-export interface Measurement {
-  name: string
-  value: number
-  unit: string
-  aim: string
-  met: boolean
-}
+import { compare, type Measurement, timed } from './measurement'
 
 const NOTES = 10_000
 const CHARS = 2_000
@@ -39,20 +32,24 @@ export async function measureSearch(): Promise<Measurement[]> {
     fillNotes(db)
     const notes = new NotesRepository(database.openDatabase)
     notes.searchNotes('') // indexes them
-    return searches.map(({ term, bare, value }) => {
+    const measurements: Measurement[] = []
+    for (const { term, bare, value } of searches) {
       const statement = db.prepare(bare)
-      const [search, alone] = medians(
-        () => notes.searchNotes(term),
-        () => statement.all(value),
+      const [search, alone] = await compare(
+        ROUNDS,
+        timed(() => notes.searchNotes(term)),
+        timed(() => statement.all(value)),
       )
-      return {
+      const times = search! / alone!
+      measurements.push({
         name: `search "${term}" in ${NOTES} notes`,
-        value: search,
-        unit: 'ms',
-        aim: `within ${MOST_TIMES_BARE} times the bare query (${alone.toFixed(2)} ms)`,
-        met: search <= alone * MOST_TIMES_BARE,
-      }
-    })
+        value: times,
+        unit: 'times the bare SQLite query',
+        aim: `within ${MOST_TIMES_BARE}`,
+        met: times <= MOST_TIMES_BARE,
+      })
+    }
+    return measurements
   } finally {
     database.closeDatabase()
     rmSync(folder, { recursive: true })
@@ -83,18 +80,4 @@ function randomNumbers(): (below: number) => number {
     state = (state * 48_271) % 2_147_483_647
     return state % below
   }
-}
-
-/** Taken in turns, so that a busy machine slows down both. */
-function medians(...runs: [() => unknown, () => unknown]): [number, number] {
-  const times: [number[], number[]] = [[], []]
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const [index, run] of runs.entries()) {
-      const start = performance.now()
-      run()
-      times[index]!.push(performance.now() - start)
-    }
-  }
-  const [first, second] = times.map(all => all.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]!)
-  return [first!, second!]
 }

@@ -70,7 +70,11 @@ export class RunningApplication {
     })
   }
 
-  /** Quits as the system asks it to. An application that ends with an error is an error of the caller */
+  get pid(): number {
+    return this.#process.pid!
+  }
+
+  /** Quits as the system asks it to. Rejects when it ends with an error. */
   async quit(): Promise<void> {
     await this.#browser.disconnect()
     this.#process.kill('SIGTERM')

@@ -4,7 +4,7 @@ import { X11Connection } from '../x11/connection'
 const WHOLE_PIXELS = 2
 const ALL_PLANES = 0xffffffff
 
-interface Area {
+export interface Area {
   x: number
   y: number
   width: number
@@ -13,23 +13,25 @@ interface Area {
 
 /** What a display shows, as a PNG. */
 export async function takeScreenshot(display: string | undefined): Promise<Buffer> {
-  return PNG.sync.write(await readScreen(display))
+  const connection = await X11Connection.open(display)
+  const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
+  const picture = await readScreen(connection, { x: 0, y: 0, width, height })
+  connection.close()
+  return PNG.sync.write(picture)
 }
 
 /** The colour of one point, such as "#FF8000". */
 export async function readColor(display: string | undefined, x: number, y: number): Promise<string> {
-  const { data } = await readScreen(display, { x, y, width: 1, height: 1 })
+  const connection = await X11Connection.open(display)
+  const { data } = await readScreen(connection, { x, y, width: 1, height: 1 })
+  connection.close()
   return `#${data.subarray(0, 3).toString('hex').toUpperCase()}`
 }
 
-async function readScreen(display: string | undefined, area?: Area): Promise<PNG> {
-  const connection = await X11Connection.open(display)
-  const { pixel_width, pixel_height } = connection.display.screen[0]!
-  const { x, y, width, height } = area ?? { x: 0, y: 0, width: pixel_width, height: pixel_height }
+export async function readScreen(connection: X11Connection, { x, y, width, height }: Area): Promise<PNG> {
   const { data } = await connection.ask<{ data: Buffer }>(reply =>
     connection.client.GetImage(WHOLE_PIXELS, connection.root, x, y, width, height, ALL_PLANES, reply),
   )
-  connection.close()
   const picture = new PNG({ width, height })
   // The server puts blue first, and nothing behind the colours.
   for (let offset = 0; offset < picture.data.length; offset += 4) {

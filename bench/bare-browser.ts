@@ -1,0 +1,19 @@
+import type { ChildProcess } from 'node:child_process'
+import path from 'node:path'
+import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+
+const PAGE = `data:text/html,<body style="font: 40px sans-serif">${'All is well. '.repeat(99)}`
+
+/** One window with a text, for comparison: less is not to be had from a browser. */
+export function launchBareBrowser(desktop: VirtualDesktop): ChildProcess {
+  return desktop.launch('chromium', [
+    `--user-data-dir=${path.join(desktop.folder, 'bare-browser')}`,
+    '--no-first-run',
+    '--password-store=basic',
+    // Its sandbox refuses to run for root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    '--window-position=100,50',
+    '--window-size=1000,700',
+    `--app=${PAGE}`,
+  ])
+}

@@ -1,0 +1,92 @@
+import { readdir, readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from '../test/support/dictating-user'
+import { type Measurement, median } from './measurement'
+import { NoiseClock, toSamples } from './noise-clock'
+import { Witness } from './witness'
+
+const ROUNDS = 9
+const KEY = 'CommandOrControl+Shift+Space'
+const WAV_HEADER_BYTES = 44
+/** Enough to find it in what was to be heard. */
+const RECORDED_BYTES = 8_000
+
+/** The middle of the HUD, and the first line of the editor without its cursor. */
+const HUD = { x: 600, y: 705, width: 80, height: 20 }
+const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
+
+/** What a user feels between the key and the text, with the whole application on a virtual desktop. */
+export async function measureDictation(): Promise<Measurement[]> {
+  const user = await DictatingUser.start()
+  const witness = await Witness.open(user.desktop)
+  try {
+    const starts = []
+    const ends = []
+    for (let round = 0; round < ROUNDS; round++) {
+      starts.push(await timeStart(user, witness))
+      ends.push(await timeEnd(user, witness))
+    }
+    return [
+      measurement(
+        'key released to first recorded sound',
+        starts.map(({ sound }) => sound),
+        100,
+      ),
+      measurement(
+        'key released to HUD on screen',
+        starts.map(({ hud }) => hud),
+        100,
+      ),
+      measurement('second press to text in the editor, less the back end’s own time', ends, 150),
+    ]
+  } finally {
+    witness.close()
+    await user.leave()
+  }
+}
+
+function measurement(name: string, times: number[], limit: number): Measurement {
+  const value = median(times)
+  return { name, value, unit: 'ms', aim: `under ${limit}`, met: value < limit }
+}
+
+async function timeStart(user: DictatingUser, witness: Witness) {
+  const before = await witness.settled(HUD)
+  const clock = await NoiseClock.start(user.desktop)
+  const released = witness.press(KEY)
+  const shown = await witness.when('the HUD is there', HUD, pixels => !pixels.equals(before))
+  const recording = await waitUntil('it has recorded', () => readRunningRecording(user))
+  const heard = clock.momentOf(recording)
+  witness.press('Escape')
+  clock.stop()
+  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  return { sound: heard - released, hud: shown - released }
+}
+
+async function readRunningRecording({ application }: DictatingUser): Promise<Int16Array | null> {
+  const folder = path.join(application.userData, 'recordings')
+  const name = (await readdir(folder)).find(file => file.endsWith('.tmp'))
+  const bytes = name ? await readFile(path.join(folder, name)) : Buffer.alloc(0)
+  return bytes.length > RECORDED_BYTES ? toSamples(bytes.subarray(WAV_HEADER_BYTES)) : null
+}
+
+/** Without what the back end needs for recognition and polish. */
+async function timeEnd(user: DictatingUser, witness: Witness): Promise<number> {
+  const served = (await readServiceTimes(user)).length
+  await user.editor.focus()
+  await user.desktop.press('ctrl+a', 'Delete')
+  await user.beginToSpeak('we meet at three')
+  const empty = await witness.settled(FIRST_LINE)
+  const released = witness.press(KEY)
+  const written = await witness.when('the text is there', FIRST_LINE, pixels => !pixels.equals(empty))
+  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  const serviceTime = await waitUntil('it is in the log', async () => (await readServiceTimes(user))[served])
+  return written - released - serviceTime
+}
+
+/** For each dictation so far, from the message that all was said to the polished text. */
+async function readServiceTimes({ application }: DictatingUser): Promise<number[]> {
+  const log = await readFile(path.join(application.userData, 'logs/runtime.log'), 'utf8')
+  return [...log.matchAll(/stop_sent_to_polish_done_ms=(\d+)/g)].map(([, time]) => Number(time))
+}

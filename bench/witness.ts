@@ -1,0 +1,73 @@
+import { type ParsedHotkey, parseHotkey } from '#shared/hotkeys/grammar'
+import { type Area, readScreen } from '../platform/virtual-desktop/screenshot'
+import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { X11Connection } from '../platform/x11/connection'
+import { Keyboard } from '../platform/x11/keyboard'
+
+interface TestExtension {
+  KeyPress: number
+  KeyRelease: number
+  FakeInput(type: number, code: number, time: number, window: number, x: number, y: number): void
+}
+
+const AT_REST_MS = 300
+
+/** Presses keys and watches the screen without starting a program, which would take longer than what is measured. */
+export class Witness {
+  private constructor(
+    private readonly connection: X11Connection,
+    private readonly keyboard: Keyboard,
+    private readonly keys: TestExtension,
+  ) {}
+
+  static async open({ environment }: VirtualDesktop): Promise<Witness> {
+    const connection = await X11Connection.open(environment.DISPLAY)
+    const keys = await connection.extension<TestExtension>('xtest')
+    return new Witness(connection, await Keyboard.read(connection), keys)
+  }
+
+  /** Gives the moment of the release. */
+  press(hotkey: string): number {
+    const { key, ...rest } = parseHotkey(hotkey)
+    const modifiers = 'modifiers' in rest ? rest.modifiers : []
+    const names = [...modifiers.map(name => (name === 'Shift' ? 'LeftShift' : 'LeftControl')), key]
+    const codes = names.map(name => this.codeOf(name))
+    for (const code of codes) this.keys.FakeInput(this.keys.KeyPress, code, 0, 0, 0, 0)
+    for (const code of codes.reverse()) this.keys.FakeInput(this.keys.KeyRelease, code, 0, 0, 0, 0)
+    return performance.now()
+  }
+
+  look(area: Area): Promise<Buffer> {
+    return readScreen(this.connection, area).then(({ data }) => data)
+  }
+
+  /** The moment in which the area shows what is asked for. */
+  async when(what: string, area: Area, isSeen: (pixels: Buffer) => boolean): Promise<number> {
+    await waitUntil(what, async () => isSeen(await this.look(area)), { every: 1 })
+    return performance.now()
+  }
+
+  /** What the area shows when nothing has moved in it for a while. */
+  async settled(area: Area): Promise<Buffer> {
+    let pixels = await this.look(area)
+    let since = performance.now()
+    return waitUntil('nothing moves', async () => {
+      const now = await this.look(area)
+      if (!now.equals(pixels)) {
+        pixels = now
+        since = performance.now()
+      }
+      return performance.now() - since > AT_REST_MS && pixels
+    })
+  }
+
+  close(): void {
+    this.connection.close()
+  }
+
+  private codeOf(key: string): number {
+    const hotkey = { kind: 'combo', modifiers: [], key } as ParsedHotkey
+    return this.keyboard.find(hotkey)!.code
+  }
+}
