@@ -1,4 +1,5 @@
 import x11, { type XEvent } from 'x11'
+import type { Rectangle } from '../contract'
 import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
 import type { FrameState } from './window-frame'
 import { X11Frame } from './x11-frame'
@@ -16,6 +17,7 @@ const FROM_OTHER_WINDOW = 3
 /** A window with the desktop's own frame. */
 export class ManagedFrame extends X11Frame {
   #isMapped = false
+  #page: Rectangle | null = null
   #awaitsFrame = false
   #wasMinimized = false
   #rereading: NodeJS.Timeout | undefined
@@ -24,7 +26,8 @@ export class ManagedFrame extends X11Frame {
     const placeRules = ['bounds', 'margins', 'isResizable', 'minimumSize'] as const
     if (placeRules.some(rule => changed.has(rule))) {
       this.#hint(state)
-      this.place(pageBounds(state))
+      this.#page = pageBounds(state)
+      this.place(this.#page)
       this.#rereadLater()
     }
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
@@ -61,6 +64,9 @@ export class ManagedFrame extends X11Frame {
   protected override receive(event: XEvent): void {
     super.receive(event)
     if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
+    // The window manager has let go of a hidden window. What it was told meanwhile it took for its own affair, and the
+    // page would get its new size only when its user sees it.
+    if (event.name === 'ReparentNotify' && !this.#isMapped && this.#page) this.place(this.#page)
     const { WM_STATE, _NET_WM_STATE, _NET_FRAME_EXTENTS } = this.atoms
     if (event.atom === _NET_FRAME_EXTENTS && this.#awaitsFrame) {
       this.#takeFrame().catch(() => {})
