@@ -87,12 +87,10 @@ interface WarmSessionFields {
   warmPhase: WarmSessionPhase | null
   warmExpiresAt: number | null
   lastWarmError: string | null
-  warmRefreshTimer: Timer | null
   warmRetryAttempt: number
   warmSessionManagerRunning: boolean
   warmSessionManagerGeneration: number
   warmConsumedSessionId: string | null
-  warmRebuildDeadlineTimer: Timer | null
 }
 
 /** Events that may come before the start has registered their session, by session id. */
@@ -201,12 +199,10 @@ export function createMainProcessState(): MainProcessState {
     warmPhase: null,
     warmExpiresAt: null,
     lastWarmError: null,
-    warmRefreshTimer: null,
     warmRetryAttempt: 0,
     warmSessionManagerRunning: false,
     warmSessionManagerGeneration: 0,
     warmConsumedSessionId: null,
-    warmRebuildDeadlineTimer: null,
 
     asrReadyEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
     firstFrameSentEvents: new BoundedMap(STARTUP_EVENTS_KEPT),

@@ -22,6 +22,8 @@ const WARM_RESUME_JITTER_MS = 2_000
 export class WarmSessionManager implements WarmSessions {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
+  #refreshTimer: NodeJS.Timeout | undefined
+  #rebuildTimer: NodeJS.Timeout | undefined
 
   readonly pause = createWarmPauseController({
     isManagerRunning: () => mainState.warmSessionManagerRunning,
@@ -138,9 +140,8 @@ export class WarmSessionManager implements WarmSessions {
   #scheduleWarmRefresh(delay: number): void {
     this.#stopRefreshTimer()
     if (!mainState.warmSessionManagerRunning || this.pause.isPaused()) return
-    mainState.warmRefreshTimer = setTimeout(
+    this.#refreshTimer = setTimeout(
       () => {
-        mainState.warmRefreshTimer = null
         if (!foregroundHoldsAsrSlot()) void this.triggerWarmRefresh({ force: true })
       },
       Math.max(0, delay),
@@ -148,8 +149,7 @@ export class WarmSessionManager implements WarmSessions {
   }
 
   #stopRefreshTimer(): void {
-    clearTimeout(mainState.warmRefreshTimer ?? undefined)
-    mainState.warmRefreshTimer = null
+    clearTimeout(this.#refreshTimer)
   }
 
   // For the start of a dictation.
@@ -192,8 +192,7 @@ export class WarmSessionManager implements WarmSessions {
   armWarmRebuildDeadline(sessionId: string): void {
     this.clearWarmRebuildDeadline()
     mainState.warmConsumedSessionId = sessionId
-    mainState.warmRebuildDeadlineTimer = setTimeout(() => {
-      mainState.warmRebuildDeadlineTimer = null
+    this.#rebuildTimer = setTimeout(() => {
       // The close of its stream brings the next one.
       if (isDictationUnderWay()) return
       mainState.warmConsumedSessionId = null
@@ -202,8 +201,7 @@ export class WarmSessionManager implements WarmSessions {
   }
 
   clearWarmRebuildDeadline(): void {
-    clearTimeout(mainState.warmRebuildDeadlineTimer ?? undefined)
-    mainState.warmRebuildDeadlineTimer = null
+    clearTimeout(this.#rebuildTimer)
     mainState.warmConsumedSessionId = null
   }
 
