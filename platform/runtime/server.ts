@@ -69,12 +69,13 @@ function findCommand(commands: CommandTable, request: IncomingMessage): { comman
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   let length = 0
+  // All of it must be read: a client that is still sending doesn't hear the refusal.
   for await (const chunk of request) {
-    chunks.push(chunk)
     length += chunk.length
-    if (length > LONGEST_BODY) {
-      throw new RuntimeFailure('invalid_request', 'The request is too long', { status: 413 })
-    }
+    if (length <= LONGEST_BODY) chunks.push(chunk)
+  }
+  if (length > LONGEST_BODY) {
+    throw new RuntimeFailure('invalid_request', 'The request is too long', { status: 413 })
   }
   return length === 0 ? {} : JSON.parse(Buffer.concat(chunks).toString('utf8'))
 }

@@ -7,11 +7,12 @@ const LONGEST_BODY = 4_000_000
 export async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   let length = 0
+  // All of it must be read: a caller that is still sending doesn't hear the refusal.
   for await (const chunk of request as AsyncIterable<Buffer>) {
     length += chunk.length
-    if (length > LONGEST_BODY) throw new Refusal(413, 'body_too_large', 'The request is too large.')
-    chunks.push(chunk)
+    if (length <= LONGEST_BODY) chunks.push(chunk)
   }
+  if (length > LONGEST_BODY) throw new Refusal(413, 'body_too_large', 'The request is too large.')
   const text = Buffer.concat(chunks).toString()
   if (!text) return undefined
   if (request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) {

@@ -92,6 +92,8 @@ test('the dictionary is kept as it is sent', async () => {
   expect((await user.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: [] })
   await user.call('PUT', '/v1/me/dictionary', { entries: ['Nuvra', '张三'] })
   expect((await user.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: ['Nuvra', '张三'] })
+  const endless = { entries: ['x'.repeat(5_000_000)] }
+  expect((await user.call('PUT', '/v1/me/dictionary', endless)).body.error.code).toBe('body_too_large')
 })
 
 test('scenes come in the language asked for, only when they changed, and one can be chosen', async () => {
