@@ -61,6 +61,9 @@ export class SystemDialogs implements Dialogs {
 /** Null when there is no such program. */
 async function run(command: string, args: string[], env: NodeJS.ProcessEnv): Promise<Outcome | null> {
   const dialog = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
+  // Nobody would hear the answer.
+  const close = () => dialog.kill()
+  process.once('exit', close)
   const code = new Promise<number | null>((resolve, reject) => {
     dialog.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? resolve(null) : reject(error),
@@ -69,5 +72,6 @@ async function run(command: string, args: string[], env: NodeJS.ProcessEnv): Pro
   })
   const output = await text(dialog.stdout)
   const status = await code
+  process.off('exit', close)
   return status === null ? null : { code: status, output: output.replace(/\n$/, '') }
 }
