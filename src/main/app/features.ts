@@ -61,7 +61,6 @@ export function createFeatures({
     runtime,
     settings,
     shortcuts: desktop.shortcuts,
-    toggleCapsuleByHotkey() {},
     doDealerStop: withoutHandOff.doDealerStop,
   })
   const userDataFolder = desktop.app.folder('user-data')

@@ -17,7 +17,8 @@ interface HotkeyServices {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
   shortcuts: GlobalShortcuts
-  toggleCapsuleByHotkey(): void
+  /** Without a capsule its key is left to the applications. */
+  toggleCapsuleByHotkey?(): void
   /** The text is searched for instead of inserted. */
   doDealerStop(): Promise<void>
 }
@@ -25,13 +26,14 @@ interface HotkeyServices {
 /** Every key that works whichever application has the focus. */
 export function createHotkeys(services: HotkeyServices): { feature: Feature; actions: ActionHotkeys } {
   const { runtime, settings, shortcuts, toggleCapsuleByHotkey, doDealerStop } = services
+  const hasCapsule = toggleCapsuleByHotkey !== undefined
   const actions = new ActionHotkeys(runtime)
   const presses = new HotkeyPresses({
     dictationClicked: handleDictationClick,
-    capsuleClicked: toggleCapsuleByHotkey,
+    capsuleClicked: () => toggleCapsuleByHotkey?.(),
     actionPressed: action => handleActionHotkey(action, doDealerStop),
   })
-  const registerPrimaryHotkeys = primaryHotkeyRegistration({ runtime, presses, actions })
+  const registerPrimaryHotkeys = primaryHotkeyRegistration({ runtime, presses, actions, hasCapsule })
   let stopListening = () => {}
 
   return {

@@ -14,6 +14,7 @@ interface RegistrationServices {
   runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>
   presses: Pick<HotkeyPresses, 'forget'>
   actions: ActionHotkeys
+  hasCapsule: boolean
 }
 
 /** Answers `registerPrimaryHotkeys`. Runs don't overlap, and the newest settings win. */
@@ -29,7 +30,7 @@ export function primaryHotkeyRegistration(
 }
 
 async function registerAll(
-  { runtime, presses, actions }: RegistrationServices,
+  { runtime, presses, actions, hasCapsule }: RegistrationServices,
   settings: UserSettings,
 ): Promise<void> {
   if (mainState.hotkeySuspended) return
@@ -47,7 +48,7 @@ async function registerAll(
     // Suspended meanwhile: its end registers them all anew.
     if (mainState.hotkeySuspended) return
     const accelerator = settings[setting]
-    if (!accelerator) continue
+    if (!accelerator || (id === 'capsule' && !hasCapsule)) continue
     if (claimed.has(accelerator)) {
       devLog(`hotkey ${accelerator} for ${id} skipped: already claimed by another slot`)
       continue
