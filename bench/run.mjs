@@ -1,17 +1,22 @@
 // Prints the felt speed of the application: each figure is the median of several runs. `--json` gives one record a
-// line.
+// line. Names of benchmarks run these alone: `npm run bench -- soak`.
 import path from 'node:path'
 import { runnerImport } from 'vite'
 
 const root = path.dirname(import.meta.dirname)
 const isJson = process.argv.includes('--json')
+const wanted = process.argv.slice(2).filter(word => !word.startsWith('-'))
 const benchmarks = [
   ['dictation', 'measureDictation'],
   ['start', 'measureStart'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
   ['search', 'measureSearch'],
+  ['soak', 'measureSoak'],
 ]
+/** It takes a quarter of an hour. */
+const onlyByName = 'soak'
+const chosen = benchmarks.filter(([name]) => (wanted.length ? wanted.includes(name) : name !== onlyByName))
 
 function print(measurement) {
   if (isJson) return console.log(JSON.stringify(measurement))
@@ -19,7 +24,7 @@ function print(measurement) {
   console.log(`${met ? 'met   ' : 'missed'}  ${name}: ${Number(value.toPrecision(3))} ${unit} (${aim})`)
 }
 
-for (const [file, measure] of benchmarks) {
+for (const [file, measure] of chosen) {
   const { module } = await runnerImport(path.join(root, 'bench', `${file}.ts`), { root, configFile: false })
   for (const measurement of await module[measure]()) print(measurement)
 }
