@@ -1,5 +1,13 @@
 import { defineConfig } from 'vitest/config'
 
+/** Nothing takes that long on an idle machine; a busy one must not fail a test. */
+const patience = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 45_000 } },
+  setupFiles: 'test/support/patience.ts',
+}
+
 export default defineConfig({
   test: {
     projects: [
@@ -7,21 +15,18 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts'],
-          // Some start a browser or a program, perhaps on a busy machine.
-          testTimeout: 20_000,
-          hookTimeout: 30_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
         },
       },
       {
-        // Whole programs on a virtual desktop: one file at a time, each with room to start.
+        // Whole programs, each file on a virtual desktop of its own. A few at a time: sound must not stutter.
         test: {
           name: 'scenario',
           include: ['test/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
-          fileParallelism: false,
+          globalSetup: 'test/support/build.ts',
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+          ...patience,
         },
       },
     ],

@@ -137,6 +137,10 @@ test('a crash of the runtime program costs neither words nor the next dictation'
   })
   expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
   await waitUntil('the computer has its sound back', async () => !(await isMuted()))
+  await waitUntil('the microphones are known again', async () => {
+    const { runtime, devices } = await user.snapshot()
+    return runtime.healthy && devices.length > 0
+  })
   await user.editor.focus()
   await user.beginToSpeak('and on')
   await user.finish()

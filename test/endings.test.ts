@@ -13,9 +13,9 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-/** Programs that work for the application have its folder in their command lines. */
+/** Programs that work for the application have its folder in their command lines or environments. */
 async function programsOf(userData: string): Promise<string[]> {
-  const lines = (await desktop.run('ps', '-eo', 'args=')).split('\n')
+  const lines = (await desktop.run('ps', 'axeww', '-o', 'args=')).split('\n')
   return lines.filter(line => line.includes(userData))
 }
 
@@ -27,6 +27,9 @@ test.each([
 ] as const)('after %s nothing runs on and nothing is locked', async (_name, signal) => {
   const { userData, process: application } = launchApplication(desktop)
   await waitUntil('the main window is on the screen', hasWindow)
+  await waitUntil('the runtime program runs', async () =>
+    (await programsOf(userData)).some(line => line.startsWith('nuv-runtime')),
+  )
   const socket = await readlink(path.join(userData, 'browser/SingletonSocket'))
   const exited = once(application, 'exit')
   application.kill(signal)

@@ -32,8 +32,8 @@ const followTexts = () =>
 
 test('the HUD says how far the dictation is, and leaves the focus to the editor', async () => {
   const texts = followTexts()
-  await user.beginToSpeak('we meet at three')
-  await waitUntil('the meter moves', () => hud.$('.hud-wave[data-active="true"]'))
+  const moved = waitUntil('the meter moves', () => hud.$('.hud-wave[data-active="true"]'))
+  await Promise.all([moved, user.beginToSpeak('we meet at three')])
   expect(await user.editor.hasFocus()).toBe(true)
   await user.finish()
   await user.editor.waitForText('We meet at three.')
@@ -54,4 +54,17 @@ test('a click on the HUD asks for the text once more, which the clipboard then h
   expect(await user.editor.hasFocus()).toBe(true)
   await user.desktop.press('ctrl+a', 'ctrl+v')
   await user.editor.waitForText('We agree.')
+})
+
+test('the HUD loads its own page only, and follows the theme as the main window does', async () => {
+  const loaded = await hud.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(loaded.filter(name => /MainApp|AuthView/.test(name))).toEqual([])
+  expect(loaded.some(name => name.includes('HudWindowRoot'))).toBe(true)
+  await user.page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, theme: 'dark' }, settings)
+  })
+  for (const window of [user.page, hud]) {
+    await window.waitForFunction(() => document.documentElement.dataset.theme === 'dark')
+  }
 })

@@ -5,63 +5,62 @@ import { VirtualDesktop } from './support/virtual-desktop'
 import { waitUntil } from './support/wait-until'
 
 let desktop: VirtualDesktop
+let application: RunningApplication
 beforeAll(async () => {
   desktop = await VirtualDesktop.start()
 })
 afterAll(() => desktop.stop())
 
-test('the main window comes up, and what a page saved is there after a quit and a new start', async () => {
-  const first = await RunningApplication.start(desktop)
-  await waitUntil('the main window is on the screen', async () =>
-    (await desktop.visibleWindows()).some(({ title }) => title === 'Nuvra'),
-  )
-  const page = await first.page()
-  await page.waitForFunction(() => document.body.textContent.includes('Welcome'))
-  const before = await page.evaluate(async () => {
-    const { settings } = await nuv.getSnapshot()
-    await nuv.saveSettings({ ...settings, theme: 'dark', storageLimitMB: 77 }, settings)
-    return settings
-  })
-  await first.quit()
+async function quitAndStartAgain(): Promise<void> {
+  await application.quit()
+  application = await RunningApplication.start(desktop)
+}
 
-  const second = await RunningApplication.start(desktop)
-  const { settings } = await (await second.page()).evaluate(() => nuv.getSnapshot())
-  expect(settings).toEqual({ ...before, theme: 'dark', storageLimitMB: 77 })
-  await second.quit()
-})
+const readSettings = async () =>
+  (await application.page()).evaluate(async () => (await nuv.getSnapshot()).settings)
 
 test('the main window comes up also when the browser was quicker than a busy application', async () => {
-  const { process: application } = launchApplication(desktop)
-  await waitUntil('it starts the browser', () => desktop.run('pgrep', '-P', String(application.pid)))
-  application.kill('SIGSTOP')
+  const { process } = launchApplication(desktop)
+  await waitUntil('it starts the browser', () => desktop.run('pgrep', '-P', String(process.pid)))
+  process.kill('SIGSTOP')
   const titles = async () => (await desktop.visibleWindows()).map(({ title }) => title)
   await waitUntil('the browser shows a window', async () => (await titles()).length > 0)
-  application.kill('SIGCONT')
+  process.kill('SIGCONT')
   await waitUntil('only the main window is left', async () => (await titles()).join() === 'Nuvra')
-  const exited = once(application, 'exit')
-  application.kill('SIGTERM')
+  const exited = once(process, 'exit')
+  process.kill('SIGTERM')
   expect(await exited).toEqual([0, null])
 })
 
+test('the main window comes up, and what was chosen in the last moment before a quit is there at the next start', async () => {
+  application = await RunningApplication.start(desktop)
+  await waitUntil('the main window is on the screen', async () =>
+    (await desktop.visibleWindows()).some(({ title }) => title === 'Nuvra'),
+  )
+  const page = await application.page()
+  await page.locator('::-p-text(Welcome to Nuvra)').wait()
+  const before = await readSettings()
+  await page.evaluate(settings => nuv.saveSettings({ ...settings, storageLimitMB: 77 }, settings), before)
+  await page.focus('[aria-label="Change language"]')
+  for (const key of ['Enter', 'ArrowUp', 'Enter'] as const) await page.keyboard.press(key)
+  await quitAndStartAgain()
+  await (await application.page()).locator('::-p-text(欢迎使用 Nuvra)').wait()
+  expect(await readSettings()).toEqual({ ...before, storageLimitMB: 77, uiLanguage: 'zh' })
+})
+
 test('a page can save its drafts before the application quits', async () => {
-  const first = await RunningApplication.start(desktop)
-  await (await first.page()).evaluate(() => {
+  await (await application.page()).evaluate(() => {
     nuv.onSaveDrafts(async () => {
       const { settings } = await nuv.getSnapshot()
       await nuv.saveSettings({ ...settings, attachmentMaxMB: 7 }, settings)
       nuv.notifyDraftsSaved()
     })
   })
-  await first.quit()
-
-  const second = await RunningApplication.start(desktop)
-  const { settings } = await (await second.page()).evaluate(() => nuv.getSnapshot())
-  expect(settings.attachmentMaxMB).toBe(7)
-  await second.quit()
+  await quitAndStartAgain()
+  expect((await readSettings()).attachmentMaxMB).toBe(7)
 })
 
 test('a second start brings the window of the first to the front and ends', async () => {
-  const first = await RunningApplication.start(desktop)
   const editor = await desktop.openEditor()
   expect(await editor.hasFocus()).toBe(true)
   const [code] = await once(launchApplication(desktop).process, 'exit')
@@ -69,5 +68,5 @@ test('a second start brings the window of the first to the front and ends', asyn
   await waitUntil('the main window has the focus', async () =>
     (await desktop.focusedWindow()).title.includes('Nuvra'),
   )
-  await first.quit()
+  await application.quit()
 })

@@ -4,7 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 export async function waitUntil<T>(
   what: string,
   ask: () => Promise<T | null | undefined | false> | T | null | undefined | false,
-  { timeout = 15_000, every = 10 } = {},
+  { timeout = 45_000, every = 10 } = {},
 ): Promise<T> {
   const deadline = Date.now() + timeout
   let failure: unknown

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -22,7 +22,6 @@ let runtime: RuntimeClient
 const started: RuntimeClient[] = []
 
 beforeAll(async () => {
-  spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')])
   desktop = await VirtualDesktop.start()
   for (const [name, value] of Object.entries(desktop.environment)) vi.stubEnv(name, value)
 })

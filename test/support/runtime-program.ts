@@ -1,16 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { connect } from 'node:net'
-import path from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
 import { waitUntil } from './wait-until'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
+const PROGRAM = fileURLToPath(new URL('../../dist/resources/runtime/main.js', import.meta.url))
 
 export interface ToldEvent {
   event: string
@@ -35,8 +32,8 @@ export class RuntimeProgram {
   readonly #exited: Promise<unknown>
   #port: unknown
 
-  private constructor(entry: string, environment: NodeJS.ProcessEnv) {
-    this.process = spawn(process.execPath, [entry], {
+  private constructor(environment: NodeJS.ProcessEnv) {
+    this.process = spawn(process.execPath, [PROGRAM], {
       stdio: 'pipe',
       env: {
         NUV_PARENT_WATCH: '1',
@@ -53,23 +50,10 @@ export class RuntimeProgram {
     })
   }
 
-  /** Starts the program from its present source. */
   static async start(environment: NodeJS.ProcessEnv): Promise<RuntimeProgram> {
-    // Inside the repository, where the program's packages are found.
-    const folder = await mkdtemp(path.join(await cacheFolder(), 'runtime-program-'))
-    try {
-      await build({
-        root,
-        configFile: false,
-        logLevel: 'error',
-        build: { ssr: 'platform/runtime/main.ts', outDir: folder, target: 'node20', minify: false },
-      })
-      const program = new RuntimeProgram(path.join(folder, 'main.js'), environment)
-      program.#port = (await program.told('runtime-ready')).port
-      return program
-    } finally {
-      await rm(folder, { recursive: true })
-    }
+    const program = new RuntimeProgram(environment)
+    program.#port = (await program.told('runtime-ready')).port
+    return program
   }
 
   /** Lets a test wait for what it brings about itself. */
@@ -112,10 +96,4 @@ export class RuntimeProgram {
   async exited(): Promise<void> {
     await this.#exited
   }
-}
-
-async function cacheFolder(): Promise<string> {
-  const folder = path.join(root, 'node_modules', '.cache')
-  await mkdir(folder, { recursive: true })
-  return folder
 }
