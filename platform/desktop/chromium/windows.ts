@@ -40,7 +40,10 @@ export class ChromiumWindows implements Windows {
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
     )
-    session.on('Target.targetDestroyed', ({ targetId }) => this.#byTarget.get(targetId)?.markClosed())
+    session.on('Target.targetDestroyed', ({ targetId }) => {
+      this.#byTarget.get(targetId)?.markClosed()
+      this.#byTarget.delete(targetId)
+    })
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     return this.#opener.origin
