@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { startBroadcast } from '../base/host'
 import { isAppQuitting } from '../base/quitting'
 import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
@@ -7,7 +8,7 @@ import type { AccountApi } from './account-api'
 import type { AccountCache } from './account-cache'
 import type { AuthStore } from './auth-store'
 import { isBackendError } from './backend-error'
-import { type AccountEvents, type SignInState, startBroadcast } from './sign-in-state'
+import type { AccountEvents, SignInState } from './sign-in-state'
 import { AuthRefreshError, type TokenRefresher } from './token-refresh'
 
 const WATCHDOG_PERIOD_MS = 60_000

@@ -1,4 +1,5 @@
 import { currentDemoRevision, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
+import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import type { AccountUpkeep } from './account-upkeep'
@@ -6,7 +7,7 @@ import type { AuthApi } from './auth-api'
 import type { AuthStore, TokenPair } from './auth-store'
 import { normalizeAuthEmail, validateAuthPassword } from './credentials'
 import { answerWith, demoModeFailure, failure } from './results'
-import { type AccountEvents, type SignInState, startBroadcast } from './sign-in-state'
+import type { AccountEvents, SignInState } from './sign-in-state'
 
 interface AuthServices {
   api: AuthApi

@@ -1,14 +1,13 @@
 import { styleProfileUpdateSchema } from '#shared/records/agent'
 import { dictationStatsQuerySchema } from '#shared/records/statistics'
 import { type DemoWorkspace, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
-import { broadcastSnapshot } from '../base/host'
+import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import type { AccountApi } from './account-api'
 import type { AccountCache } from './account-cache'
 import type { AuthStore } from './auth-store'
 import { answerWith, demoModeFailure, failure } from './results'
-import { startBroadcast } from './sign-in-state'
 
 interface ProfileServices {
   api: AccountApi

@@ -4,7 +4,7 @@ import type { AuthState } from '#shared/records/account'
 import { getE2EAuthEmail, isE2EMode } from '../base/automation'
 import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
-import { broadcastSnapshot, cancelSession, type RequestTokens } from '../base/host'
+import { cancelSession, type RequestTokens, startBroadcast } from '../base/host'
 import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
@@ -135,8 +135,4 @@ function isSignInOf({ accessToken, refreshToken }: RequestTokens, stored: TokenP
     (!!accessToken && accessToken === stored.accessToken) ||
     (!!refreshToken && refreshToken === stored.refreshToken)
   )
-}
-
-export function startBroadcast(): void {
-  broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
 }

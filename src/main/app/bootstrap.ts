@@ -2,7 +2,7 @@
 import type { Unsubscribe } from '#desktop/contract'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
-import { broadcastSnapshot } from '../base/host'
+import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { isAppQuitting } from '../base/quitting'
 import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
@@ -86,8 +86,6 @@ async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: str
 
 function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscribe[] {
   const { app, network, power, screen, theme, windows } = desktop
-  const broadcast = () =>
-    void broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
   const wake = () => {
     void tell('woke')
     const { hudWindow } = mainState
@@ -99,7 +97,7 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
       // The user's own choice comes with the settings; until they are stored a snapshot would undo it.
-      if (theme.source() === 'system') broadcast()
+      if (theme.source() === 'system') startBroadcast()
     }),
     power.on('resume', wake),
     power.on('unlock-screen', wake),
@@ -107,7 +105,7 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
     app.onWindowFocused(window => void tell('windowFocused', window)),
     app.onReactivated(async () => {
       if (!showMainWindow() && windows.all().length === 0) await createWindows(await settings.read())
-      broadcast()
+      startBroadcast()
     }),
   ]
 }

@@ -59,6 +59,10 @@ export function getHost(): Host {
 export const broadcastSessionSnapshot: Host['broadcastSessionSnapshot'] = options =>
   getHost().broadcastSessionSnapshot(options)
 export const broadcastSnapshot: Host['broadcastSnapshot'] = () => getHost().broadcastSnapshot()
+/** For a change that nobody waits to see. */
+export function startBroadcast(): void {
+  broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+}
 export const broadcastNoteTextSnapshot: Host['broadcastNoteTextSnapshot'] = noteId =>
   getHost().broadcastNoteTextSnapshot(noteId)
 export const buildSnapshot: Host['buildSnapshot'] = () => getHost().buildSnapshot()

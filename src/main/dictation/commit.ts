@@ -16,11 +16,11 @@ import { endSession } from './endings'
 import type { Finish } from './finish'
 import { recordInHistory } from './history-record'
 import { saveNote } from './note-commit'
+import { wasCut } from './polish-state'
 import { shouldRestoreForeground } from './result-rules'
 import { isRetryablePolishFailure, retryablePolishOf } from './retryable-polish'
 import { type Delivery, deliverText, endDelivered } from './text-delivery'
 
-const CLOSED_NORMALLY = 1000
 const PASSING_NOTICE_MS = 2_000
 
 /** What was said is never lost: without a polish the transcript stands in for it. */
@@ -34,8 +34,7 @@ export async function commitDictation(
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 
-  const wasCut = stream.wsClose !== null && stream.wsClose.code !== CLOSED_NORMALLY
-  const hasFailed = tokens !== null && !stream.full && (stream.error !== null || wasCut)
+  const hasFailed = tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
   const correctionFailed = hasFailed && !stream.accumulated
   if (hasFailed) offerRetry(finish, spoken.rawText)
   if (stream.full) {

@@ -4,7 +4,7 @@ import { isDemoModeActive } from '../base/demo-state'
 import { getDesktop } from '../base/desktop'
 import type { RetryablePolishRecord } from '../base/dictation-records'
 import { classifyError } from '../base/errors'
-import { broadcastSnapshot } from '../base/host'
+import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
@@ -36,7 +36,7 @@ async function retry(
   if (!record) return { ok: false, reason: 'expired' }
   if (record.expiresAt <= Date.now()) {
     forget(record)
-    broadcast()
+    startBroadcast()
     return { ok: false, reason: 'expired' }
   }
   const { backend, signIn } = services
@@ -77,7 +77,7 @@ async function handOver(record: RetryablePolishRecord, polish: RealtimePolish): 
     .clipboard.writeText(text)
     .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
   showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, COPIED_NOTICE_MS)
-  broadcast()
+  startBroadcast()
   return { ok: true, text, promptVersion }
 }
 
@@ -96,7 +96,7 @@ function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResu
   if (httpStatus === 401) return { ok: false, reason: 'unauthorized' }
   if (httpStatus === 404 && ['asr_transcript_missing', 'asr_session_not_found'].includes(code)) {
     forget(record)
-    broadcast()
+    startBroadcast()
     return { ok: false, reason: 'transcript_missing' }
   }
   return httpStatus === 409 || httpStatus >= 500 ? { ok: false, reason: 'unavailable' } : failure
@@ -107,8 +107,4 @@ function forget(record: RetryablePolishRecord): boolean {
   if (mainState.retryablePolish !== record) return false
   mainState.retryablePolish = null
   return true
-}
-
-function broadcast(): void {
-  broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
 }

@@ -28,3 +28,10 @@ export function createPolishStreamState(members: Partial<PolishStreamState> = {}
     ...members,
   }
 }
+
+const CLOSED_NORMALLY = 1000
+
+/** The back end hung up before it had said everything. */
+export function wasCut({ wsClose }: PolishStreamState): boolean {
+  return wsClose !== null && wsClose.code !== CLOSED_NORMALLY
+}

@@ -5,10 +5,8 @@ import type { DictationServices } from './collaborators'
 import { failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
 import type { Finish } from './finish'
 import { recordInHistory } from './history-record'
-import type { PolishStreamState } from './polish-state'
+import { type PolishStreamState, wasCut } from './polish-state'
 import { deliverText, endDelivered } from './text-delivery'
-
-const CLOSED_NORMALLY = 1000
 
 /** The back end wrote a text by what was said, or wrote a selection anew. Only a whole one is taken. */
 export async function finishWriting(
@@ -55,12 +53,12 @@ export async function finishWriting(
 }
 
 /** Null when the text came whole. */
-function failureOf({ error, full, wsClose, ...stream }: PolishStreamState): WritingFailure | null {
-  const wasCut = wsClose !== null && wsClose.code !== CLOSED_NORMALLY
-  if (error === null && full !== null && !wasCut) return null
+function failureOf(stream: PolishStreamState): WritingFailure | null {
+  const { error, full, wsClose } = stream
+  if (error === null && full !== null && !wasCut(stream)) return null
+  const cutBy = wasCut(stream) ? wsClose?.reason || 'connection_lost' : undefined
   return {
-    code:
-      stream.errorCode ?? wsClose?.errorCode ?? (wasCut ? wsClose.reason || 'connection_lost' : undefined),
+    code: stream.errorCode ?? wsClose?.errorCode ?? cutBy,
     category: stream.errorCategory ?? wsClose?.category,
     details: stream.errorDetails ?? wsClose?.details,
   }

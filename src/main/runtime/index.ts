@@ -3,7 +3,7 @@ import type { Application, Unsubscribe } from '#desktop/contract'
 import { isE2EMode } from '../base/automation'
 import { devLog } from '../base/dev-log'
 import type { Feature } from '../base/feature'
-import { broadcastSessionSnapshot, broadcastSnapshot } from '../base/host'
+import { broadcastSessionSnapshot, startBroadcast } from '../base/host'
 import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import { AutomationProgram } from './automation-program'
@@ -42,8 +42,6 @@ export interface RuntimeNews {
 export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Feature {
   let undo: Unsubscribe[] = []
   let logTimer: NodeJS.Timeout | undefined
-  const broadcast = () =>
-    void broadcastSnapshot().catch(error => console.warn('[nuv] runtime broadcast failed', error))
 
   return {
     name: 'runtime',
@@ -57,14 +55,14 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
     start() {
       undo = [
         runtime.on('ready', () => {
-          broadcast()
+          startBroadcast()
           void news.ready()
         }),
         superviseRuntime(runtime, end => {
-          broadcast()
+          startBroadcast()
           void news.lost(end)
         }),
-        runtime.on('audio-devices-changed', broadcast),
+        runtime.on('audio-devices-changed', startBroadcast),
         runtime.on('log', () => {
           logTimer ??= setTimeout(() => {
             logTimer = undefined

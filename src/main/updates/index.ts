@@ -1,7 +1,7 @@
 import type { Desktop } from '#desktop/contract'
 import { apiBaseUrl } from '../account/backend-client'
 import type { Feature } from '../base/feature'
-import { broadcastSessionSnapshot, broadcastSnapshot } from '../base/host'
+import { broadcastSessionSnapshot, startBroadcast } from '../base/host'
 import { mainState } from '../base/state'
 import { changelogUrl, fetchReleaseNote, fetchReleaseNoteIndex, isReleaseVersion } from './release-notes'
 import { Updater } from './updater'
@@ -69,7 +69,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
         installUpdate: () => updater.installAndRestart(),
         dismissUpdateNotice() {
           updater.dismiss()
-          broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
+          startBroadcast()
         },
         openChangelog: (_page, version = '') =>
           outside.openUrl(changelogUrl(isReleaseVersion(version) ? version : app.version)),

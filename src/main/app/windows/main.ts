@@ -2,7 +2,7 @@ import type { AppWindow, KeyInput, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/records/session'
 import { getDesktop } from '../../base/desktop'
 import { devLog } from '../../base/dev-log'
-import { broadcastSnapshot } from '../../base/host'
+import { startBroadcast } from '../../base/host'
 import { isAppQuitting } from '../../base/quitting'
 import { mainState } from '../../base/state'
 import { dispatchMenuCommand } from '../menu-commands'
@@ -74,7 +74,7 @@ function watchMainWindow(window: AppWindow): void {
     if (mainState.mainWindow !== window) return
     mainState.mainReadyToShow = true
     if (mainState.lastBroadcastedSnapshot) revealMainWindow()
-    else broadcastSnapshot().catch(error => console.error('[nuv] first snapshot failed', error))
+    else startBroadcast()
   })
 }
 
