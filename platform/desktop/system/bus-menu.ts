@@ -4,13 +4,12 @@ import { serveObject } from './bus-service'
 import type { MessageBus } from './message-bus'
 
 type Attributes = Record<string, Variant>
-type Layout = [id: number, attributes: Attributes, children: Variant[]]
 
 export interface ServedMenu {
   changed(): void
 }
 
-/** Shows a menu in another program's window, as panels do with the menus of their icons. */
+/** Shows a menu without submenus in another program's window, as panels do with the menus of their icons. */
 export async function serveMenu(
   bus: MessageBus,
   path: string,
@@ -21,22 +20,13 @@ export async function serveMenu(
   // An item's number is its place in this list; 0 is the menu itself.
   let items: (MenuItem | null)[] = [null]
 
-  function attributesOf({ type, label = '', enabled = true, submenu }: MenuItem): Attributes {
+  function attributesOf({ type, label = '', enabled = true }: MenuItem): Attributes {
     if (type === 'separator') return { type: new Variant('s', 'separator') }
     return {
       // An underscore would mark the letter that chooses the item.
       label: new Variant('s', label.replaceAll('_', '__')),
       enabled: new Variant('b', enabled),
-      ...(submenu && { 'children-display': new Variant('s', 'submenu') }),
     }
-  }
-
-  function layOut(children: MenuItem[]): Variant[] {
-    return children.map(item => {
-      const id = items.push(item) - 1
-      const layout: Layout = [id, attributesOf(item), layOut(item.submenu ?? [])]
-      return new Variant('(ia{sv}av)', layout)
-    })
   }
 
   const served = await serveObject(bus, path, {
@@ -45,8 +35,11 @@ export async function serveMenu(
       GetLayout: {
         returns: 'u(ia{sv}av)',
         call() {
-          items = [null]
-          const children = layOut(menu())
+          const shown = menu()
+          items = [null, ...shown]
+          const children = shown.map(
+            (item, index) => new Variant('(ia{sv}av)', [index + 1, attributesOf(item), []]),
+          )
           return [revision, [0, { 'children-display': new Variant('s', 'submenu') }, children]]
         },
       },
