@@ -1,6 +1,7 @@
 // What becomes of a dictation that is torn from under the user: its stream ends while they speak, or the whole
 // runtime program does. Their words and their sound stay in the history.
 import type { Unsubscribe } from '#desktop/contract'
+import type { DictationSession } from '#shared/records/session'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
 import { classifyError, classifyWsClose } from '../base/errors'
 import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
@@ -126,10 +127,14 @@ export async function recordQuitDictation(services: DictationServices): Promise<
   if (interrupted) await recordFailure(services, interrupted)
 }
 
-/** Null when there is none, or when it was no business of the history. */
+/** The history has these already. */
+const RECORDED_STATES: DictationSession['state'][] = ['idle-recovered', 'error']
+
+/** Null when there is none, or none that the history still wants. */
 function interruptedDictation(): Pick<StopMoment, 'session' | 'spokenText'> | null {
   const { activeSession: session, activePartialText, heardBeforeStop } = mainState
   if (!session || session.selectionSource === 'note-editor') return null
+  if (RECORDED_STATES.includes(session.state)) return null
   const isStopped = session.sessionId === heardBeforeStop?.sessionId
   return { session, spokenText: (isStopped ? heardBeforeStop.text : activePartialText) ?? '' }
 }
