@@ -1,16 +1,17 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import type { RuntimeClient } from '../runtime/client'
 
 const MIC_TEST_MAX_MS = 35_000
-const RECORDINGS_FOLDER = path.join(os.tmpdir(), 'nuv-mic-test')
+const FOLDER_PREFIX = path.join(os.tmpdir(), 'nuv-mic-test-')
 
 type Runtime = Pick<RuntimeClient, 'startSession' | 'cancelSession' | 'getAudioLevels'>
 
 interface RunningTest {
   sessionId: string
+  folder: string
   timer: NodeJS.Timeout
 }
 
@@ -33,14 +34,15 @@ export class MicrophoneTest {
   beginMicTest(deviceId: string): Promise<{ sessionId: string }> {
     return this.#queue.runExclusive(async () => {
       await this.#endRunning()
-      await mkdir(RECORDINGS_FOLDER, { recursive: true })
-      const { sessionId } = await this.#runtime.startSession({
-        mode: 'both',
-        audioDeviceId: deviceId || 'default',
-        recordingsDir: RECORDINGS_FOLDER,
+      // Other users of the computer can't look into it.
+      const folder = await mkdtemp(FOLDER_PREFIX)
+      const request = { mode: 'both', audioDeviceId: deviceId || 'default', recordingsDir: folder } as const
+      const { sessionId } = await this.#runtime.startSession(request).catch(async error => {
+        await rm(folder, { recursive: true, force: true })
+        throw error
       })
       const timer = setTimeout(() => void this.endMicTest(sessionId), MIC_TEST_MAX_MS)
-      this.#running = { sessionId, timer }
+      this.#running = { sessionId, folder, timer }
       return { sessionId }
     })
   }
@@ -65,6 +67,6 @@ export class MicrophoneTest {
     await this.#runtime
       .cancelSession(test.sessionId)
       .catch(error => console.warn('[nuv] mic test cancel failed', error))
-    await rm(RECORDINGS_FOLDER, { recursive: true, force: true })
+    await rm(test.folder, { recursive: true, force: true })
   }
 }

@@ -1,6 +1,4 @@
 import { existsSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mainState } from '../base/state'
 import { sampleSession } from '../base/testing/sample-snapshot'
@@ -48,12 +46,15 @@ test('a selection of the note editor is edited by voice, one at a time', async (
 })
 
 test('a test of the microphone keeps nothing, and makes way for another and for a dictation', async () => {
-  const folder = path.join(tmpdir(), 'nuv-mic-test')
+  const folders = () =>
+    dictation.program.asked
+      .flatMap(({ body }) => (body as { recordingsDir?: string } | undefined)?.recordingsDir ?? [])
+      .map(folder => existsSync(folder))
   dictation.program.answers['/sessions/session-2/levels'] = { levels: [0.5] }
   await dictation.ask('micTestStart', 'headset')
   expect(await dictation.ask('micTestStart', '')).toEqual({ sessionId: 'session-2' })
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
-  expect(existsSync(folder)).toBe(true)
+  expect(folders()).toEqual([false, true])
   expect(await dictation.ask('micTestLevels', 'session-2')).toEqual([0.5])
   expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([])
 
@@ -61,5 +62,5 @@ test('a test of the microphone keeps nothing, and makes way for another and for 
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(0)
   expect(await dictation.ask('startSession')).toMatchObject({ sessionId: 'session-3' })
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(1)
-  expect(existsSync(folder)).toBe(false)
+  expect(folders()).toEqual([false, false])
 })
