@@ -10,6 +10,8 @@ const patience = {
 
 export default defineConfig({
   test: {
+    // What the programs log is shown only where a test failed.
+    silent: 'passed-only',
     projects: [
       {
         test: {

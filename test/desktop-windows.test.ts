@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow } from '../platform/desktop/contract'
+import type { TextEditor } from '../platform/virtual-desktop/text-editor'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { TestShell } from './support/test-shell'
-import type { TextEditor } from './support/text-editor'
-import { VirtualDesktop } from './support/virtual-desktop'
-import { waitUntil } from './support/wait-until'
 
 let screen: VirtualDesktop
 let shell: TestShell

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
-import { waitUntil } from './support/wait-until'
 
 const DICTATION_KEY = 'ctrl+shift+space'
 const SPEECH_SESSIONS = '/v1/realtime/session'

@@ -3,9 +3,9 @@ import { existsSync } from 'node:fs'
 import { readlink } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { launchApplication } from './support/application'
-import { VirtualDesktop } from './support/virtual-desktop'
-import { waitUntil } from './support/wait-until'
+import { launchApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 let desktop: VirtualDesktop
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
-import { waitUntil } from './support/wait-until'
 
 let user: DictatingUser
 beforeAll(async () => {

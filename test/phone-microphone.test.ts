@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { readPairingLink, SimulatedPhone } from '../platform/phone/simulated-phone'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
-import { waitUntil } from './support/wait-until'
 
 let user: DictatingUser
 let phone: SimulatedPhone

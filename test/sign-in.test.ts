@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
-import { RunningApplication } from './support/application'
-import { VirtualDesktop } from './support/virtual-desktop'
-import { waitUntil } from './support/wait-until'
+import { RunningApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
 let desktop: VirtualDesktop

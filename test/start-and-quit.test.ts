@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { launchApplication, RunningApplication } from './support/application'
-import { VirtualDesktop } from './support/virtual-desktop'
-import { waitUntil } from './support/wait-until'
+import { launchApplication, RunningApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 let desktop: VirtualDesktop
 let application: RunningApplication

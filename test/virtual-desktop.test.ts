@@ -1,9 +1,9 @@
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import type { Samples } from '../platform/virtual-desktop/virtual-sound'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { X11Connection } from '../platform/x11/connection'
-import { VirtualDesktop } from './support/virtual-desktop'
-import type { Samples } from './support/virtual-sound'
-import { waitUntil } from './support/wait-until'
 
 let desktop: VirtualDesktop
 beforeAll(async () => {

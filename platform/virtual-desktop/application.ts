@@ -1,4 +1,4 @@
-import { type ChildProcess, spawnSync } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
@@ -100,7 +100,7 @@ interface Started {
   process: ChildProcess
 }
 
-/** Starts the program and leaves it to itself. */
+/** Starts the program, as it was built last, and leaves it to itself. */
 export function launchApplication(
   desktop: VirtualDesktop,
   {
@@ -109,19 +109,10 @@ export function launchApplication(
     environment,
   }: ApplicationOptions = {},
 ): Started {
-  build()
   const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   const process = desktop.launch('node', [...program, '--debugging-port=0'], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }
-}
-
-/** Costs next to nothing when the build is up to date. */
-function build(): void {
-  const { status, stderr } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], {
-    encoding: 'utf8',
-  })
-  if (status !== 0) throw new Error(`The application could not be built:\n${stderr}`)
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseHotkey } from '#shared/hotkeys/grammar'
-import { VirtualDesktop } from '../../test/support/virtual-desktop'
+import { VirtualDesktop } from '../virtual-desktop/virtual-desktop'
 import { X11Connection } from './connection'
 import { KeyGrabs } from './key-grabs'
 

@@ -4,13 +4,13 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { installFakeDesktop } from '../../src/main/base/testing/fake-desktop'
 import { RuntimeClient } from '../../src/main/runtime/client'
 import { readRuntimePidFile, runtimePidFilePath, writeRuntimePidFile } from '../../src/main/runtime/pid-file'
 import type { RuntimeSetup } from '../../src/main/runtime/run'
 import { RuntimeProcess } from '../../src/main/runtime/runtime-process'
-import { VirtualDesktop } from '../support/virtual-desktop'
-import { waitUntil } from '../support/wait-until'
 
 const root = path.resolve(import.meta.dirname, '../..')
 const resources = path.join(root, 'dist/resources')

@@ -4,13 +4,13 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { X11Clipboard } from '../../platform/x11/clipboard'
 import { toClipboardContents } from '../../platform/x11/clipboard-formats'
 import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
-import type { TextEditor } from '../support/text-editor'
-import { VirtualDesktop } from '../support/virtual-desktop'
-import { waitUntil } from '../support/wait-until'
 
 /** Also on a busy machine. */
 const SOON = { timeout: 10_000 }

@@ -4,8 +4,8 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
 import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { RuntimeProgram } from '../support/runtime-program'
-import { VirtualDesktop } from '../support/virtual-desktop'
 
 let desktop: VirtualDesktop
 let backend: Awaited<ReturnType<typeof startTestBackend>>

@@ -4,8 +4,8 @@ import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { readWav } from '../../platform/runtime/capture/wav'
 import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from '../../platform/speech/tones'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { RuntimeProgram } from '../support/runtime-program'
-import { VirtualDesktop } from '../support/virtual-desktop'
 
 let desktop: VirtualDesktop
 let program: RuntimeProgram

@@ -1,10 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { PASSWORD, startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
 import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
-import { RunningApplication } from './application'
-import type { TextEditor } from './text-editor'
-import { VirtualDesktop } from './virtual-desktop'
-import { waitUntil } from './wait-until'
+import { RunningApplication } from '../../platform/virtual-desktop/application'
+import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 
 const DICTATION_KEY = 'ctrl+shift+space'
 

@@ -5,7 +5,7 @@ import { connect } from 'node:net'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
-import { waitUntil } from './wait-until'
+import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 
 const PROGRAM = fileURLToPath(new URL('../../dist/resources/runtime/main.js', import.meta.url))
 

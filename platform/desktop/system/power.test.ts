@@ -1,6 +1,6 @@
 import { sessionBus, Variant } from '@jellybrick/dbus-next'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { VirtualDesktop } from '../../../test/support/virtual-desktop'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import type { PowerEvent } from '../contract'
 import { serveObject } from './bus-service'
 import { SystemPower } from './power'

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Reply } from 'x11'
-import { VirtualDesktop } from '../../../test/support/virtual-desktop'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import { X11Connection } from '../../x11/connection'
 import type { Display } from '../contract'
 import { nearestDisplay, SystemScreen } from './screen'

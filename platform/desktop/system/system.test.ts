@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { VirtualDesktop } from '../../../test/support/virtual-desktop'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import { createSystemServices, type SystemServices } from '.'
 
 let desktop: VirtualDesktop
