@@ -1,5 +1,6 @@
 // Prints the felt speed of the application: each figure is the median of several runs. `--json` gives one record a
 // line. Names of benchmarks run these alone: `npm run bench -- soak`.
+import { availableParallelism, loadavg } from 'node:os'
 import path from 'node:path'
 import { runnerImport } from 'vite'
 
@@ -24,8 +25,17 @@ function print(measurement) {
   console.log(`${met ? 'met   ' : 'missed'}  ${name}: ${Number(value.toPrecision(3))} ${unit} (${aim})`)
 }
 
+const [load] = loadavg()
+if (load > availableParallelism()) {
+  console.error(`This machine is busy (load ${load.toFixed()}): times in ms are longer than users feel them.`)
+}
 for (const [file, measure] of chosen) {
   const { module } = await runnerImport(path.join(root, 'bench', `${file}.ts`), { root, configFile: false })
-  for (const measurement of await module[measure]()) print(measurement)
+  try {
+    for (const measurement of await module[measure]()) print(measurement)
+  } catch (error) {
+    console.error(`${file} could not be measured: ${error.message}`)
+    process.exitCode = 1
+  }
 }
 process.exit()
