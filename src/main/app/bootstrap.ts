@@ -6,7 +6,7 @@ import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { isAppQuitting } from '../base/quitting'
 import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
-import { setHudCrashHandler } from '../hud/hud-window'
+import { setHudCrashHandler, windowLoss } from '../hud/hud-window'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
@@ -88,9 +88,8 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
   const { app, network, power, screen, theme, windows } = desktop
   const wake = () => {
     void tell('woke')
-    const { hudWindow } = mainState
-    if (!hudWindow || hudWindow.isDestroyed()) void recoverHudWindow('destroyed')
-    else if (hudWindow.page.isCrashed()) void recoverHudWindow('crashed')
+    const loss = windowLoss(mainState.hudWindow)
+    if (loss) void recoverHudWindow(loss)
   }
   return [
     screen.onDisplaysChanged(relayoutForDisplayChange),
