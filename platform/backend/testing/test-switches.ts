@@ -29,6 +29,7 @@ const accountSchema = z.object({ email: z.string(), verified: z.boolean() })
 export class TestSwitches {
   readonly mails: Mail[] = []
   private faults: Fault[] = []
+  private delays = new AbortController()
 
   constructor(private readonly settings: BackendSettings) {}
 
@@ -36,9 +37,17 @@ export class TestSwitches {
     const fault = this.faults.find(candidate => path.startsWith(candidate.path))
     if (!fault) return
     if (--fault.times <= 0) this.faults = this.faults.filter(other => other !== fault)
-    if (fault.delayMs) await wait(fault.delayMs, undefined, { signal })
+    if (fault.delayMs) await this.delay(fault.delayMs, signal)
     if (fault.cut) hangUp()
     if (fault.status) throw new Refusal(fault.status, fault.code, fault.message, fault.details)
+  }
+
+  /** A reset ends it early, and the call goes on. */
+  private async delay(milliseconds: number, caller: AbortSignal): Promise<void> {
+    const reset = this.delays.signal
+    await wait(milliseconds, undefined, { signal: AbortSignal.any([caller, reset]) }).catch(error => {
+      if (!reset.aborted) throw error
+    })
   }
 
   routes(accounts: Accounts, speech: () => SpeechServer): Routes {
@@ -58,6 +67,8 @@ export class TestSwitches {
       },
       'POST /__test/reset': () => {
         this.faults = []
+        this.delays.abort()
+        this.delays = new AbortController()
         Object.assign(this.settings, defaultSettings)
         return { json: {} }
       },

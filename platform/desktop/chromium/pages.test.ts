@@ -40,15 +40,14 @@ test('a crashed page is reported, and its window can be loaded again', async () 
   other.destroy()
 })
 
-test('a busy page leaves the others as quick as before', async () => {
-  const [busy, quick] = await Promise.all([shell.open(), shell.open()])
-  const until = shell.run(busy.page, 'for (const end = Date.now() + 1500; Date.now() < end;); Date.now()')
-  let answered = 0
-  for (; answered < 20; answered++) await shell.run(quick.page, '1')
-  const done = Date.now()
-  expect(await until).toBeGreaterThan(done)
-  busy.destroy()
-  quick.destroy()
+test('a page that hangs holds up no other', async () => {
+  const [hanging, other] = await Promise.all([shell.open(), shell.open()])
+  const hangs = new Promise(resolve => shell.desktop.messages.on('hangs', resolve))
+  shell.run(hanging.page, `shell.send('hangs'); for (;;);`)
+  await hangs
+  expect(await shell.run(other.page, '6 * 7')).toBe(42)
+  hanging.destroy()
+  other.destroy()
 })
 
 test('a load that fails rejects and is reported', async () => {

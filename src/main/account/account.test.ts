@@ -173,9 +173,10 @@ describe('a device that is signed out from another one', () => {
 
   test('keeps a new sign-in when the refusal of an old request comes late', async () => {
     const old = await here.account.store.read()
-    await backend.fail({ path: '/v1/me/style-profile', delayMs: 300 })
+    await backend.fail({ path: '/v1/me/style-profile', delayMs: 60_000 })
     const late = here.ask('getStyleProfile')
     await here.ask('authLogin', { email, password: PASSWORD })
+    await backend.reset()
     expect(await late).toMatchObject({ ok: false })
     const { handleAuthRevocation } = here.account.feature.host!
     expect(await handleAuthRevocation!({ code: 'device_revoked' }, old)).toBe(true)
