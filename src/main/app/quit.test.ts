@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Feature } from '../base/feature'
+import { mainState } from '../base/state'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { QuitSequence } from './quit'
 
@@ -65,6 +66,22 @@ test.each([
   await vi.advanceTimersByTimeAsync(1)
   await done
   expect(steps.slice(-3)).toEqual(['kill', 'flush', 'close database'])
+})
+
+test('the runtime program ends only after it has given the computer its sound back', async () => {
+  let restored = () => {}
+  mainState.systemAudioRestoring = new Promise(resolve => {
+    restored = resolve
+  })
+  const { steps, quit } = prepare({
+    shutDown: ({ soundRestored }) => soundRestored.then(() => void steps.push('ended')),
+  })
+  const done = quit.quitCleanup('before-quit')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps).not.toContain('ended')
+  restored()
+  await done
+  expect(steps).toContain('ended')
 })
 
 test('steps that fail keep nothing from being saved', async () => {

@@ -124,9 +124,11 @@ export class QuitSequence {
   async #shutDownChildren(): Promise<void> {
     const { features } = this.#services
     const forUpdate = this.#quittingForUpdate
-    const mute = mainState.activeSystemAudioMute
+    const { activeSystemAudioMute: mute, systemAudioRestoring } = mainState
     mainState.activeSystemAudioMute = null
-    const soundRestored = attempt('system audio restoration', async () => mute?.release())
+    const soundRestored = attempt('system audio restoration', () =>
+      Promise.all([mute?.release(), systemAudioRestoring]),
+    )
 
     const timeout = forUpdate ? DEADLINE_FOR_UPDATE_MS : DEADLINE_MS
     const work = Promise.all([

@@ -77,6 +77,8 @@ interface SessionFields {
   retryablePolish: RetryablePolishRecord | null
   activeBackendSession: { sessionId: string; backendSessionId: string } | null
   activeSystemAudioMute: MuteLease | null
+  /** Settles when the last mute that was given up is undone. */
+  systemAudioRestoring: Promise<void> | null
 }
 
 interface WarmSessionFields {
@@ -191,6 +193,7 @@ export function createMainProcessState(): MainProcessState {
     retryablePolish: null,
     activeBackendSession: null,
     activeSystemAudioMute: null,
+    systemAudioRestoring: null,
 
     prewarmedAsrSession: null,
     prewarmInFlight: null,

@@ -6,6 +6,8 @@ import type { NoteEditStart } from '../base/dictation-records'
 import { classifyError } from '../base/errors'
 import { registerEscapeCancel } from '../base/host'
 import { mt } from '../base/language'
+import { isAppQuitting } from '../base/quitting'
+import { SessionSupersededError } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { clearHudNotice, showNoticeInHud } from '../hud/notices'
 import { beginPendingHudSession } from '../hud/pending-session'
@@ -27,6 +29,8 @@ export async function startSession(
   purpose: SessionPurpose = 'dictation',
   options: StartOptions = {},
 ): Promise<DictationSession> {
+  // It would open the microphone and silence the computer, and nobody would be left to undo that.
+  if (isAppQuitting()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
   if (mainState.isCancelling) await cancelSession(services)

@@ -155,5 +155,8 @@ export class SystemAudioMuteLease implements MuteLease {
  */
 export async function releaseActiveSystemAudioMute(mute = mainState.activeSystemAudioMute): Promise<void> {
   if (mainState.activeSystemAudioMute === mute) mainState.activeSystemAudioMute = null
-  await mute?.release()
+  if (!mute) return
+  const restoring = mute.release()
+  mainState.systemAudioRestoring = restoring
+  await restoring
 }
