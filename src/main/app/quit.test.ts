@@ -69,12 +69,12 @@ test.each([
 })
 
 test('the runtime program ends only after it has given the computer its sound back', async () => {
+  const { steps, quit } = prepare({
+    shutDown: ({ soundRestored }) => soundRestored.then(() => void steps.push('ended')),
+  })
   let restored = () => {}
   mainState.systemAudioRestoring = new Promise(resolve => {
     restored = resolve
-  })
-  const { steps, quit } = prepare({
-    shutDown: ({ soundRestored }) => soundRestored.then(() => void steps.push('ended')),
   })
   const done = quit.quitCleanup('before-quit')
   await vi.advanceTimersByTimeAsync(100)
