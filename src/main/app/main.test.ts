@@ -36,13 +36,17 @@ test('a data file that can’t be opened is named to the user and left as it is'
   expect(await readFile(userData('nuv.db'), 'utf8')).toContain('mend it')
 })
 
-test('a start that fails says why', async () => {
+test.each([
+  [new Error('No browser was found'), 'No browser was found'],
+  [Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
+  [Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
+])('a start that fails says why: %s', async (error, reason) => {
   desktop.app.whenReady = async () => {
-    throw new Error('No browser was found')
+    throw error
   }
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
-  expect(told.mock.calls).toEqual([[expect.any(String), 'No browser was found']])
+  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(reason)]])
   expect(desktop.app.quits).toBe(1)
 })
 
