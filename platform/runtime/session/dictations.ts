@@ -167,8 +167,7 @@ export class Dictations {
   }
 
   #openPipe({ channel, wsUrl, sessionToken }: AttachRequest): SpeechPipe {
-    if (channel && this.#parts.channel.isAvailable) return this.#parts.channel.openPipe()
-    return new SocketPipe(wsUrl, sessionToken)
+    return (channel && this.#parts.channel.openPipe()) || new SocketPipe(wsUrl, sessionToken)
   }
 
   #get(id: string): Running {

@@ -30,12 +30,7 @@ beforeEach(async () => {
   })
   await once(server, 'listening')
   channel = new SpeechChannel(event => events.push(event))
-  channel.open({
-    wsUrl: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    sessionToken: 'first',
-    pingIntervalSec: 25,
-    reconnectJitterMs: 0,
-  })
+  openChannel('first')
   await told('channel-ready')
 })
 
@@ -45,13 +40,22 @@ afterEach(() => {
   server.close()
 })
 
+function openChannel(sessionToken: string): void {
+  channel.open({
+    wsUrl: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    sessionToken,
+    pingIntervalSec: 25,
+    reconnectJitterMs: 0,
+  })
+}
+
 function told(name: RuntimeEvent['event']): Promise<RuntimeEvent> {
   return waitUntil(name, () => events.find(({ event }) => event === name))
 }
 
 test('dictations share the socket and end by themselves', async () => {
   const heard: unknown[] = []
-  const pipes = [channel.openPipe(), channel.openPipe()]
+  const pipes = [channel.openPipe()!, channel.openPipe()!]
   pipes.forEach((pipe, index) => {
     pipe.listen({ frame: frame => heard.push([index, frame]), ended: end => heard.push([index, end]) })
     pipe.send({ type: 'cancel' })
@@ -74,9 +78,28 @@ test('dictations share the socket and end by themselves', async () => {
   ])
 })
 
+test('a dictation ends as if nothing had happened when the channel is closed and opened anew meanwhile', async () => {
+  const [socket] = sockets
+  const closed = once(socket!, 'close')
+  const pipe = channel.openPipe()!
+  const ended = new Promise<StreamEnd>(resolve => pipe.listen({ frame() {}, ended: resolve }))
+  channel.close()
+  expect(channel.openPipe()).toBeNull()
+  openChannel('second')
+  await waitUntil('the next connection is there', () => channel.isAvailable)
+  pipe.send({ type: 'cancel' })
+  await waitUntil('the old one still carries', () => received.length === 1)
+  expect(socket!.readyState).toBe(socket!.OPEN)
+
+  socket!.send(JSON.stringify({ type: 'closed', stream: 1, code: 1000, reason: 'done' }))
+  expect(await ended).toEqual({ code: 1000, reason: 'done' })
+  await closed
+  expect(channel.isAvailable).toBe(true)
+})
+
 test('a lost socket ends its dictations and comes back, with the newest token', async () => {
   const ended = new Promise<StreamEnd>(resolve => {
-    channel.openPipe().listen({ frame() {}, ended: resolve })
+    channel.openPipe()!.listen({ frame() {}, ended: resolve })
   })
   channel.renewToken('second')
   await waitUntil('the token is received', () => received.length === 1)
