@@ -29,7 +29,8 @@ export interface Recording {
 }
 
 const recordingRate = 16_000
-const intoMicrophone = ['--device=mouth', '--latency-msec=20']
+/** On a busy machine a player with less in hand leaves gaps between the words. */
+const intoMicrophone = ['--device=mouth', '--latency-msec=150']
 
 type Run = (command: string, args: string[], input?: Buffer) => Promise<string>
 
