@@ -64,7 +64,10 @@ async function start(isDevelopment) {
   let startsAgain = false
 
   function startApplication() {
-    application = spawn(process.execPath, program, { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
+    application = spawn(process.execPath, program, {
+      stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+      env: { ...process.env, NUV_START_SCRIPT: fileURLToPath(import.meta.url) },
+    })
     // It asks to be started again, as after a change of its settings.
     application.on('message', () => {
       startsAgain = true

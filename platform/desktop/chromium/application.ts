@@ -119,8 +119,8 @@ export class ChromiumApplication implements Application {
   }
 
   setLoginItem(openAtLogin: boolean): void {
-    // What the user started lasts longer than an update.
-    setLoginItem(this.name, [process.execPath, process.argv[1]!], openAtLogin)
+    // What the user started lasts longer than an update, and brings the back end with it.
+    setLoginItem(this.name, [process.execPath, process.env.NUV_START_SCRIPT ?? process.argv[1]!], openAtLogin)
   }
 
   preferredLanguages(): string[] {
