@@ -26,7 +26,7 @@ export default defineConfig({
           name: 'scenario',
           include: ['test/**/*.test.ts'],
           globalSetup: 'test/support/build.ts',
-          maxWorkers: 3,
+          maxWorkers: '40%',
           sequence: { groupOrder: 1 },
           ...patience,
         },
