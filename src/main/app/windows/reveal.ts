@@ -80,7 +80,9 @@ export function mainWindowRevealer(
     isPending = false
     if (mainWindow.isVisible()) return
     size(mainWindow, snapshot)
-    showMainWindow(mainWindow)
+    // Whoever dictates already goes on where they are.
+    if (snapshot.activeSession) mainWindow.showInactive()
+    else showMainWindow(mainWindow)
   }
 }
 
