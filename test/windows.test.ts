@@ -27,7 +27,8 @@ beforeAll(async () => {
   shell = await TestShell.start({ display: screen.environment.DISPLAY })
   await writeFile(
     path.join(shell.folder, 'renderer/index.html'),
-    '<body><p style="background: red; height: 44px">',
+    // With a word in it: a window waits ten seconds for a page that shows nothing.
+    '<body><p style="background: red; height: 44px">Page',
   )
   await copyFile(path.join(shell.folder, 'bridge/test.js'), path.join(shell.folder, 'bridge/page-bridge.js'))
   installDesktop(shell.desktop)
