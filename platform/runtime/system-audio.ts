@@ -51,8 +51,10 @@ export async function restoreSystemAudio(record: MuteRecord): Promise<RestoreRes
 }
 
 async function findSpeaker(name: string | null): Promise<Sink | undefined> {
-  const [sinks, server] = await Promise.all([listSinks(), describeServer()])
-  const wanted = name ?? server.default_sink_name
+  const [sinks, wanted] = await Promise.all([
+    listSinks(),
+    name ?? describeServer().then(server => server.default_sink_name),
+  ])
   return sinks.find(sink => sink.name === wanted)
 }
 

@@ -1,5 +1,5 @@
-import { createWriteStream, type WriteStream } from 'node:fs'
-import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { createWriteStream, mkdirSync, type WriteStream } from 'node:fs'
+import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { finished } from 'node:stream/promises'
 import { log, messageOf } from '../diagnostics'
@@ -18,20 +18,21 @@ export class RecordingFile {
   #failed = false
   #closing: Promise<void> | null = null
 
-  private constructor(folder: string, sessionId: string) {
+  constructor(folder: string, sessionId: string) {
     this.#unfinished = path.join(folder, sessionId + UNFINISHED)
     this.#finished = path.join(folder, `${sessionId}.wav`)
+    // Not in the background: the microphone opens after this, and the user may be speaking already.
+    try {
+      mkdirSync(folder, { recursive: true })
+    } catch {
+      // Writing will tell.
+    }
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {
       this.#failed = true
       log(`recording lost: ${messageOf(error)}`)
     })
     this.#stream.write(wavHeader(0))
-  }
-
-  static async create(folder: string, sessionId: string): Promise<RecordingFile> {
-    await mkdir(folder, { recursive: true }).catch(() => {})
-    return new RecordingFile(folder, sessionId)
   }
 
   write(pcm: Buffer): void {

@@ -54,7 +54,7 @@ export class Dictation {
 
   /** Settles once the microphone delivers sound. */
   static async start(parts: DictationParts): Promise<Dictation> {
-    const file = await RecordingFile.create(parts.recordingsFolder, parts.id)
+    const file = new RecordingFile(parts.recordingsFolder, parts.id)
     const dictation = new Dictation(parts, file)
     try {
       dictation.#microphone = await parts.openMicrophone({
