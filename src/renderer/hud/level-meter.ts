@@ -1,12 +1,17 @@
 import { hasComeToRest, type LevelWave, nextWave, RESTING_WAVE, SILENCE, shapedLevel } from './level-wave'
 
+/** Such small dots move smoothly at thirty frames a second, and each frame costs the whole browser some work. */
+const PAUSE_MS = 30
+
 /** Moves the dots of a `HudWave` by hand: drawing the page again for every frame would cost far more. */
 export class LevelMeter {
   readonly #wave: HTMLElement
   readonly #reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
   #state = RESTING_WAVE
   #target = 0
+  #isMoving = false
   #frame = 0
+  #pause: ReturnType<typeof setTimeout> | undefined
   #lastFrameAt = 0
 
   constructor(wave: HTMLElement) {
@@ -16,7 +21,8 @@ export class LevelMeter {
   show(level: number): void {
     this.#target = level
     this.#wave.dataset.level = level.toFixed(2)
-    if (level <= SILENCE || this.#frame || document.hidden) return
+    if (level <= SILENCE || this.#isMoving || document.hidden) return
+    this.#isMoving = true
     this.#wave.dataset.active = 'true'
     this.#lastFrameAt = performance.now()
     this.#requestFrame()
@@ -24,8 +30,9 @@ export class LevelMeter {
 
   /** All dots are back in the middle. */
   stop(): void {
+    clearTimeout(this.#pause)
     cancelAnimationFrame(this.#frame)
-    this.#frame = 0
+    this.#isMoving = false
     this.#state = RESTING_WAVE
     this.#wave.dataset.active = 'false'
     for (const dot of this.#dots()) dot.removeAttribute('style')
@@ -41,7 +48,7 @@ export class LevelMeter {
     if (document.hidden || hasComeToRest(this.#state, this.#target)) this.stop()
     else {
       this.#place(this.#state)
-      this.#requestFrame()
+      this.#pause = setTimeout(() => this.#requestFrame(), PAUSE_MS)
     }
   }
 

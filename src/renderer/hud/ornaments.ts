@@ -1,12 +1,22 @@
-/** Slow, soft light needs no more frames than this, and each costs the whole browser some work. */
-const FRAME_MS = 100
+const TICK_MS = 100
+/** Soft light needs fewer steps than what falls or passes, and each costs the whole browser some work. */
+const GLOW_STEP_MS = 2 * TICK_MS
 
 /** Turns the paused animations inside an element on by hand, for as long as it is on the page. */
 export function moveOrnaments(element: HTMLElement | null): (() => void) | undefined {
   if (!element || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  let time = 0
   const timer = setInterval(() => {
+    time += TICK_MS
     const paused = element.getAnimations({ subtree: true }).filter(({ playState }) => playState === 'paused')
-    for (const animation of paused) animation.currentTime = Number(animation.currentTime) + FRAME_MS
-  }, FRAME_MS)
+    for (const animation of paused) {
+      const step = isGlow(animation) ? GLOW_STEP_MS : TICK_MS
+      if (time % step === 0) animation.currentTime = Number(animation.currentTime) + step
+    }
+  }, TICK_MS)
   return () => clearInterval(timer)
+}
+
+function isGlow(animation: Animation): boolean {
+  return animation instanceof CSSAnimation && animation.animationName === 'hud-glow'
 }
