@@ -6,8 +6,8 @@ import { launchBareBrowser } from './bare-browser'
 import type { Measurement } from './measurement'
 
 const SECONDS = 20
-/** What a start still has to do has an end. */
-const SECONDS_TO_REST = 10
+/** What a start still has to do has an end; last, each program tidies its memory. */
+const SECONDS_TO_REST = 40
 const TICKS_PER_SECOND = 100
 const MOST_WAKES = 1
 const MOST_TIMES_BARE = 2
@@ -19,6 +19,7 @@ export async function measureIdle(): Promise<Measurement[]> {
     const { pid, userData } = user.application
     const runtime = JSON.parse(await readFile(path.join(userData, 'nuv-runtime.pid'), 'utf8'))
     const browser = launchBareBrowser(user.desktop)
+    await user.editor.focus()
     await delay(SECONDS_TO_REST * 1000)
     const read = () =>
       Promise.all([countWakes(pid), countWakes(runtime.pid), processorTime(pid), processorTime(browser.pid!)])

@@ -7,7 +7,7 @@ import { openX11Desktop } from './x11'
 // The main process asks for this name before it ends a program that a crash left behind.
 process.title = 'nuv-runtime'
 
-const HOST_CHECK_MS = 2_000
+const HOST_CHECK_MS = 5_000
 
 const { NUV_RUNTIME_TOKEN, NUV_PARENT_WATCH, NUV_HOST_PID, NUV_USER_DATA_DIR, NUV_RUNTIME_CONTROL_SOCKET } =
   process.env

@@ -6,6 +6,16 @@ import { DevToolsConnection } from './devtools-connection'
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
+const UNUSED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'GlobalMediaControls',
+  'HardwareMediaKeyHandling',
+  // It wakes every process of the browser again and again, for reports that nobody gets.
+  'EnableHangWatcher',
+]
+
 export interface BrowserOptions {
   /** Names the windows for the window manager. */
   name: string
@@ -118,7 +128,7 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     '--disable-sync',
     '--disable-pinch',
     '--password-store=basic',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,HardwareMediaKeyHandling',
+    `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
     '--app=data:text/html,',
   ]

@@ -47,7 +47,7 @@ export function WelcomeDemo({ settings }: { settings: UserSettings }) {
 }
 
 /** Whoever came to the window has seen it all by then, and it should not go on at the cost of their battery. */
-const PLAYING_TIME_MS = 60_000
+const PLAYING_TIME_MS = 24_000
 
 /** The scene stands still while the user works in another application, or has left. */
 function useIsWatched(): boolean {
