@@ -41,6 +41,12 @@ test('press a key, speak, press it again: the text stands in the editor, and the
   expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
 })
 
+test('Chinese arrives as it was spoken, with the stop of its own language', async () => {
+  await user.beginToSpeak('下午三点开会')
+  await user.finish()
+  await user.editor.waitForText('下午三点开会。')
+})
+
 test.each([
   ['Up', '[en] We meet at three.'],
   ['Down', 'We meet at three.'],
@@ -91,6 +97,18 @@ test('Escape gives the dictation up, and the next one begins at once', async () 
   await user.finish()
   await user.editor.waitForText('But this.')
   expect((await user.snapshot()).history).toHaveLength(before + 1)
+})
+
+test('a sign-out ends the dictation, and after the next sign-in another one begins', async () => {
+  await user.beginToSpeak('not for others')
+  await user.page.evaluate(() => nuv.authLogout())
+  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  await waitUntil('the computer has its sound back', async () => !(await isMuted()))
+  await user.signIn()
+  await user.editor.focus()
+  await user.beginToSpeak('here again')
+  await user.finish()
+  await user.editor.waitForText('Here again.')
 })
 
 test('a connection that is lost after the stop costs no word', async () => {

@@ -7,6 +7,7 @@ import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 
 const DICTATION_KEY = 'ctrl+shift+space'
+const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
 
 /**
  * Someone who is signed in and has a text editor open beside the application.
@@ -32,13 +33,13 @@ export class DictatingUser {
 
   static async start(): Promise<DictatingUser> {
     const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
-    const credentials = { email: 'ada@example.com', password: PASSWORD }
-    await TestUser.register(backend, credentials.email, 'phone')
+    await TestUser.register(backend, CREDENTIALS.email, 'phone')
     const application = await startApplication({ backend, desktop })
     const page = await application.page()
-    await page.evaluate(request => nuv.authLogin(request), credentials)
     const editor = await desktop.openEditor()
     const user = new DictatingUser({ backend, desktop, application, page, editor })
+    await user.signIn()
+    await editor.focus()
     await waitUntil('it can record', async () => (await user.snapshot()).runtime.healthy)
     return user
   }
@@ -54,6 +55,14 @@ export class DictatingUser {
     await this.application.quit()
     await this.desktop.stop()
     await this.backend.close()
+  }
+
+  /** Settles when the main window has come back in its full size, with the focus. */
+  async signIn(): Promise<void> {
+    await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
+    await waitUntil('the main window is back', () =>
+      this.page.evaluate(() => document.hasFocus() && innerWidth > 1000),
+    )
   }
 
   snapshot() {
