@@ -6,7 +6,6 @@ import { buildSettings } from '#shared/build-settings'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
-import { startApplication } from './app/main'
 import { resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
@@ -38,4 +37,9 @@ const userDataFolder = resolveUserDataDir({
 })
 if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 
-if (dev || !(await startNewerVersion(desktop.app))) await startApplication(desktop)
+if (dev || !(await startNewerVersion(desktop.app))) {
+  // The browser starts while the application's own code is loaded.
+  if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
+  const { startApplication } = await import('./app/main')
+  await startApplication(desktop)
+}

@@ -1,3 +1,4 @@
+import { startTransition } from 'react'
 import { createRoot } from 'react-dom/client'
 import { prepareDocument, silenceConsole } from './shell/boot'
 import { RootErrorBoundary } from './shell/RootErrorBoundary'
@@ -6,8 +7,11 @@ import './styles/base.css'
 
 silenceConsole()
 prepareDocument(location)
-createRoot(document.getElementById('root')!).render(
-  <RootErrorBoundary>
-    <WindowRouter />
-  </RootErrorBoundary>,
+// A transition waits for the window's code by itself. A fallback, even an empty one, would stay for at least 300 ms.
+startTransition(() =>
+  createRoot(document.getElementById('root')!).render(
+    <RootErrorBoundary>
+      <WindowRouter />
+    </RootErrorBoundary>,
+  ),
 )

@@ -6,7 +6,8 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { create } from 'tar'
-import { signedLine, THIS_SYSTEM } from '../../platform/desktop/updater/feed'
+import { signedLine } from '../../platform/desktop/updater/feed'
+import { THIS_SYSTEM } from '../../platform/desktop/updater/installed-versions'
 
 /** How a package travels: as it should, with other bytes, or halfway until nothing comes or the connection breaks. */
 export type Delivery = 'whole' | 'damaged' | 'stalls' | 'cut'

@@ -32,8 +32,19 @@ export interface DesktopOptions {
   exit?: (code: number) => void
 }
 
-/** A desktop shell whose windows are those of one Chromium. Nothing starts before `app.whenReady`. */
-export function createDesktop(options: DesktopOptions, createSystemServices: CreateSystemServices): Desktop {
+interface ChromiumDesktop extends Desktop {
+  /**
+   * Sends the browser on its way, which takes longer than all else at a start: whoever has more to prepare does it
+   * between this and `app.whenReady`, which also tells of a failure.
+   */
+  launchBrowser(): Promise<void>
+}
+
+/** A desktop shell whose windows are those of one Chromium. Nothing starts before it is asked for. */
+export function createDesktop(
+  options: DesktopOptions,
+  createSystemServices: CreateSystemServices,
+): ChromiumDesktop {
   const {
     name,
     buildFolder,
@@ -64,6 +75,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
     for (const window of windows.all()) window.page.applyColorScheme()
   })
 
+  let launched: Promise<Browser> | null = null
   let browser: Browser | null = null
   let frames: X11Frames | null = null
   let isStopping = false
@@ -73,7 +85,7 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
     if (profileFolder) releaseProfile(profileFolder)
   }
 
-  async function startBrowser(): Promise<void> {
+  async function launchBrowser(): Promise<Browser> {
     profileFolder = path.join(system.app.folder('user-data'), 'browser')
     await Promise.all([system.start(), prepareProfile(profileFolder)])
     const scale = system.screen.displays()[0]?.scaleFactor ?? 1
@@ -86,6 +98,12 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       debuggingPort: options.debuggingPort,
     })
     frames?.watch(browser.pid)
+    return browser
+  }
+
+  async function startBrowser(): Promise<void> {
+    launched ??= launchBrowser()
+    const browser = await launched
     browser.exited.then(({ signal, code }) => {
       if (isStopping) return
       console.error(
@@ -99,7 +117,9 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
       origin: PAGE_HOST,
       permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
     })
-    await theme.start(await windows.start(browser, frames))
+    const themed = theme.start(await windows.start(browser, frames))
+    windows.openAhead()
+    await themed
   }
 
   const app = new ChromiumApplication(
@@ -133,7 +153,19 @@ export function createDesktop(options: DesktopOptions, createSystemServices: Cre
   }
 
   const updates = createUpdates(app, options.updates)
-  return { ...system, app, windows, messages, schemes, theme, updates }
+  return {
+    ...system,
+    app,
+    windows,
+    messages,
+    schemes,
+    theme,
+    updates,
+    async launchBrowser() {
+      launched ??= launchBrowser()
+      await launched.catch(() => {})
+    },
+  }
 }
 
 function bridgeEnvironment(isPackaged: boolean): Record<string, string> {

@@ -14,8 +14,8 @@ export class ChromiumTheme implements Theme {
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === 'tellDark') this.#change(() => (this.#isSystemDark = payload === 'true'))
     })
-    await page.send('Runtime.enable')
-    await page.send('Runtime.addBinding', { name: 'tellDark' })
+    page.post('Runtime.enable')
+    page.post('Runtime.addBinding', { name: 'tellDark' })
     const { result } = await page.send('Runtime.evaluate', {
       expression: `{
         const dark = matchMedia('${DARK}')

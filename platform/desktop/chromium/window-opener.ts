@@ -18,6 +18,7 @@ export class WindowOpener {
   readonly origin: DevToolsSession
   readonly #originId: string
   readonly #developerTools = new Map<string, string>()
+  #first: Promise<OpenedWindow> | null = null
   #last: Promise<unknown> = Promise.resolve()
   #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
 
@@ -41,7 +42,7 @@ export class WindowOpener {
         resolve(opener)
       })
     })
-    await session.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+    session.post('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
     await session.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -51,10 +52,25 @@ export class WindowOpener {
     return started
   }
 
+  /** Opens the first window before the application knows what it will ask of it. */
+  openAhead(): void {
+    this.#first = this.open({ x: 0, y: 0, width: 1280, height: 860 }, false)
+  }
+
   open(bounds: Rectangle, isOverlay: boolean): Promise<OpenedWindow> {
+    if (this.#first && !isOverlay) {
+      const first = this.#first
+      this.#first = null
+      return first
+    }
     const opened = this.#last.then(() => this.#open(bounds, isOverlay))
     this.#last = opened.catch(() => {})
     return opened
+  }
+
+  /** Keeps back the windows that are opened next. */
+  holdUntil(moment: Promise<unknown>): void {
+    this.#last = Promise.all([this.#last, moment])
   }
 
   close(targetId: string): void {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type {
   AppWindow,
   Desktop,
@@ -16,6 +17,8 @@ import { ChromiumWindow, type WindowKeeper } from './window'
 import { type FrameState, plainState } from './window-frame'
 import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
+
+const FIRST_PICTURE_MS = 1500
 
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
@@ -49,6 +52,11 @@ export class ChromiumWindows implements Windows {
     return this.#opener.origin
   }
 
+  /** Opening a window takes the browser longer than an application needs to get ready for it. */
+  openAhead(): void {
+    this.#opener?.openAhead()
+  }
+
   create(options: WindowOptions): ChromiumWindow {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
@@ -74,6 +82,8 @@ export class ChromiumWindows implements Windows {
     }
     const window = new ChromiumWindow(id, page, state, keeper)
     this.#windows.set(window, opened)
+    // While the browser opens a window all pages stand still, and the user is waiting for the first one.
+    if (id === 1) opener.holdUntil(firstPicture(window))
     opened.then(
       async ({ targetId, frame }) => {
         this.#byTarget.set(targetId, window)
@@ -142,6 +152,15 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
     skipsTaskbar: options.skipTaskbar ?? false,
     isFocusable: options.focusable ?? true,
   }
+}
+
+/** The moment in which a window has something to show, or takes too long for others to wait. */
+function firstPicture(window: ChromiumWindow): Promise<void> {
+  const shown = new Promise<void>(resolve => {
+    window.onReadyToShow(resolve)
+    window.onClosed(resolve)
+  })
+  return Promise.race([shown, delay(FIRST_PICTURE_MS, undefined, { ref: false })])
 }
 
 const GONE_REASONS: Record<string, PageGoneReason> = {

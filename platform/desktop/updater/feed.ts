@@ -2,6 +2,7 @@
 // system and the digest of its bytes, so that neither an old nor a foreign package passes for the newest.
 import { createPublicKey, verify } from 'node:crypto'
 import { z } from 'zod'
+import { THIS_SYSTEM } from './installed-versions'
 
 const packageSchema = z.object({
   /** A gzipped tar archive of the application's folder; relative addresses begin at the feed. */
@@ -19,9 +20,6 @@ const feedSchema = z.object({
 export type Feed = z.infer<typeof feedSchema>
 
 const TIMEOUT_MS = 10_000
-
-/** Native packages are made for one system, one processor and one binary interface of Node. */
-export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
 
 export async function fetchFeed(url: string): Promise<Feed> {
   const response = await fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) })

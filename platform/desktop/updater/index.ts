@@ -5,8 +5,8 @@ import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { compareVersions } from '#shared/compare-versions'
 import type { Application, Update, UpdateRefusal, Updates } from '../contract'
-import { fetchFeed, isSigned, THIS_SYSTEM, type UpdatePackage } from './feed'
-import { InstalledVersions } from './installed-versions'
+import type { UpdatePackage } from './feed'
+import { InstalledVersions, THIS_SYSTEM } from './installed-versions'
 
 export interface UpdateSource {
   feedUrl: string
@@ -24,6 +24,7 @@ export function createUpdates(
 
   async function download(version: string, offered: UpdatePackage, options: DownloadOptions): Promise<void> {
     if ((await installed.newest()) === version) return options.onProgress(100)
+    const { isSigned } = await import('./feed')
     if (!isSigned(version, offered, publicKey)) throw refusal('unsigned')
     const folder = await installed.makeRoom()
     try {
@@ -38,6 +39,7 @@ export function createUpdates(
 
   return {
     async check() {
+      const { fetchFeed } = await import('./feed')
       const { version, packages } = await fetchFeed(feedUrl)
       const offered = publicKey && packages[THIS_SYSTEM]
       if (!offered || compareVersions(version, app.version) <= 0) return null

@@ -3,10 +3,11 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { extract } from 'tar'
 import { compareVersions } from '#shared/compare-versions'
 import type { Application } from '../contract'
-import { THIS_SYSTEM } from './feed'
+
+/** Native packages are made for one system, one processor and one binary interface of Node. */
+export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
 
 const isVersion = (name: string) => /^\d+\.\d+\.\d+$/.test(name)
 
@@ -36,6 +37,7 @@ export class InstalledVersions {
 
   /** The version appears as a whole or not at all. Only the running one stays beside it. */
   async add(version: string, archive: string): Promise<void> {
+    const { extract } = await import('tar')
     const unpacked = path.join(path.dirname(archive), version)
     await mkdir(unpacked)
     await extract({ file: archive, cwd: unpacked, strict: true })

@@ -35,8 +35,9 @@ export async function bootstrap(composition: Composition): Promise<void> {
     app.onSecondInstance(() => void showMainWindow())
   }
   app.setUserModelId(USER_MODEL_ID)
-  await app.whenReady()
-  devLog('app ready')
+  // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.
+  const ready = app.whenReady()
+  ready.catch(() => {})
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
@@ -50,6 +51,8 @@ export async function bootstrap(composition: Composition): Promise<void> {
 
   const current = await settingsWithDeviceId(settings, app.folder('user-data'))
   await tell('beforeWindows', current)
+  await ready
+  devLog('app ready')
   setHudCrashHandler(reason => void recoverHudWindow(reason))
   undo.push(() => setHudCrashHandler(null))
   if (!isAppQuitting()) await createWindows(current)

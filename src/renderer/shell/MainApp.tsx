@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import { needsSetup } from '#shared/settings/needs-setup'
 import type { UserSettings } from '#shared/settings/schema'
@@ -19,6 +19,7 @@ import { playTonesOnRequest } from './recording-tones'
 import { useMainTheme } from './theme'
 import { useWindowSnapshot } from './useWindowSnapshot'
 
+/** Snapshots are shown in transitions, which wait for it without a fallback. */
 const AuthView = lazy(async () => ({ default: (await import('../account/AuthView')).AuthView }))
 
 export default function MainApp() {
@@ -68,7 +69,7 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
       {isSignedIn ? (
         <MainFrame api={api} snapshot={snapshot} settings={settings} />
       ) : (
-        <Suspense>
+        <>
           <AuthView
             desktopApi={api}
             pendingEmail={auth.email}
@@ -80,7 +81,7 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
             stage={<WelcomeDemo settings={settings} />}
           />
           {logoutReason && <ForcedLogoutNotice reason={logoutReason} onClose={clearLogoutReason} />}
-        </Suspense>
+        </>
       )}
       {update.updateRequired && <ForcedUpdateOverlay update={update} api={api} />}
     </>

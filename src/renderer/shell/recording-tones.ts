@@ -13,6 +13,9 @@ const RISE = 0.005
 const TAIL = 0.01
 const LOUDNESS = 0.45
 
+/** Opening the output holds the page up for a quarter of a second: the user gets to see it first. */
+const WARM_UP_AFTER_MS = 1000
+
 let output: AudioContext | null = null
 let soundsInPlay = 0
 
@@ -73,9 +76,13 @@ async function warmUp(): Promise<void> {
 
 /** The main process waits for each answer before it records. */
 export function playTonesOnRequest(api: DesktopApi): () => void {
-  void warmUp()
-  return api.onPlayRecordingSound(async ({ kind, requestId }) => {
+  const warmingUp = setTimeout(warmUp, WARM_UP_AFTER_MS)
+  const stopListening = api.onPlayRecordingSound(async ({ kind, requestId }) => {
     await playRecordingTone(kind)
     api.notifyRecordingSoundPlayed(requestId)
   })
+  return () => {
+    clearTimeout(warmingUp)
+    stopListening()
+  }
 }
