@@ -57,8 +57,9 @@ export interface Application {
   /**
    * Asks for a quit, in strict order: `onQuitRequested` (a listener may hold it: everything goes on running),
    * then every window's close, then `onQuitting` (windows are gone, synchronous work only), then `onQuit`.
+   * A code other than 0 tells whoever started the application that it failed.
    */
-  quit(): void
+  quit(exitCode?: number): void
   /** Marks a new start for after the exit; follow it by `quit`. */
   relaunch(): void
   onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe

@@ -77,7 +77,8 @@ export class ChromiumApplication implements Application {
     return this.#ready
   }
 
-  quit(): void {
+  quit(exitCode = 0): void {
+    this.#exitCode ||= exitCode
     // After the current event: a window's close handler may ask for the quit while its window still stands.
     queueMicrotask(() => this.#requestQuit())
   }

@@ -47,7 +47,7 @@ test.each([
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
   expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(reason)]])
-  expect(desktop.app.quits).toBe(1)
+  expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
 })
 
 test('settings that can’t be read don’t leave the application running unseen', async () => {

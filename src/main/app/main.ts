@@ -27,7 +27,7 @@ export async function startApplication(desktop: Desktop): Promise<void> {
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
     await desktop.dialogs.error(mt('Nuvra 无法启动'), explain(error, app.folder('user-data')))
-    app.quit()
+    app.quit(1)
   }
 }
 

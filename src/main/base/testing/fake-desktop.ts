@@ -121,13 +121,15 @@ export class FakeApplication extends Emitter implements Application {
   languages = ['en-GB']
   folders = path.join(tmpdir(), 'nuvra-fake-desktop')
   quits = 0
+  exitCode = 0
   relaunches = 0
 
   folder: Application['folder'] = name => path.join(this.folders, name)
   setUserDataFolder(): void {}
   requestSingleInstance = () => true
   async whenReady(): Promise<void> {}
-  quit(): void {
+  quit(exitCode = 0): void {
+    this.exitCode ||= exitCode
     this.quits += 1
   }
   relaunch(): void {
