@@ -17,6 +17,7 @@ const TO_SHOW_WINDOWS = {
 const TO_START = {
   'pulseaudio-utils': ['parec'],
   'xdg-utils': ['xdg-open'],
+  procps: ['ps'],
   zenity: ['zenity'],
   pocketsphinx: ['pocketsphinx_continuous'],
 }
