@@ -1,8 +1,5 @@
 import { hasComeToRest, type LevelWave, nextWave, RESTING_WAVE, SILENCE, shapedLevel } from './level-wave'
 
-/** Such small dots move smoothly at thirty frames a second, and each frame costs the whole browser some work. */
-const PAUSE_MS = 30
-
 /** Moves the dots of a `HudWave` by hand: drawing the page again for every frame would cost far more. */
 export class LevelMeter {
   readonly #wave: HTMLElement
@@ -11,7 +8,6 @@ export class LevelMeter {
   #target = 0
   #isMoving = false
   #frame = 0
-  #pause: ReturnType<typeof setTimeout> | undefined
   #lastFrameAt = 0
 
   constructor(wave: HTMLElement) {
@@ -30,7 +26,6 @@ export class LevelMeter {
 
   /** All dots are back in the middle. */
   stop(): void {
-    clearTimeout(this.#pause)
     cancelAnimationFrame(this.#frame)
     this.#isMoving = false
     this.#state = RESTING_WAVE
@@ -48,7 +43,7 @@ export class LevelMeter {
     if (document.hidden || hasComeToRest(this.#state, this.#target)) this.stop()
     else {
       this.#place(this.#state)
-      this.#pause = setTimeout(() => this.#requestFrame(), PAUSE_MS)
+      this.#requestFrame()
     }
   }
 
