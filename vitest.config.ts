@@ -17,6 +17,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'platform/**/*.test.ts'],
+          globalSetup: 'test/support/temporary-folder.ts',
           ...patience,
         },
       },
