@@ -1,4 +1,8 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { AuthorizedRequest } from '../account/authorized-client'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { recoverRealtimePolish } from './polish-recovery'
 
@@ -56,5 +60,17 @@ describe('a text that the stream did not bring', () => {
     const cancelled = await recoverRealtimePolish(late, 'b', task, { signal: next.signal, pollMs: 1 })
     expect(cancelled).toEqual({ kind: 'cancelled' })
     expect(late.request).toHaveBeenCalledTimes(1)
+  })
+
+  test('is given up in time also when the memory is tidied while nobody answers', async () => {
+    setFlagsFromString('--expose-gc')
+    const tidyMemory = setInterval(runInNewContext('gc'), 10)
+    const silent = {
+      request: (_: string, { signal }: AuthorizedRequest = {}) => delay(60_000, Response.error(), { signal }),
+    }
+    const { signal } = new AbortController()
+    const outcome = recoverRealtimePolish(silent, 'b', task, { signal, windowMs: 100 })
+    expect(await Promise.race([outcome, delay(5_000)])).toEqual({ kind: 'none' })
+    clearInterval(tidyMemory)
   })
 })

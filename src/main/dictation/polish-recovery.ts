@@ -2,6 +2,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { retryAfterMs } from '#shared/errors/retry-after'
 import { isRevocationCode } from '#shared/errors/revocation'
+import { withinTime } from '../base/within-time'
 import { BackendPolishError } from './backend/errors'
 import { isPolishInProgress, type PolishTask, requestRealtimePolish } from './backend/polish'
 import type { DictationServices } from './collaborators'
@@ -22,36 +23,37 @@ interface RecoveryOptions {
 }
 
 /** Asks until the text is there. No request is sent or goes on when the time has passed or the user has gone on. */
-export async function recoverRealtimePolish(
+export function recoverRealtimePolish(
   backend: DictationServices['backend'],
   backendSessionId: string,
   task: PolishTask,
   { signal, windowMs = REALTIME_RECOVERY_WINDOW_MS, pollMs = REALTIME_RECOVERY_POLL_MS }: RecoveryOptions,
 ): Promise<RecoveryOutcome> {
-  const end = AbortSignal.any([signal, AbortSignal.timeout(windowMs)])
-  let isTokenNew = false
-  const attempt = () => ({
-    retries: !isTokenNew,
-    onRefreshed() {
-      isTokenNew = true
-    },
-  })
+  return withinTime(windowMs, signal, async end => {
+    let isTokenNew = false
+    const attempt = () => ({
+      retries: !isTokenNew,
+      onRefreshed() {
+        isTokenNew = true
+      },
+    })
 
-  while (!end.aborted) {
-    let wait = pollMs
-    try {
-      const { text } = await requestRealtimePolish(backend, backendSessionId, task, end, attempt())
-      if (!end.aborted) return { kind: 'recovered', text }
-    } catch (error) {
-      if (end.aborted) break
-      if (!isRecoveryRetryable(error)) return giveUp(error)
-      if (error instanceof BackendPolishError && isPolishInProgress(error)) {
-        wait = retryAfterMs(error.details) ?? wait
+    while (!end.aborted) {
+      let wait = pollMs
+      try {
+        const { text } = await requestRealtimePolish(backend, backendSessionId, task, end, attempt())
+        if (!end.aborted) return { kind: 'recovered', text }
+      } catch (error) {
+        if (end.aborted) break
+        if (!isRecoveryRetryable(error)) return giveUp(error)
+        if (error instanceof BackendPolishError && isPolishInProgress(error)) {
+          wait = retryAfterMs(error.details) ?? wait
+        }
       }
+      await delay(wait, undefined, { signal: end }).catch(() => {})
     }
-    await delay(wait, undefined, { signal: end }).catch(() => {})
-  }
-  return { kind: signal.aborted ? 'cancelled' : 'none' }
+    return { kind: signal.aborted ? 'cancelled' : 'none' }
+  })
 }
 
 function giveUp(error: unknown): RecoveryOutcome {
