@@ -78,8 +78,7 @@ export async function failWritingSession(
   const notice = writingNotice(finish, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  // What becomes of a selection is no matter of the history.
-  if (finish.session.purpose === 'dictation') void recordFailure(services, finish, notice)
+  if (!isNoteEdit) void recordFailure(services, finish, notice)
   endSession(services, finish, { phase: 'error', code: outcome })
 
   if (isNoteEdit) tellNoteEditor(finish, notice, code)
@@ -108,7 +107,10 @@ export async function finishEmptyResult(
   const notice = classifyError({ code, category: finish.stream.errorCategory })
   mainState.lastResult = null
   endSession(services, finish, { phase: 'error', code: 'empty' })
-  if (heard) trackFailedSession(services, heard)
+  if (heard) {
+    const { latencyMs: durationMs, engine } = heard
+    services.telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: false, state: 'error' })
+  }
   if (finish.isNoteEdit) tellNoteEditor(finish, notice, code)
   else showNoticeInHud({ kind: 'info', ...notice }, EMPTY_NOTICE_MS)
   broadcastSessionSnapshot()
@@ -144,15 +146,11 @@ export async function finishWithoutTranscript(
   const notice = { kind: 'error', message, category: 'connection', severity: 'transient' } as const
   showNoticeInHud(notice, NO_TRANSCRIPT_NOTICE_MS)
 
-  const { sessionId, session } = finish
-  if (session.action === 'note') {
-    trackFailedSession(services, heard)
-    return null
-  }
+  const { sessionId, session, spokenText } = finish
   recordInHistory(services, {
     sessionId,
     state: 'error',
-    rawText: '',
+    rawText: spokenText,
     finalText: '',
     model: heard.engine,
     latencyMs: heard.latencyMs,
@@ -170,11 +168,6 @@ export function endSession(
 ): void {
   services.phoneMic.reportSessionOutcome(sessionId, report)
   clearActiveSession()
-}
-
-function trackFailedSession({ telemetry }: DictationServices, heard: TranscriptionResult): void {
-  const { latencyMs: durationMs, engine } = heard
-  telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: false, state: 'error' })
 }
 
 function tellNoteEditor({ sessionId }: Finish, { message, category }: ClassifiedError, code?: string): void {

@@ -14,7 +14,7 @@ import { commitDictation } from './commit'
 import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
 import { createFinish, type Finish, markStopMoment, type StopMoment } from './finish'
 import { releaseCaptureEarly } from './release-capture'
-import { classifyTranscript } from './result-rules'
+import { classifyTranscript, hasWords } from './result-rules'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 import { finishWriting } from './writing-finish'
@@ -65,9 +65,9 @@ function judgeResult(
   finish: Finish,
   heard: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
-  const { tokens, stream, spokenText, isWriting } = finish
+  const { stream, isWriting } = finish
   // Should it still fail, the history keeps what was recognised in the end.
-  if (heard.rawText) finish.spokenText = heard.rawText
+  if (hasWords(heard.rawText)) finish.spokenText = heard.rawText
   keepWords(finish)
   const fatal = fatalStopError(finish)
   if (fatal) return endWithFailure(services, finish, fatal)
@@ -82,7 +82,7 @@ function judgeResult(
   const kind = classifyTranscript({
     cleanedText: rawText,
     audioActivityDetected: heard.audioActivityDetected,
-    partialText: tokens ? null : spokenText,
+    partialText: finish.spokenText,
   })
   // A text that was written stands for itself, whatever was recognised.
   const isSpoken = kind === 'success' || (isWriting && stream.full !== null)

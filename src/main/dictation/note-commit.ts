@@ -8,7 +8,7 @@ import { NOTE_SAVED_NOTICE_MS, showNoticeInHud } from '../hud/notices'
 import type { DictationServices } from './collaborators'
 import { endSession } from './endings'
 import type { Finish } from './finish'
-import { keepWithinStorageLimit } from './history-record'
+import { keepWithinStorageLimit, recordInHistory } from './history-record'
 import { copyUnlessUserDid } from './insertion'
 
 const NOTE_LOST_NOTICE_MS = 3_000
@@ -34,39 +34,46 @@ export function saveNote(
 async function storeNote(
   services: DictationServices,
   finish: Finish,
-  { rawText, finalText, latencyMs: durationMs, engine }: TranscriptionResult,
+  { rawText, finalText, latencyMs, engine }: TranscriptionResult,
   { correctionFailed }: NoteCommit,
 ): Promise<void> {
   const { notes, recordings, telemetry } = services
   const { sessionId } = finish
   const hasAudio = await recordings.promoteRecordingToNote(sessionId)
-  const track = (state: string) =>
-    telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: finalText !== rawText, state })
+  const texts = { rawText, finalText: renderNoteMarkdown(finalText) }
+  const corrected = finalText !== rawText
   try {
     const createdAt = new Date().toISOString()
-    await notes.append(
-      noteEntrySchema.parse({
-        sessionId,
-        createdAt,
-        rawText,
-        finalText: renderNoteMarkdown(finalText),
-        hasAudio,
-      }),
-    )
+    await notes.append(noteEntrySchema.parse({ sessionId, createdAt, ...texts, hasAudio }))
   } catch (error) {
     console.error('[nuv] note session finalize failed', error)
     if (hasAudio) await recordings.rollbackPromotedNoteRecording(sessionId)
-    track('error')
-    // The text stands nowhere else.
     await copyUnlessUserDid(finalText, finish)
-    const notice = { kind: 'error', category: 'save', severity: 'terminal' } as const
+    const message = mt('保存到笔记失败，请重试')
+    // From there it can be made a note again.
+    await recordInHistory(services, {
+      sessionId,
+      state: 'error',
+      ...texts,
+      corrected,
+      model: engine,
+      latencyMs,
+      error: message,
+      action: 'note',
+    }).catch(failed => console.error('[nuv] lost note not recorded', failed))
     if (finish.isCurrent()) {
-      showNoticeInHud({ ...notice, message: mt('保存到笔记失败，请重试') }, NOTE_LOST_NOTICE_MS)
+      const notice = { kind: 'error', message, category: 'save', severity: 'terminal' } as const
+      showNoticeInHud(notice, NOTE_LOST_NOTICE_MS)
     }
     return
   }
   keepWithinStorageLimit(services, sessionId)
-  track('done')
+  telemetry.trackSessionComplete({
+    durationMs: latencyMs,
+    engine,
+    hadCorrection: corrected,
+    state: 'done',
+  })
   await broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
   if (correctionFailed || !finish.isCurrent()) return
   showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)

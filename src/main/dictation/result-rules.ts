@@ -23,11 +23,17 @@ export type TranscriptKind = 'success' | 'empty-asr-error' | 'silence'
 export function classifyTranscript(transcript: {
   cleanedText: string
   audioActivityDetected: boolean
-  partialText: string | null
+  /** What the user saw of their words while they spoke. */
+  partialText: string
 }): TranscriptKind {
-  if (/[^\s，。！？；：、…—,.!?;:]/.test(transcript.cleanedText)) return 'success'
-  const wasHeard = transcript.audioActivityDetected || Boolean(transcript.partialText?.trim())
+  if (hasWords(transcript.cleanedText)) return 'success'
+  const wasHeard = transcript.audioActivityDetected || transcript.partialText.trim() !== ''
   return wasHeard ? 'empty-asr-error' : 'silence'
+}
+
+/** Recognisers make punctuation out of noise. */
+export function hasWords(text: string): boolean {
+  return /[^\s，。！？；：、…—,.!?;:]/.test(text)
 }
 
 export function shouldRecoverFromGateway(errorCode: string | null, stopSent: boolean): boolean {

@@ -132,7 +132,7 @@ describe('by its action, the text', () => {
     expect([inserted(), history()]).toEqual([[], []])
   })
 
-  test('lies on the clipboard when its note could not be stored', async () => {
+  test('lies on the clipboard and in the history when its note could not be stored', async () => {
     vi.mocked(dictation.collaborators.notes.append).mockRejectedValue(new Error('disk full'))
     const rollback = vi.spyOn(dictation.collaborators.recordings, 'rollbackPromotedNoteRecording')
     await record({ action: 'note' })
@@ -141,6 +141,7 @@ describe('by its action, the text', () => {
     await vi.waitFor(() => expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'save' }))
     expect(await dictation.desktop.clipboard.readText()).toBe(POLISHED)
     expect(rollback).toHaveBeenCalledWith('session-1')
+    expect(history()).toMatchObject([{ state: 'error', action: 'note', hasAudio: true }])
   })
 
   test('goes back to the page that asked for it, and is not kept', async () => {
@@ -216,6 +217,17 @@ describe('a selection', () => {
   })
 
   test.each([
+    ['could not be written anew', { 'polish-error': { message: 'no' } }, { rawText: SPOKEN, finalText: '' }],
+    ['is gone', polished, { rawText: `${SPOKEN}.`, finalText: `<p>${POLISHED}</p>\n` }],
+  ])('that %s leaves the words in the history', async (_, told, texts) => {
+    dictation.program.answers['/insert'] = { ok: false }
+    await record({ ...selection, selectionSource: 'external-app' })
+    answerStop(told)
+    await stopSession('click')
+    await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', ...texts }]))
+  })
+
+  test.each([
     [polished, 'nuv:note-voice-edit-done', { text: POLISHED }],
     [{ 'polish-error': { message: 'no' } }, 'nuv:note-voice-edit-error', { category: 'config' }],
     [{ ...polished, 'ws-close': { code: 1006 } }, 'nuv:note-voice-edit-error', { code: 'connection_lost' }],
@@ -260,40 +272,43 @@ describe('without a polish', () => {
 })
 
 describe('without a text', () => {
-  test.each([
-    ['nobody spoke', {}, nothingSaid, null, []],
-    [
-      'nothing worth a text was said',
-      { 'polish-error': { message: '', code: 'polish_no_effective_content' } },
-      undefined,
-      { kind: 'info' },
-      [],
-    ],
-    [
-      'speech was heard but not understood',
-      {},
-      { rawText: '', audioActivityDetected: true },
-      { kind: 'error', category: 'connection' },
-      [{ state: 'error', rawText: '', hasAudio: true }],
-    ],
-    [
-      'the dictation was too long',
-      { 'ws-close': { code: 4403, errorCode: 'asr_session_max_length' } },
-      undefined,
-      { kind: 'error', category: 'quota' },
-      [{ state: 'error', rawText: SPOKEN, hasAudio: true }],
-    ],
-  ])('%s', async (_, told, answer, notice, entries) => {
-    await record()
-    answerStop(told, answer)
-    const stopping = stopSession('click')
-    await vi.waitFor(() => {
-      expect(mainState.hudNotice).toEqual(notice && expect.objectContaining(notice))
-      expect(history()).toEqual(entries.map(entry => expect.objectContaining(entry)))
-    })
-    expect(await stopping).toBeNull()
+  async function stopWithoutText(notice: object | null, entries: object[]): Promise<void> {
+    expect(await stopSession('click')).toBeNull()
+    expect(mainState.hudNotice).toEqual(notice && expect.objectContaining(notice))
+    expect(history()).toEqual(entries.map(entry => expect.objectContaining(entry)))
     expect(mainState).toMatchObject({ activeSession: null, activeSystemAudioMute: null, stopping: false })
-    expect(inserted()).toEqual([])
+    expect([inserted(), notes()]).toEqual([[], []])
+  }
+
+  test('nobody spoke', async () => {
+    await record()
+    mainState.activePartialText = null
+    answerStop({}, nothingSaid)
+    await stopWithoutText(null, [])
+  })
+
+  test('nothing worth a text was said', async () => {
+    await record()
+    answerStop({ 'polish-error': { message: '', code: 'polish_no_effective_content' } })
+    await stopWithoutText({ kind: 'info' }, [])
+  })
+
+  test.each([
+    ['insert', { rawText: '', audioActivityDetected: true }],
+    ['insert', nothingSaid],
+    ['note', nothingSaid],
+  ] as const)('the words that the user has seen are kept: %s, %j', async (action, answer) => {
+    await record({ action })
+    answerStop({}, answer)
+    const entry = { state: 'error', rawText: 'so we', hasAudio: true, action }
+    await stopWithoutText({ kind: 'error', category: 'connection' }, [entry])
+  })
+
+  test('the dictation was too long', async () => {
+    await record()
+    answerStop({ 'ws-close': { code: 4403, errorCode: 'asr_session_max_length' } })
+    const entry = { state: 'error', rawText: SPOKEN, hasAudio: true }
+    await stopWithoutText({ kind: 'error', category: 'quota' }, [entry])
   })
 })
 

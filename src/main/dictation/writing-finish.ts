@@ -31,9 +31,13 @@ export async function finishWriting(
   endDelivered(services, finish, result, delivery)
   finish.releaseMute()
   const { sessionId, latencyMs, engine } = result
-  if (isSelectionEdit) {
-    const state = delivery.applied ? 'done' : 'error'
-    services.telemetry.trackSessionComplete({ durationMs: latencyMs, engine, hadCorrection: true, state })
+  if (isSelectionEdit && delivery.applied) {
+    services.telemetry.trackSessionComplete({
+      durationMs: latencyMs,
+      engine,
+      hadCorrection: true,
+      state: 'done',
+    })
     return result
   }
   const { error, target } = delivery
