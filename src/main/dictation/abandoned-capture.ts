@@ -13,17 +13,23 @@ export async function endAbandonedCapture(
   session: DictationSession,
   notice: ClassifiedError,
 ): Promise<void> {
-  const { runtime, recordings } = services
+  const { runtime } = services
   const { sessionId, startedAt, selectionSource } = session
   const isWorthKeeping = Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
   const isKept = isWorthKeeping && selectionSource !== 'note-editor'
   if (!isKept || !(await releaseCaptureEarly(runtime, sessionId).stopped)) {
-    await runtime.cancelSession(sessionId)
-    // When its stream has ended by itself, the program keeps the recording.
-    await recordings.deleteRecordingFile(sessionId)
-    return
+    return discardCapture(services, sessionId)
   }
   await recordFailure(services, { session, spokenText: '' }, notice)
   // A cancel would delete the recording.
   await runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
+}
+
+export async function discardCapture(
+  { runtime, recordings }: DictationServices,
+  sessionId: string,
+): Promise<void> {
+  await runtime.cancelSession(sessionId)
+  // When its stream has ended by itself, the program keeps the recording.
+  await recordings.deleteRecordingFile(sessionId)
 }

@@ -1,3 +1,4 @@
+import type { ClassifiedError } from '#shared/errors/classify'
 import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { isSessionSuperseded } from '../base/session-lifecycle'
@@ -5,11 +6,11 @@ import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
 import { hideHud } from '../hud/hud-window'
 import { showNoticeInHud } from '../hud/notices'
-import { endAbandonedCapture } from './abandoned-capture'
+import { discardCapture, endAbandonedCapture } from './abandoned-capture'
 import { clearActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import type { StartAttempt } from './start-attempt'
-import { mapRecordingStartError } from './start-errors'
+import { mapRecordingStartError, StartRefusedError } from './start-errors'
 import { forgetStartup, markStartupFailed } from './startup-record'
 import { releaseActiveSystemAudioMute } from './system-audio-mute'
 
@@ -36,7 +37,7 @@ export async function cleanUpFailedStart(
     if (!mainState.hudNotice) hideHud()
   } else {
     const notice = mapRecordingStartError(error)
-    endActiveSession(services, startup.sessionId, notice)
+    endActiveSession(services, startup.sessionId, error, notice)
     if (!mainState.hudNotice) showNoticeInHud({ kind: 'error', ...notice })
   }
   broadcastSessionSnapshot()
@@ -51,12 +52,15 @@ export async function cleanUpFailedStart(
 function endActiveSession(
   services: DictationServices,
   sessionId: string,
-  notice: ReturnType<typeof mapRecordingStartError>,
+  error: Error,
+  notice: ClassifiedError,
 ): void {
   const { activeSession } = mainState
   if (activeSession?.sessionId !== sessionId) return
-  endAbandonedCapture(services, activeSession, notice).catch(error =>
-    console.warn('[nuv] cancel runtime session after start failure failed', error),
-  )
+  const ending =
+    error instanceof StartRefusedError
+      ? discardCapture(services, sessionId)
+      : endAbandonedCapture(services, activeSession, notice)
+  ending.catch(reason => console.warn('[nuv] cancel runtime session after start failure failed', reason))
   clearActiveSession()
 }

@@ -15,6 +15,7 @@ import { openCapture, type UsableSource } from './open-capture'
 import { adoptPendingMute, publishSession } from './publish-session'
 import { upgradeToEditSelection } from './selection-upgrade'
 import type { StartAttempt } from './start-attempt'
+import { StartRefusedError } from './start-errors'
 import { phoneCaptureOf, type StartOptions } from './start-options'
 import { finalizeStartupSoon, logStartupWaterfall } from './startup-record'
 
@@ -76,6 +77,10 @@ export async function runSessionStart(
   })
   attempt.assertCurrent()
 
+  // Just after the application's start the answer may take its time, while the user speaks already.
+  await services.versions.waitForFirstCheck()
+  attempt.assertCurrent()
+  refuseOldVersion(services)
   const claimScope = { ...scope, audioDeviceId: localDeviceId }
   const started = await attachSpeechChannel(services, attempt, {
     session: opened.session,
@@ -87,14 +92,17 @@ export async function runSessionStart(
   return started
 }
 
-async function readPreconditions({
-  settings,
-  versions,
-}: DictationServices): Promise<{ settings: UserSettings; userId: string }> {
-  const [auth, current] = await Promise.all([buildAuthState(), settings.read(), versions.waitForFirstCheck()])
-  if (versions.isUpdateRequired()) throw new Error(mt('此版本已停止支持，请更新后继续使用。'))
+async function readPreconditions(
+  services: DictationServices,
+): Promise<{ settings: UserSettings; userId: string }> {
+  refuseOldVersion(services)
+  const [auth, current] = await Promise.all([buildAuthState(), services.settings.read()])
   if (auth.status !== 'authenticated') throw new Error(mt('未登录，无法开始听写'))
   return { settings: current, userId: auth.email || 'unknown' }
+}
+
+function refuseOldVersion({ versions }: DictationServices): void {
+  if (versions.isUpdateRequired()) throw new StartRefusedError(mt('此版本已停止支持，请更新后继续使用。'))
 }
 
 function chooseSource(

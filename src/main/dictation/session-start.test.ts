@@ -155,9 +155,7 @@ describe('a start that fails', () => {
   })
 
   test('keeps what was said while the back end did not answer', async () => {
-    const begin = dictation.program.answers['/sessions/start'] as () => DictationSession
-    const startedAt = new Date(Date.now() - 4_000).toISOString()
-    dictation.program.answers['/sessions/start'] = () => ({ ...begin(), startedAt })
+    dictation.answerStartedSecondsAgo(4)
     dictation.start({ createAsrSession: () => Promise.reject(new TypeError('fetch failed')) })
     const notice = await failureNotice()
     await vi.waitFor(() => expect(dictation.collaborators.history.append).toHaveBeenCalled())
@@ -166,6 +164,25 @@ describe('a start that fails', () => {
     )
     await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+  })
+
+  test('because of an old version keeps nothing, though the user speaks while it is being asked', async () => {
+    const { answer, give } = heldAnswer<void>()
+    let isUpdateRequired = false
+    const versions = { waitForFirstCheck: () => answer, isUpdateRequired: () => isUpdateRequired }
+    dictation.answerStartedSecondsAgo(4)
+    dictation.start({ versions })
+    const failure = failureNotice()
+    await vi.waitFor(() => expect(mainState.activeSession?.state).toBe('starting'))
+    isUpdateRequired = true
+    give()
+    expect(await failure).toMatchObject({ kind: 'error' })
+    await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/cancel')).toBe(1))
+    expect(dictation.asked(ATTACH)).toBe(0)
+    expect(dictation.collaborators.history.append).not.toHaveBeenCalled()
+
+    await failureNotice()
+    expect(dictation.asked('/sessions/start')).toBe(1)
   })
 
   test('says that the connection broke while it was made', async () => {

@@ -30,6 +30,11 @@ export class CaptureStartError extends Error {
   }
 }
 
+/** Nobody may dictate now: what was recorded until this was known is not kept. */
+export class StartRefusedError extends Error {
+  override readonly name = 'StartRefusedError'
+}
+
 /** A code of the error catalogue; null for a failure of anything else than the capture. */
 export function classifyCaptureStartError(failure: string): string | null {
   if (!failure.startsWith(CAPTURE_START_FAILURE_PREFIX)) return null

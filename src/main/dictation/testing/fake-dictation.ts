@@ -119,6 +119,12 @@ export class FakeDictation {
     return this.program.asked.filter(command => command.path === path).length
   }
 
+  /** The user has spoken for a while when the start goes on. */
+  answerStartedSecondsAgo(seconds: number): void {
+    const startedAt = new Date(Date.now() - seconds * 1_000).toISOString()
+    this.program.answers['/sessions/start'] = () => ({ ...this.#beginSession(), startedAt })
+  }
+
   /** The back end listens. */
   becomeReady(sessionId = 'session-1'): void {
     const now = Date.now()
