@@ -38,8 +38,6 @@ export interface Host {
    * the present one alone.
    */
   handleAuthRevocation(error: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean>
-  registerEscapeCancel(): void
-  unregisterEscapeCancel(): void
   unregisterActionHotkeys(): Promise<void>
 }
 
@@ -75,7 +73,5 @@ export const cancelSession: Host['cancelSession'] = () => getHost().cancelSessio
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>
   getHost().handleAuthRevocation(error, tokens)
-export const registerEscapeCancel: Host['registerEscapeCancel'] = () => getHost().registerEscapeCancel()
-export const unregisterEscapeCancel: Host['unregisterEscapeCancel'] = () => getHost().unregisterEscapeCancel()
 export const unregisterActionHotkeys: Host['unregisterActionHotkeys'] = () =>
   getHost().unregisterActionHotkeys()

@@ -1,5 +1,5 @@
 import type { ClassifiedError } from '#shared/errors/classify'
-import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { isSessionSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -30,7 +30,6 @@ export async function cleanUpFailedStart(
   markStartupFailed(services.telemetry, startup, startup.runtimeStartCalledAt ? 'runtime' : 'unknown')
   forgetStartup(startup.sessionId)
   clearPendingHudSession()
-  unregisterEscapeCancel()
   stopPowerSaveBlocker()
   mainState.queuedPendingStopTrigger = null
   if (isSessionSuperseded(error)) {

@@ -1,4 +1,3 @@
-import { unregisterEscapeCancel } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { hasLiveSessionLifecycle, setSessionLifecycleToken } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -34,7 +33,6 @@ export function resetAfterRuntimeCrash(warm: Pick<WarmSessions, 'runtimeCrashed'
   const { asrReadyEvents, firstFrameSentEvents, startupWsCloseEvents, startupTelemetry } = mainState
   for (const kept of [asrReadyEvents, firstFrameSentEvents, startupWsCloseEvents, startupTelemetry])
     kept.clear()
-  unregisterEscapeCancel()
   stopPowerSaveBlocker()
   return decision
 }

@@ -1,5 +1,5 @@
 import type { DictationSession, SessionPurpose } from '#shared/records/session'
-import { broadcastSessionSnapshot, registerEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import { isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -40,7 +40,6 @@ export function publishSession(
     activePartialRawText: null,
     retryablePolish: null,
   })
-  registerEscapeCancel()
   broadcastSessionSnapshot()
   startup.recordingStateBroadcastAt = Date.now()
   logStartupWaterfall(startup, 'recording_state_broadcast', { state: mainState.activeSession.state })

@@ -4,7 +4,7 @@ import type { Unsubscribe } from '#desktop/contract'
 import type { DictationSession } from '#shared/records/session'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
 import { classifyError, classifyWsClose } from '../base/errors'
-import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { stopPowerSaveBlocker } from '../base/power-save'
@@ -56,7 +56,6 @@ async function handleRecordingWsClose(
   const { sessionId } = session
   const interrupted = { session, spokenText: activePartialText ?? '' }
   const isNoteEdit = session.selectionSource === 'note-editor'
-  unregisterEscapeCancel()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()
   // The microphone closes first, so that the recording is whole before anything else happens to its session.

@@ -1,4 +1,4 @@
-import { broadcastSessionSnapshot, unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { advanceSessionLifecycle, isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -31,7 +31,6 @@ async function cancelSessionNow(services: DictationServices): Promise<void> {
   services.phoneMic.noteSessionCancelled()
   clearPendingHudSession()
   mainState.queuedPendingStopTrigger = null
-  unregisterEscapeCancel()
   hideHud()
   broadcastSessionSnapshot()
 }
@@ -43,9 +42,10 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
   mainState.stopping = true
   mainState.isCancelling = true
   mainState.queuedPendingStopTrigger = null
+  // The next Escape belongs to the application in front again.
+  broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
   forgetStartup(sessionId)
-  unregisterEscapeCancel()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const mute = mainState.activeSystemAudioMute
   await runtime.cancelSession(sessionId).catch(error => console.error('[nuv] cancelSession error', error))

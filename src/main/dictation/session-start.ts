@@ -4,7 +4,6 @@ import type { DictationSession, SessionPurpose } from '#shared/records/session'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import type { NoteEditStart } from '../base/dictation-records'
 import { classifyError } from '../base/errors'
-import { registerEscapeCancel } from '../base/host'
 import { mt } from '../base/language'
 import { isAppQuitting } from '../base/quitting'
 import { SessionSupersededError } from '../base/session-lifecycle'
@@ -80,7 +79,6 @@ async function beginStart(
     audioSource: phoneCaptureOf(options) && 'phone',
     action: wantedAction(options),
   })
-  registerEscapeCancel()
   const starting = Promise.race([attempt.aborted, runSessionStart(services, attempt, purpose, options)])
   mainState.startSessionPromise = starting
   try {

@@ -1,6 +1,6 @@
 import type { DictationSession, SessionTrigger, TranscriptionResult } from '#shared/records/session'
 import type { SessionStopOptions } from '../base/dictation-records'
-import { broadcastSessionSnapshot, unregisterEscapeCancel } from '../base/host'
+import { broadcastSessionSnapshot } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -35,7 +35,6 @@ export async function stopSession(
         clearActiveSession()
         broadcastSessionSnapshot()
       }
-      unregisterEscapeCancel()
       stopPowerSaveBlocker()
       services.warm.dictationEnded()
     }

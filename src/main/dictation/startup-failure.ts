@@ -1,7 +1,7 @@
 // A dictation whose speech stream never came about ends here, with a notice.
 import type { ClassifiedError } from '#shared/errors/classify'
 import { classifyWsClose } from '../base/errors'
-import { unregisterActionHotkeys, unregisterEscapeCancel } from '../base/host'
+import { unregisterActionHotkeys } from '../base/host'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { stopPowerSaveBlocker } from '../base/power-save'
@@ -37,7 +37,6 @@ export function failSessionStartup(
   clearPendingHudSession()
   mainState.queuedPendingStopTrigger = null
   clearActiveSession()
-  unregisterEscapeCancel()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()
   endAbandonedCapture(services, activeSession, notice).catch(error =>

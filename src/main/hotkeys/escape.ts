@@ -1,4 +1,5 @@
 // While a dictation runs, Escape gives it up, whichever modifiers are still held.
+import type { SessionState } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { cancelSession } from '../base/host'
@@ -15,7 +16,27 @@ export const ESCAPE_ACCELERATORS: readonly string[] = [
   'CommandOrControl+Alt+Shift+Escape',
 ]
 
-export function registerEscapeCancel(): void {
+const CANCELLABLE_STATES: readonly SessionState[] = [
+  'starting',
+  'recording',
+  'transcribing',
+  'correcting',
+  'inserting',
+]
+
+/** After every change of the session: whatever has ended a dictation, all other applications have Escape back. */
+export function followWithEscape(): void {
+  if (isCancellable()) registerEscapeCancel()
+  else unregisterEscapeCancel()
+}
+
+function isCancellable(): boolean {
+  const { activeSession, pendingHudSession, isCancelling, hotkeySuspended } = mainState
+  if (hotkeySuspended || isCancelling) return false
+  return pendingHudSession !== null || CANCELLABLE_STATES.includes(activeSession?.state ?? 'idle')
+}
+
+function registerEscapeCancel(): void {
   if (mainState.escCancelRegistered) return
   const { shortcuts } = getDesktop()
   const accepted = ESCAPE_ACCELERATORS.filter(accelerator => {
@@ -29,7 +50,7 @@ export function registerEscapeCancel(): void {
   mainState.escCancelRegistered = accepted.length > 0
 }
 
-export function unregisterEscapeCancel(): void {
+function unregisterEscapeCancel(): void {
   if (!mainState.escCancelRegistered) return
   const { shortcuts } = getDesktop()
   for (const accelerator of ESCAPE_ACCELERATORS) shortcuts.unregister(accelerator)
@@ -37,6 +58,5 @@ export function unregisterEscapeCancel(): void {
 }
 
 function cancelByKey(): void {
-  if (!mainState.activeSession && !mainState.pendingHudSession) return
   cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
 }

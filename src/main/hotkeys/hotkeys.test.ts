@@ -3,7 +3,7 @@ import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { type Host, initHost } from '../base/host'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
-import { sampleSession as session } from '../base/testing/sample-snapshot'
+import { sampleSnapshot, sampleSession as session } from '../base/testing/sample-snapshot'
 import { RuntimeClient } from '../runtime/client'
 import { FakeProgram } from '../runtime/testing/fake-program'
 import { createHotkeys } from '.'
@@ -230,15 +230,30 @@ describe('the action keys', () => {
   })
 })
 
-test('Escape gives a dictation up with any modifier, and only a dictation', () => {
-  const { registerEscapeCancel, unregisterEscapeCancel } = hotkeys.feature.host!
-  registerEscapeCancel!()
-  const pressEscape = () => desktop.registeredShortcuts.get('Alt+Escape')!()
-  pressEscape()
-  expect(done()).toEqual([])
-  mainState.pendingHudSession = session({ state: 'starting' })
-  pressEscape()
-  expect(done()).toEqual(['cancelSession'])
-  unregisterEscapeCancel!()
-  expect(desktop.registeredShortcuts.size).toBe(0)
+describe('Escape', () => {
+  const follow = (state: Partial<typeof mainState>) => {
+    Object.assign(mainState, state)
+    hotkeys.feature.snapshotSent!(sampleSnapshot())
+  }
+
+  test('gives a dictation up with any modifier, also while its text is being made', () => {
+    follow({ pendingHudSession: session({ state: 'starting' }) })
+    expect(desktop.registeredShortcuts.size).toBe(8)
+    follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }), stopping: true })
+    desktop.registeredShortcuts.get('Alt+Escape')!()
+    expect(done()).toEqual(['cancelSession'])
+  })
+
+  test.each<[string, Partial<typeof mainState>]>([
+    ['is over', { activeSession: null }],
+    ['is being given up', { isCancelling: true }],
+    ['was interrupted', { activeSession: session({ state: 'idle-recovered' }) }],
+    ['has failed', { activeSession: session({ state: 'error' }) }],
+  ])('is free for every application when the dictation %s, whatever keys change then', async (_, end) => {
+    follow({ activeSession: session({ state: 'recording' }) })
+    follow(end)
+    expect(desktop.registeredShortcuts.size).toBe(0)
+    await hotkeys.feature.runtimeReady!()
+    expect(desktop.registeredShortcuts.size).toBe(0)
+  })
 })

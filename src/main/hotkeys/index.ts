@@ -7,7 +7,7 @@ import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
 import { ActionHotkeys } from './actions'
 import { handleActionHotkey, handleDictationClick } from './dispatch'
-import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
+import { followWithEscape } from './escape'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import { HotkeyPresses } from './presses'
 import { primaryHotkeyRegistration } from './registration'
@@ -41,8 +41,6 @@ export function createHotkeys(services: HotkeyServices): { feature: Feature; act
     feature: {
       name: 'hotkeys',
       host: {
-        registerEscapeCancel,
-        unregisterEscapeCancel,
         unregisterActionHotkeys: () => actions.unregisterActionHotkeys(),
       },
       requests: hotkeyRequests({ shortcuts, settings, runtime, registerPrimaryHotkeys }),
@@ -53,6 +51,7 @@ export function createHotkeys(services: HotkeyServices): { feature: Feature; act
       async settingsChanged({ before, after }) {
         if (!deepEqual(hotkeysOf(before), hotkeysOf(after))) await registerPrimaryHotkeys(after)
       },
+      snapshotSent: followWithEscape,
       stop: () => stopListening(),
     },
   }

@@ -5,7 +5,7 @@ import { singleFlight } from '../base/single-flight'
 import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { ActionHotkeys } from './actions'
-import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
+import { followWithEscape } from './escape'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import type { HotkeyPresses } from './presses'
 import { registerHotkeySlot } from './register-slot'
@@ -40,7 +40,6 @@ async function registerAll(
     await runtime.unregisterHotkey(id).catch(() => {})
   }
   await actions.unregisterActionHotkeys()
-  unregisterEscapeCancel()
   mainState.hotkeyError = null
 
   const claimed = new Set<string>()
@@ -57,7 +56,7 @@ async function registerAll(
     claimed.add(accelerator)
     mainState[registered] = accelerator
   }
+  followWithEscape()
   if (!mainState.activeSession) return
-  registerEscapeCancel()
   await actions.registerActionHotkeys(settings)
 }

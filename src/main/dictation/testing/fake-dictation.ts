@@ -95,8 +95,6 @@ export class FakeDictation {
       buildAuthState: async () =>
         authStateSchema.parse({ status: 'authenticated', email: 'ada@example.com' }),
       handleAuthRevocation: async () => false,
-      registerEscapeCancel() {},
-      unregisterEscapeCancel() {},
       async unregisterActionHotkeys() {},
       ...this.feature.host,
     } as Host)
