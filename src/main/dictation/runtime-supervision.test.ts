@@ -35,6 +35,10 @@ describe('a speech stream that ends while the user speaks', () => {
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
     expect(dictation.asked('/sessions/session-1/release-capture')).toBe(1)
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+
+    await stopSession('click')
+    expect(mainState).toMatchObject({ activeSession: null, retryablePolish: { fallbackText: 'so we' } })
+    expect(dictation.asked('/sessions/session-1/stop')).toBe(0)
   })
 
   test('by a failure leaves words and sound in the history', async () => {

@@ -8,6 +8,7 @@ import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import { finalizeSession } from './finalize'
 import { queueStopDuringStart } from './queued-stop'
+import { cancelSession } from './session-cancel'
 
 /** Null when there is no text, or when somebody else makes it. */
 export async function stopSession(
@@ -18,6 +19,11 @@ export async function stopSession(
   if (queueStopDuringStart(trigger, options)) return null
   const { activeSession, stopping, sessionLifecycleToken } = mainState
   if (!activeSession || stopping) return null
+  if (activeSession.state === 'idle-recovered') {
+    // Its stream has ended already, and the offer to try again stays.
+    await cancelSession(services)
+    return null
+  }
   if (shouldHandDictationToAgent(activeSession)) {
     updateActiveSession({ action: 'agent' })
     await services.handOff.doAgentStop()
