@@ -24,8 +24,8 @@ export interface DictationCollaborators {
   backend: Pick<AuthorizedClient, 'request'>
   /** Without an access token nobody is signed in. */
   signIn: Pick<AuthStore, 'read'>
-  history: Pick<HistoryStore, 'append'>
-  notes: Pick<NotesStore, 'append'>
+  history: Pick<HistoryStore, 'append' | 'remove' | 'storedIds' | 'updateAudioFlag'>
+  notes: Pick<NotesStore, 'append' | 'storedIds'>
   recordings: Recordings
   warm: WarmSessions
   hotkeys: ActionHotkeys

@@ -2,6 +2,7 @@ import type { Unsubscribe } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { setQueuedStopListener } from '../base/session-lifecycle'
 import type { DictationCollaborators, DictationServices } from './collaborators'
+import { DictationFile } from './dictation-file'
 import { MicrophoneTest } from './microphone-test'
 import { MuteFile } from './mute-file'
 import { handleRetryRealtimePolish } from './polish-retry'
@@ -23,6 +24,7 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     systemAudio: new SystemAudio(runtime, new MuteFile(userDataFolder)),
     microphoneTest: new MicrophoneTest(runtime),
   }
+  const file = new DictationFile(userDataFolder)
   let undo: Unsubscribe[] = []
   let hasStopped = false
   return {
@@ -49,9 +51,12 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
         .recoverSystemAudioOnStartup()
         .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
     },
+    beforeWindows: () => file.recover(services),
+    snapshotSent: () => file.follow(),
     runtimeLost: end => handleRuntimeLost(services, end),
     async flush() {
       if (hasStopped) await recordQuitDictation(services)
+      await file.flush()
     },
     stop() {
       hasStopped = true

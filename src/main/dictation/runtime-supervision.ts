@@ -130,7 +130,7 @@ export async function recordQuitDictation(services: DictationServices): Promise<
 const RECORDED_STATES: DictationSession['state'][] = ['idle-recovered', 'error']
 
 /** Null when there is none, or none that the history still wants. */
-function interruptedDictation(): Pick<StopMoment, 'session' | 'spokenText'> | null {
+export function interruptedDictation(): Pick<StopMoment, 'session' | 'spokenText'> | null {
   const { activeSession: session, activePartialText, heardBeforeStop } = mainState
   if (!session || session.selectionSource === 'note-editor') return null
   if (RECORDED_STATES.includes(session.state)) return null

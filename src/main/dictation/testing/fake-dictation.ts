@@ -11,7 +11,7 @@ import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { type Host, initHost } from '../../base/host'
 import { mainState } from '../../base/state'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
-import { sampleSession } from '../../base/testing/sample-snapshot'
+import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { RuntimeClient } from '../../runtime/client'
 import { FakeProgram } from '../../runtime/testing/fake-program'
 import { Telemetry, type TelemetryRecord } from '../../telemetry/telemetry'
@@ -50,12 +50,12 @@ export class FakeDictation {
   /** Everything told by telemetry. */
   readonly told: TelemetryRecord[] = []
   readonly collaborators: DictationCollaborators
-  readonly #folder = mkdtempSync(path.join(tmpdir(), 'nuvra-dictation-'))
   #sessions = 0
   /** Present once it is installed. */
   feature!: ReturnType<typeof createDictation>
 
-  constructor() {
+  /** The same folder again is the next start of the application. */
+  constructor(readonly folder = mkdtempSync(path.join(tmpdir(), 'nuvra-dictation-'))) {
     firstToken += 1_000
     mainState.sessionLifecycleToken = firstToken
     const settings = { read: async () => this.settings, update: async () => this.settings }
@@ -68,8 +68,8 @@ export class FakeDictation {
       createAsrSession: vi.fn(async () => SPEECH_SESSION),
       backend: { request: async () => new Response(null, { status: 503 }) },
       signIn: { read: async () => ({ accessToken: 'token' }) as never },
-      history: { append: vi.fn() },
-      notes: { append: vi.fn() },
+      history: { append: vi.fn(), remove: vi.fn(), storedIds: () => [], updateAudioFlag: vi.fn() },
+      notes: { append: vi.fn(), storedIds: () => [] },
       recordings: {
         hasRecording: () => true,
         deleteRecordingFile: () => true,
@@ -88,9 +88,9 @@ export class FakeDictation {
 
   /** Installs it as the application does. */
   start(replacements: Partial<DictationCollaborators> = {}): void {
-    this.feature = createDictation({ ...this.collaborators, ...replacements }, this.#folder)
+    this.feature = createDictation({ ...this.collaborators, ...replacements }, this.folder)
     initHost({
-      broadcastSessionSnapshot() {},
+      broadcastSessionSnapshot: () => this.feature.snapshotSent?.(sampleSnapshot()),
       broadcastSnapshot: async () => mainState.lastBroadcastedSnapshot!,
       buildAuthState: async () =>
         authStateSchema.parse({ status: 'authenticated', email: 'ada@example.com' }),
@@ -102,8 +102,9 @@ export class FakeDictation {
   }
 
   async remove(): Promise<void> {
+    await this.feature?.flush?.()
     await this.feature?.stop?.()
-    rmSync(this.#folder, { recursive: true, force: true })
+    rmSync(this.folder, { recursive: true, force: true })
   }
 
   /** What a page would get for its request. */

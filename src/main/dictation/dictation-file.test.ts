@@ -1,0 +1,76 @@
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cancelSession, startSession } from '../base/host'
+import { mainState } from '../base/state'
+import { FakeDictation } from './testing/fake-dictation'
+
+let dictation: FakeDictation
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  vi.spyOn(console, 'info').mockReturnValue()
+  dictation = new FakeDictation()
+  dictation.settings.recordingSoundEnabled = false
+  dictation.start()
+  await startSession()
+  dictation.becomeReady()
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  await dictation.remove()
+  vi.restoreAllMocks()
+})
+
+const stored = async () => readFile(path.join(dictation.folder, 'dictation-under-way.json'), 'utf8')
+
+/** The application dies, and is started again. */
+async function startAgain(): Promise<void> {
+  dictation = new FakeDictation(dictation.folder)
+  dictation.start()
+}
+
+test('a dictation that the application did not survive stands in the history after the next start', async () => {
+  mainState.activePartialText = 'so we meet'
+  vi.advanceTimersByTime(2_000)
+  await vi.waitFor(async () => expect(await stored()).toContain('so we meet'))
+
+  await startAgain()
+  await dictation.feature.beforeWindows?.(dictation.settings)
+  const { history } = dictation.collaborators
+  expect(history.append).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({
+      sessionId: 'session-1',
+      state: 'error',
+      rawText: 'so we meet',
+      hasAudio: true,
+    }),
+  )
+  expect(await stored()).toBe('null')
+})
+
+test.each([
+  ['', 'remove', ['session-1']],
+  ['so we', 'updateAudioFlag', ['session-1', false]],
+] as const)('it is not said to have sound when none was written: "%s"', async (words, change, args) => {
+  mainState.activePartialText = words
+  vi.advanceTimersByTime(2_000)
+  await vi.waitFor(async () => expect(await stored()).toContain(`"spokenText": "${words}"`))
+  await startAgain()
+  dictation.collaborators.recordings.hasRecording = () => false
+  await dictation.feature.beforeWindows?.(dictation.settings)
+  dictation.runtime.emit('ready', dictation.runtime.getStatus())
+  await vi.waitFor(() => expect(dictation.collaborators.history[change]).toHaveBeenCalledWith(...args))
+})
+
+test('what the user gave up, or the history has, is left as it is', async () => {
+  await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
+  await startAgain()
+  dictation.collaborators.history.storedIds = () => ['session-1']
+  await dictation.feature.beforeWindows?.(dictation.settings)
+  expect(dictation.collaborators.history.append).not.toHaveBeenCalled()
+
+  await startSession()
+  await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
+  await cancelSession()
+  await vi.waitFor(async () => expect(await stored()).toBe('null'))
+})
