@@ -165,9 +165,15 @@ test('a crash of the runtime program costs neither words nor the next dictation'
   await user.editor.waitForText('And on.')
 })
 
-test('an application that crashed while the computer was silent gives the sound back when it starts', async () => {
-  await user.beginToSpeak('so')
+test('a crash in the middle of a dictation costs neither words nor sound', async () => {
+  await user.beginToSpeak('until the end')
   await waitUntil('the computer is silent', isMuted)
+  const underWay = path.join(user.application.userData, 'dictation-under-way.json')
+  await waitUntil('the words are on disk', async () =>
+    (await readFile(underWay, 'utf8')).includes('until the end'),
+  )
   await user.restartAfterCrash()
-  await waitUntil('it has its sound back', async () => !(await isMuted()))
+  await waitUntil('the computer has its sound back', async () => !(await isMuted()))
+  expect(await newestEntry()).toMatchObject({ state: 'error', rawText: 'until the end', hasAudio: true })
+  expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
 })
