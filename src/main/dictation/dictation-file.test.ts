@@ -48,20 +48,6 @@ test('a dictation that the application did not survive stands in the history aft
   expect(await stored()).toBe('null')
 })
 
-test.each([
-  ['', 'remove', ['session-1']],
-  ['so we', 'updateAudioFlag', ['session-1', false]],
-] as const)('it is not said to have sound when none was written: "%s"', async (words, change, args) => {
-  mainState.activePartialText = words
-  vi.advanceTimersByTime(2_000)
-  await vi.waitFor(async () => expect(await stored()).toContain(`"spokenText": "${words}"`))
-  await startAgain()
-  dictation.collaborators.recordings.hasRecording = () => false
-  await dictation.feature.beforeWindows?.(dictation.settings)
-  dictation.runtime.emit('ready', dictation.runtime.getStatus())
-  await vi.waitFor(() => expect(dictation.collaborators.history[change]).toHaveBeenCalledWith(...args))
-})
-
 test('what the user gave up, or the history has, is left as it is', async () => {
   await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
   await startAgain()

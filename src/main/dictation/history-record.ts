@@ -5,7 +5,7 @@ import { type HistoryEntry, historyEntrySchema } from '#shared/records/notes'
 import { type InsertTargetState, insertTargetStateSchema } from '#shared/records/session'
 import { getDesktop } from '../base/desktop'
 import { diskFailure } from '../base/disk-failure'
-import { broadcastSnapshot } from '../base/host'
+import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { showNoticeInHud } from '../hud/notices'
@@ -20,6 +20,11 @@ type HistoryRecord = Pick<HistoryEntry, 'sessionId' | 'state' | 'rawText' | 'fin
   Partial<HistoryEntry>
 
 export async function recordInHistory(services: DictationServices, record: HistoryRecord): Promise<void> {
+  await addEntry(services, record)
+  await broadcastSnapshot()
+}
+
+async function addEntry(services: DictationServices, record: HistoryRecord): Promise<void> {
   const { history, recordings, telemetry } = services
   const entry = historyEntrySchema.parse({
     createdAt: new Date().toISOString(),
@@ -41,7 +46,6 @@ export async function recordInHistory(services: DictationServices, record: Histo
     hadCorrection: entry.corrected,
     state: entry.state,
   })
-  await broadcastSnapshot()
 }
 
 async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: unknown): Promise<void> {
@@ -75,15 +79,35 @@ export async function recordFailure(
   try {
     if (!spokenText && !(await services.recordings.hasRecording(sessionId))) return
     await recordInHistory(services, {
+      ...FAILED,
       sessionId,
-      state: 'error',
       rawText: spokenText,
-      finalText: '',
-      model: 'online-asr',
       error: notice?.message,
       action,
     })
   } catch (error) {
     console.error('[nuv] failed dictation not recorded', error)
   }
+}
+
+const FAILED = { state: 'error', finalText: '', model: 'online-asr' } as const
+
+/**
+ * The runtime program died while it recorded: the next one closes the recording. The entry stands before that, so
+ * that nobody takes the sound for an orphan. The caller broadcasts.
+ */
+export async function recordCrash(
+  services: DictationServices,
+  record: Pick<HistoryEntry, 'sessionId' | 'rawText' | 'action' | 'error'> & Partial<HistoryEntry>,
+): Promise<void> {
+  const { history, recordings, runtime } = services
+  const { sessionId, rawText } = record
+  const unsubscribe = runtime.on('ready', async () => {
+    unsubscribe()
+    if (await recordings.hasRecording(sessionId)) return
+    if (rawText) await history.updateAudioFlag(sessionId, false)
+    else await history.remove(sessionId)
+    startBroadcast()
+  })
+  await addEntry(services, { ...FAILED, ...record, hasAudio: true })
 }

@@ -76,15 +76,22 @@ test.each([
   [true, 'transient'],
   [false, 'terminal'],
 ])('a crash of the runtime program (starts again: %s) keeps what was said', async (willRestart, severity) => {
-  isRecorded = false
   await dictation.feature.runtimeLost?.({ willRestart })
   expect(mainState).toMatchObject({ activeSession: null, stopping: false, hudNotice: { severity } })
-  await vi.waitFor(() => expect(history()).toMatchObject([{ rawText: 'so we', hasAudio: false }]))
+  await vi.waitFor(() => expect(history()).toMatchObject([{ rawText: 'so we', hasAudio: true }]))
   await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+})
 
-  isRecorded = true
+test.each([
+  ['so we', 'updateAudioFlag', ['session-1', false]],
+  [null, 'remove', ['session-1']],
+] as const)('a recording that the crash has taken is not offered: %s', async (words, change, args) => {
+  mainState.activePartialText = words
+  await dictation.feature.runtimeLost?.({ willRestart: true })
+  await vi.waitFor(() => expect(history()).toHaveLength(1))
+  isRecorded = false
   dictation.runtime.emit('ready', dictation.runtime.getStatus())
-  await vi.waitFor(() => expect(history().at(-1)).toMatchObject({ rawText: 'so we', hasAudio: true }))
+  await vi.waitFor(() => expect(dictation.collaborators.history[change]).toHaveBeenCalledWith(...args))
 })
 
 test('a crash after the stop keeps the words that the pages show no more', async () => {

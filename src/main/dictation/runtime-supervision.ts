@@ -4,7 +4,7 @@ import type { Unsubscribe } from '#desktop/contract'
 import type { DictationSession } from '#shared/records/session'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
 import { classifyError, classifyWsClose } from '../base/errors'
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
+import { broadcastSessionSnapshot, startBroadcast, unregisterActionHotkeys } from '../base/host'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { stopPowerSaveBlocker } from '../base/power-save'
@@ -16,7 +16,7 @@ import type { WireEvents } from '../runtime/wire-events'
 import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
 import type { StopMoment } from './finish'
-import { recordFailure } from './history-record'
+import { recordCrash, recordFailure } from './history-record'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
 import { releaseCaptureEarly } from './release-capture'
 import { retryablePolishOf } from './retryable-polish'
@@ -111,13 +111,11 @@ export function handleRuntimeLost(
   showNoticeInHud({ kind: 'error', ...notice })
 
   if (!interrupted) return
-  const record = () => void recordFailure(services, interrupted, notice)
-  record()
-  // The next program closes the recording that this one left open.
-  const unsubscribe = services.runtime.on('ready', () => {
-    unsubscribe()
-    record()
-  })
+  const { session, spokenText: rawText } = interrupted
+  const { sessionId, action } = session
+  recordCrash(services, { sessionId, rawText, action, error: notice.message })
+    .then(startBroadcast)
+    .catch(error => console.error('[nuv] interrupted dictation not recorded', error))
 }
 
 /** The user quit while speaking, or before the text was there. By now the program has closed the recording. */

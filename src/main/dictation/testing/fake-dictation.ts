@@ -8,6 +8,7 @@ import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/co
 import { authStateSchema } from '#shared/records/account'
 import type { DictationSession } from '#shared/records/session'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import type { Feature } from '../../base/feature'
 import { type Host, initHost } from '../../base/host'
 import { mainState } from '../../base/state'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
@@ -35,17 +36,8 @@ let firstToken = 0
 
 export class FakeDictation {
   readonly desktop = installFakeDesktop()
-  readonly program = new FakeProgram({
-    '/sessions/start': () => this.#beginSession(),
-    '/targets/active': { processName: 'Editor' },
-    '/selection/read': { text: '', isEmpty: true, sourceApp: '', focusSnapshot: '' },
-    '/system-audio/mute': {
-      result: 'muted',
-      record: { device_uid: 'speaker', method: 'mute', previous_volume: null },
-    },
-    '/system-audio/restore': { result: 'restored' },
-  })
-  readonly runtime = new RuntimeClient(() => this.program)
+  readonly program: FakeProgram
+  readonly runtime: RuntimeClient
   readonly settings: UserSettings = { ...structuredClone(DEFAULT_SETTINGS), installId: 'installation' }
   /** Everything told by telemetry. */
   readonly told: TelemetryRecord[] = []
@@ -55,7 +47,12 @@ export class FakeDictation {
   feature!: ReturnType<typeof createDictation>
 
   /** The same folder again is the next start of the application. */
-  constructor(readonly folder = mkdtempSync(path.join(tmpdir(), 'nuvra-dictation-'))) {
+  constructor(
+    readonly folder = mkdtempSync(path.join(tmpdir(), 'nuvra-dictation-')),
+    program?: FakeProgram,
+  ) {
+    this.program = program ?? this.#obedientProgram()
+    this.runtime = new RuntimeClient(() => this.program)
     firstToken += 1_000
     mainState.sessionLifecycleToken = firstToken
     const settings = { read: async () => this.settings, update: async () => this.settings }
@@ -86,17 +83,20 @@ export class FakeDictation {
     }
   }
 
-  /** Installs it as the application does. */
-  start(replacements: Partial<DictationCollaborators> = {}): void {
+  /** Installs it as the application does, with the features beside it that a test needs. */
+  start(replacements: Partial<DictationCollaborators> = {}, beside: Feature[] = []): void {
     this.feature = createDictation({ ...this.collaborators, ...replacements }, this.folder)
     initHost({
-      broadcastSessionSnapshot: () => this.feature.snapshotSent?.(sampleSnapshot()),
+      broadcastSessionSnapshot: () => {
+        for (const feature of [this.feature, ...beside]) feature.snapshotSent?.(sampleSnapshot())
+      },
       broadcastSnapshot: async () => mainState.lastBroadcastedSnapshot!,
       buildAuthState: async () =>
         authStateSchema.parse({ status: 'authenticated', email: 'ada@example.com' }),
       handleAuthRevocation: async () => false,
       async unregisterActionHotkeys() {},
       ...this.feature.host,
+      ...Object.assign({}, ...beside.map(({ host }) => host)),
     } as Host)
     this.feature.start?.()
   }
@@ -128,6 +128,19 @@ export class FakeDictation {
   becomeReady(sessionId = 'session-1'): void {
     const now = Date.now()
     this.runtime.emit('asr-ready', { sessionId, wsConnectedAt: now, startFrameSentAt: now, readyAt: now })
+  }
+
+  #obedientProgram(): FakeProgram {
+    return new FakeProgram({
+      '/sessions/start': () => this.#beginSession(),
+      '/targets/active': { processName: 'Editor' },
+      '/selection/read': { text: '', isEmpty: true, sourceApp: '', focusSnapshot: '' },
+      '/system-audio/mute': {
+        result: 'muted',
+        record: { device_uid: 'speaker', method: 'mute', previous_volume: null },
+      },
+      '/system-audio/restore': { result: 'restored' },
+    })
   }
 
   #beginSession(): DictationSession {

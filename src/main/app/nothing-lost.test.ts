@@ -1,0 +1,276 @@
+// Random dictations in which everything goes wrong at some time: whatever the user said is somewhere afterwards,
+// unless they gave it up. For thousands of them: RUNS=5000 npx vitest run --project unit nothing-lost
+import fc from 'fast-check'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { HistoryEntry, NoteEntry } from '#shared/records/notes'
+import type { Feature } from '../base/feature'
+import { cancelSession, stopSession } from '../base/host'
+import { mainState } from '../base/state'
+import { FakeDictation } from '../dictation/testing/fake-dictation'
+import { type Chance, SimulatedProgram } from '../dictation/testing/simulated-program'
+import { createHotkeys } from '../hotkeys'
+
+const RUNS = Number(process.env.RUNS ?? 300)
+
+// Files in memory, so that a crash can come between any two of their steps.
+const disk = vi.hoisted(() => new Map<string, string>())
+vi.mock('node:fs/promises', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  mkdir: async () => {},
+  async readFile(file: string) {
+    if (disk.has(file)) return disk.get(file)
+    throw Object.assign(new Error(`ENOENT: ${file}`), { code: 'ENOENT' })
+  },
+  writeFile: async (file: string, content: string) => void disk.set(file, content),
+  rm: async (file: string) => void disk.delete(file),
+  async rename(from: string, to: string) {
+    disk.set(to, disk.get(from)!)
+    disk.delete(from)
+  },
+}))
+// The faked clock doesn't know these.
+vi.mock('node:timers/promises', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  setTimeout: (milliseconds: number, value: unknown, { signal }: { signal?: AbortSignal } = {}) =>
+    new Promise((resolve, reject) => {
+      setTimeout(resolve, milliseconds, value)
+      if (signal?.aborted) reject(signal.reason)
+      signal?.addEventListener('abort', () => reject(signal.reason))
+    }),
+}))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+class World {
+  readonly history = new Map<string, HistoryEntry>()
+  readonly notes = new Map<string, NoteEntry>()
+  readonly noteRecordings = new Set<string>()
+  readonly copied: string[] = []
+  /** Words that the user has read while they spoke. */
+  readonly seen = new Set<string>()
+  /** Sessions that the user has cancelled. */
+  readonly givenUp = new Set<string | undefined>()
+  readonly program: SimulatedProgram
+  readonly #chance: Chance
+  #dictation!: FakeDictation
+  #features: Feature[] = []
+  #starts = 0
+  #words = 0
+
+  constructor(chance: Chance) {
+    disk.clear()
+    this.#chance = chance
+    this.program = new SimulatedProgram(chance)
+    this.startApplication()
+  }
+
+  startApplication(): void {
+    this.#starts += 1
+    const { program, history, notes, noteRecordings } = this
+    const { recordings } = program
+    const dictation = new FakeDictation(`/start-${this.#starts}`, program)
+    program.events = dictation.runtime
+    const writeText = dictation.desktop.clipboard.writeText
+    dictation.desktop.clipboard.writeText = async text => {
+      this.copied.push(text)
+      await writeText(text)
+    }
+    const { runtime, settings } = dictation
+    const { shortcuts } = dictation.desktop
+    const doDealerStop = async () => {}
+    const hotkeys = createHotkeys({
+      runtime,
+      settings: { read: async () => settings },
+      shortcuts,
+      doDealerStop,
+    })
+    const wishes: Feature = {
+      name: 'wishes',
+      host: {
+        cancelSession: () => {
+          const { activeSession } = mainState
+          if (activeSession?.state !== 'error') this.givenUp.add(activeSession?.sessionId)
+          return dictation.feature.host!.cancelSession!()
+        },
+      },
+    }
+    dictation.start(
+      {
+        hotkeys: hotkeys.actions,
+        createAsrSession: async () => {
+          await pause(this.#chance(20, 3_000))
+          if (this.#chance(true, true, true, false)) return dictation.collaborators.createAsrSession()
+          throw new TypeError('fetch failed')
+        },
+        backend: {
+          request: async () => {
+            await pause(20)
+            const said = program.sessions.findLast(({ isStopping }) => isStopping)?.words.join(' ')
+            return this.#chance(
+              Response.json({ text: `Fetched ${said}` }),
+              new Response(null, { status: 503 }),
+            )
+          },
+        },
+        history: {
+          append: entry => [...history.set(entry.sessionId, entry).values()],
+          remove: id => (history.delete(id) ? [] : []),
+          storedIds: () => [...history.keys()],
+          updateAudioFlag: (id, hasAudio) => void history.set(id, { ...history.get(id)!, hasAudio }),
+        },
+        notes: {
+          append: note => [...notes.set(note.sessionId, note).values()],
+          storedIds: () => [...notes.keys()],
+        },
+        recordings: {
+          hasRecording: id => recordings.get(id) === 'closed',
+          deleteRecordingFile: id => recordings.get(id) === 'closed' && recordings.delete(id),
+          promoteRecordingToNote: id =>
+            recordings.get(id) === 'closed' && recordings.delete(id) && Boolean(noteRecordings.add(id)),
+          rollbackPromotedNoteRecording: () => false,
+          enforceStorageLimit: async () => {},
+        },
+      },
+      [hotkeys.feature, wishes],
+    )
+    hotkeys.feature.start?.()
+    runtime.on('asr-visible', () => {
+      for (const word of mainState.activePartialText?.split(' ') ?? []) this.seen.add(word)
+    })
+    this.#dictation = dictation
+    this.#features = [dictation.feature, hotkeys.feature]
+  }
+
+  readonly steps = {
+    click: () => this.#press('dictation'),
+    speak: () => this.program.speak(`word${++this.#words}.`),
+    escape: () => this.#dictation.desktop.registeredShortcuts.get('Escape')?.(),
+    'note key': () => this.program.keys.has('action-note') && this.#press('action-note'),
+    'menu: stop': () => void stopSession('click').catch(() => {}),
+    'menu: cancel': () => void cancelSession(),
+    'line ends': () => this.program.hangUp(1000, ''),
+    'line is lost': () => this.program.hangUp(1006, 'connection_lost'),
+    'program dies': () => void this.#loseProgram(),
+  }
+
+  /** The application is killed and started again. */
+  async crash(): Promise<void> {
+    vi.clearAllTimers()
+    for (const [file, content] of disk)
+      disk.set(file.replace(/^.start-./, `/start-${this.#starts + 1}`), content)
+    // The last of them may stand in the sound alone.
+    for (const word of this.program.capturing?.words ?? []) this.seen.delete(word)
+    const restarting = this.program.die(100)
+    this.startApplication()
+    for (const feature of this.#features) await feature.beforeWindows?.(this.#dictation.settings)
+    await vi.advanceTimersByTimeAsync(200)
+    await restarting
+    await this.#programIsReady()
+  }
+
+  async settle(): Promise<void> {
+    await vi.advanceTimersByTimeAsync(120_000)
+    if (mainState.activeSession?.state !== 'recording') return
+    this.steps.click()
+    await vi.advanceTimersByTimeAsync(120_000)
+  }
+
+  /** What is not as it should be when nothing is under way any more. */
+  faults(): string[] {
+    const { activeSession, activeSystemAudioMute, pendingHudSession, startSessionPromise, stopping } =
+      mainState
+    const isIdle = !activeSession || activeSession.state === 'idle-recovered'
+    const rests = {
+      'a dictation': !isIdle || pendingHudSession || startSessionPromise || stopping,
+      'an open microphone': this.program.capturing,
+      'a silent computer': this.program.isMuted || activeSystemAudioMute,
+      'Escape in the hands of the application': this.#dictation.desktop.registeredShortcuts.size,
+      'arrow keys in the hands of the application': [...this.program.keys].some(id =>
+        id.startsWith('action-'),
+      ),
+      'a machine kept awake': mainState.powerSaveBlockerId !== null,
+    }
+    return [
+      ...Object.entries(rests).flatMap(([name, isLeft]) => (isLeft ? [name] : [])),
+      ...this.program.sessions.flatMap(session => this.#lostOf(session)),
+    ]
+  }
+
+  #lostOf({ id, words, wasHeard, recordedMs }: SimulatedProgram['sessions'][number]): string[] {
+    // Whoever hears at once that it doesn't work has hardly spoken.
+    if (this.givenUp.has(id) || (!wasHeard && recordedMs < 2_000)) return []
+    const entry = this.history.get(id)
+    const note = this.notes.get(id)
+    const isHeard = entry?.hasAudio && this.program.recordings.get(id) === 'closed'
+    const texts = [entry, note].flatMap(kept => (kept ? [kept.rawText, kept.finalText] : []))
+    const everywhere = [...texts, ...this.copied, ...this.program.inserted].join(' ')
+    const isKept = (word: string) => everywhere.includes(word) || (isHeard && !this.seen.has(word))
+    const lost = words.filter(word => !isKept(word)).map(word => `lost: ${word} of ${id}`)
+    const isSilent = entry?.hasAudio && !isHeard
+    return isSilent ? [...lost, `no sound for the entry of ${id}`] : lost
+  }
+
+  #press(id: string): void {
+    const { runtime } = this.#dictation
+    runtime.emit('hotkey-pressed', { id })
+    runtime.emit('hotkey-released', { id, durationMs: 90, releasedAt: Date.now() })
+  }
+
+  async #loseProgram(): Promise<void> {
+    if (!this.program.isReady) return
+    const restarting = this.program.die(this.#chance(500, 5_000))
+    for (const feature of this.#features) void feature.runtimeLost?.({ willRestart: true })
+    await restarting
+    await this.#programIsReady()
+  }
+
+  async #programIsReady(): Promise<void> {
+    const { runtime } = this.#dictation
+    runtime.emit('ready', runtime.getStatus())
+    for (const feature of this.#features) await feature.runtimeReady?.()
+  }
+}
+
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+const anyStep = fc.constantFrom<keyof World['steps']>(
+  'speak',
+  'click',
+  'escape',
+  'note key',
+  'menu: stop',
+  'menu: cancel',
+  'line ends',
+  'line is lost',
+  'program dies',
+)
+const anyWait = fc.constantFrom(100, 0, 20, 700, 3_000, 11_000)
+
+test.each([
+  ['the user goes on', false],
+  ['the application is killed', true],
+])('whatever goes wrong, no word is lost, and nothing stays taken: %s', async (_, isKilled) => {
+  const runs = fc.asyncProperty(
+    fc.array(fc.tuple(anyStep, anyWait), { maxLength: 20 }),
+    fc.array(fc.nat(60), { minLength: 1, maxLength: 30 }),
+    async (steps, luck) => {
+      let drawn = 0
+      const world = new World((...outcomes) => outcomes[luck[drawn++ % luck.length]! % outcomes.length]!)
+      for (const [step, wait] of [['click', 100] as const, ...steps]) {
+        world.steps[step]()
+        await vi.advanceTimersByTimeAsync(wait)
+      }
+      if (isKilled) await world.crash()
+      await world.settle()
+      expect(world.faults()).toEqual([])
+    },
+  )
+  await fc.assert(runs, { numRuns: RUNS })
+})

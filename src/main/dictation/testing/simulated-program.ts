@@ -1,0 +1,279 @@
+// A runtime program that behaves as the real one does, but for what goes wrong: that is left to chance.
+import type { RuntimeEvents } from '../../runtime/events'
+import type { RuntimeAnswer, RuntimeCommand } from '../../runtime/program'
+import { FakeProgram } from '../../runtime/testing/fake-program'
+
+/** Picks one of them; the first is what happens on a good day. */
+export type Chance = <Outcome>(...outcomes: Outcome[]) => Outcome
+
+interface Session {
+  id: string
+  startedAt: number
+  words: string[]
+  isCapturing: boolean
+  stream: 'none' | 'opening' | 'open' | 'over'
+  /** The back end has listened at some time. */
+  wasHeard: boolean
+  recordedMs: number
+  isStopping: boolean
+}
+
+interface Failure {
+  code: string
+  message?: string
+}
+
+export class SimulatedProgram extends FakeProgram {
+  events!: RuntimeEvents
+  /** On disk, so they outlive it. */
+  readonly recordings = new Map<string, 'open' | 'closed'>()
+  /** Every session there ever was. */
+  readonly sessions: Session[] = []
+  readonly keys = new Set<string>()
+  readonly inserted: string[] = []
+  isMuted = false
+  #running = new Map<string, Session>()
+  #isStarting = false
+  #life = new AbortController()
+  #restart = Promise.resolve()
+
+  constructor(private readonly chance: Chance) {
+    super()
+    this.isReady = true
+  }
+
+  get capturing(): Session | undefined {
+    return [...this.#running.values()].find(({ isCapturing }) => isCapturing)
+  }
+
+  override start(): Promise<void> {
+    return this.#restart
+  }
+
+  /** Settles when the next one is ready. */
+  die(restartMs: number): Promise<void> {
+    this.isReady = false
+    this.#life.abort()
+    this.#life = new AbortController()
+    this.#running = new Map()
+    this.#isStarting = false
+    this.keys.clear()
+    this.#restart = pause(restartMs).then(() => {
+      for (const id of this.recordings.keys()) this.recordings.set(id, 'closed')
+      this.isReady = true
+    })
+    return this.#restart
+  }
+
+  speak(word: string): void {
+    const session = this.capturing
+    session?.words.push(word)
+    if (session?.stream === 'open') this.#show(session)
+  }
+
+  /** The stream of the session that records ends by itself. */
+  hangUp(code: number, reason: string): void {
+    const session = this.capturing
+    if (session?.stream === 'open') this.#endStream(session, { code, reason }).catch(() => {})
+  }
+
+  override async send({ path, body }: RuntimeCommand): Promise<RuntimeAnswer> {
+    if (!this.isReady) throw new Error('connect ECONNREFUSED')
+    const { signal } = this.#life
+    const death = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(new Error('socket hang up')))
+    })
+    try {
+      const answer = await Promise.race([this.#answer(path, (body ?? {}) as Record<string, string>), death])
+      return { status: 200, body: JSON.stringify(answer ?? {}) }
+    } catch (failure) {
+      if (failure instanceof Error) throw failure
+      return { status: 409, body: JSON.stringify(failure) }
+    }
+  }
+
+  async #answer(path: string, body: Record<string, string>): Promise<unknown> {
+    const [, , id = '', command] = path.split('/')
+    if (path === '/sessions/start') return this.#start()
+    if (path.startsWith('/sessions/')) return this.#answerFor(this.#running.get(id), id, command!)
+    switch (path) {
+      case '/hotkeys/register':
+        this.keys.add(body.id!)
+        return { ok: true, id: body.id, accelerator: body.accelerator }
+      case '/hotkeys/unregister':
+        return { ok: true, removed: this.keys.delete(body.id!) }
+      case '/system-audio/mute':
+        await this.#pause(this.chance(5, 500))
+        this.isMuted = true
+        return {
+          result: 'muted',
+          record: { device_uid: 'speaker', method: 'mute', previous_volume: null },
+        }
+      case '/system-audio/restore':
+        this.isMuted = false
+        return { result: 'restored' }
+      case '/selection/read':
+        return this.chance(
+          { text: '', isEmpty: true, sourceApp: '', focusSnapshot: '' },
+          { text: 'selected', isEmpty: false, sourceApp: 'Editor', focusSnapshot: 'there' },
+        )
+      case '/targets/active':
+        return { processName: 'Editor' }
+      case '/insert':
+        await this.#pause(this.chance(20, 2_000))
+        if (!this.chance(true, true, false)) return { ok: false }
+        this.inserted.push(body.text!)
+        return { ok: true, target: { processName: 'Editor' } }
+      default:
+        return {}
+    }
+  }
+
+  async #start(): Promise<object> {
+    if (this.#isStarting || this.capturing) throw failure('mic_busy', 'microphone capture is already active')
+    this.#isStarting = true
+    const running = this.#running
+    await this.#pause(this.chance(10, 10, 600, 12_000))
+    if (running !== this.#running) return {}
+    this.#isStarting = false
+    if (!this.chance(true, true, true, true, false)) throw failure('mic_silent', 'not delivering audio')
+    const session: Session = {
+      id: `session-${this.sessions.length + 1}`,
+      startedAt: Date.now(),
+      words: [],
+      isCapturing: true,
+      stream: 'none',
+      wasHeard: false,
+      recordedMs: 0,
+      isStopping: false,
+    }
+    this.sessions.push(session)
+    running.set(session.id, session)
+    this.recordings.set(session.id, 'open')
+    return {
+      sessionId: session.id,
+      startedAt: new Date().toISOString(),
+      platform: 'unknown',
+      targetApp: 'Editor',
+      audioDeviceId: 'default',
+      mode: 'both',
+      trigger: 'click',
+      state: 'starting',
+      purpose: 'dictation',
+      action: 'insert',
+    }
+  }
+
+  async #answerFor(session: Session | undefined, id: string, command: string): Promise<unknown> {
+    if (command === 'cancel') return session && this.#cancel(session)
+    if (!session) throw failure('asr_session_missing')
+    if (command === 'online-asr') return this.#attach(session)
+    if (command === 'release-capture') {
+      await this.#closeMicrophone(session)
+      return { captureStopped: true }
+    }
+    if (command !== 'stop') return {}
+    try {
+      return await this.#stop(session)
+    } finally {
+      this.#running.delete(id)
+    }
+  }
+
+  #attach(session: Session): object {
+    session.stream = 'opening'
+    const [wait, code] = this.chance([30, 0], [30, 0], [1_500, 0], [200, 4409], [60_000, 0])
+    const opening = pause(wait).then(async () => {
+      if (!this.#isRunning(session) || session.stream === 'over') return
+      if (code) return this.#endStream(session, { code, reason: '' })
+      session.stream = 'open'
+      session.wasHeard = true
+      const now = Date.now()
+      const { id: sessionId } = session
+      this.events.emit('asr-ready', { sessionId, wsConnectedAt: now, startFrameSentAt: now, readyAt: now })
+      if (session.words.length) this.#show(session)
+    })
+    opening.catch(() => {})
+    return { warmAdopted: false, warmServerReady: false }
+  }
+
+  #show({ id: sessionId, words }: Session): void {
+    const visibleText = words.join(' ')
+    this.events.emit('asr-visible', { sessionId, visibleText, partialText: '', committedText: visibleText })
+  }
+
+  async #closeMicrophone(session: Session): Promise<void> {
+    if (!session.isCapturing) return
+    await this.#pause(this.chance(5, 300))
+    if (!this.#isRunning(session)) return
+    if (session.isCapturing) this.events.emit('capture-stopped', { sessionId: session.id })
+    session.isCapturing = false
+    session.recordedMs = Date.now() - session.startedAt
+    this.recordings.set(session.id, 'closed')
+  }
+
+  async #endStream(session: Session, close: { code: number; reason: string }): Promise<void> {
+    const { id: sessionId, words } = session
+    session.stream = 'over'
+    if (!session.isStopping) {
+      await this.#closeMicrophone(session)
+      if (!this.#isRunning(session)) return
+      const finalText = words.join(' ')
+      const { reason } = close
+      this.events.emit('session-streaming-ended', { sessionId, engine: 'online-asr', reason, finalText })
+    }
+    this.events.emit('ws-close', { sessionId, ...close } as never)
+  }
+
+  async #stop(session: Session): Promise<object> {
+    const { id: sessionId, words } = session
+    session.isStopping = true
+    await this.#closeMicrophone(session)
+    if (session.stream !== 'open') throw failure('connection_error')
+    this.events.emit('stop-sent', { sessionId, sentAt: Date.now() })
+    await this.#pause(this.chance(50, 4_000))
+    if (!this.#isRunning(session)) return {}
+    const rawText = words.join(' ')
+    const answer = { sessionId, rawText, finalText: rawText, audioActivityDetected: words.length > 0 }
+    switch (this.chance('polished', 'polished', 'unpolished', 'not understood', 'lost')) {
+      case 'polished':
+        if (rawText) this.events.emit('polish-done', { sessionId, fullText: `Polished ${rawText}` } as never)
+        break
+      case 'unpolished':
+        this.events.emit('polish-error', { sessionId, message: 'busy', code: 'upstream_error' })
+        break
+      case 'not understood':
+        answer.rawText = ''
+        break
+      case 'lost':
+        await this.#endStream(session, { code: 1006, reason: 'connection_lost' })
+        throw failure('connection_lost')
+    }
+    await this.#endStream(session, { code: 1000, reason: '' })
+    return answer
+  }
+
+  /** What the program was doing when it died doesn't go on. */
+  async #pause(milliseconds: number): Promise<void> {
+    const { signal } = this.#life
+    await pause(milliseconds)
+    signal.throwIfAborted()
+  }
+
+  async #cancel(session: Session): Promise<void> {
+    const hasEnded = session.stream === 'over' && !session.isCapturing
+    session.isStopping = true
+    await this.#closeMicrophone(session)
+    if (this.#isRunning(session) && !hasEnded) this.recordings.delete(session.id)
+    this.#running.delete(session.id)
+  }
+
+  /** False also when the program has died since. */
+  #isRunning({ id }: Session): boolean {
+    return this.#running.has(id)
+  }
+}
+
+const pause = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
+
+const failure = (code: string, message = ''): Failure => ({ code, message })
