@@ -9,7 +9,12 @@ import type {
   TranscriptionResult,
 } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
-import type { NoteEditStart, SessionStartOptions, SessionStopOptions } from './dictation-records'
+import type {
+  DictatedText,
+  NoteEditStart,
+  SessionStartOptions,
+  SessionStopOptions,
+} from './dictation-records'
 
 /** What a request to the back end was made with. */
 export interface RequestTokens {
@@ -31,6 +36,8 @@ export interface Host {
     options?: SessionStartOptions | NoteEditStart,
   ): Promise<DictationSession>
   stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
+  /** Ends the dictation for a feature that wants its text. Null when there is none and the user knows why. */
+  stopForText(): Promise<DictatedText | null>
   cancelSession(): Promise<void>
   buildAuthState(): Promise<AuthState>
   /**
@@ -69,6 +76,7 @@ export const broadcastSessionRejected: Host['broadcastSessionRejected'] = () =>
 export const startSession: Host['startSession'] = (purpose, options) =>
   getHost().startSession(purpose, options)
 export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
+export const stopForText: Host['stopForText'] = () => getHost().stopForText()
 export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>

@@ -10,22 +10,22 @@ import { mainState } from '../base/state'
 import { clearHudNotice } from '../hud/notices'
 import { clearPartialTexts, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
-import { commitDictation } from './commit'
-import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
+import { finishEmptyResult, finishWithoutTranscript } from './endings'
 import { createFinish, type Finish, markStopMoment, type StopMoment } from './finish'
 import { releaseCaptureEarly } from './release-capture'
 import { classifyTranscript, hasWords } from './result-rules'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
-import { finishWriting } from './writing-finish'
+import type { TextDestination } from './text-destination'
 
 /** Null when the dictation ended without a text, or another one took its place. */
-export async function finalizeSession(
+export async function finalizeSession<Result>(
   services: DictationServices,
   trigger: SessionTrigger,
   lifecycleToken: number,
   options: SessionStopOptions,
-): Promise<TranscriptionResult | null> {
+  destination: TextDestination<Result>,
+): Promise<Result | null> {
   const { activeSession } = mainState
   if (!activeSession) return null
   const moment = markStopMoment(activeSession, lifecycleToken, options)
@@ -43,7 +43,7 @@ export async function finalizeSession(
   const answer = await requestResult(services, finish, capture)
   if (!finish.isCurrent()) return null
   const heard = 'error' in answer ? await recoverOrFail(services, finish, answer.error) : answer.result
-  return heard && judgeResult(services, finish, heard)
+  return heard && judgeResult(services, finish, heard, destination)
 }
 
 async function readModes({ settings, signIn }: DictationServices, moment: StopMoment): Promise<Finish> {
@@ -60,11 +60,12 @@ function keepWords({ sessionId, spokenText }: Finish): void {
   mainState.heardBeforeStop = { sessionId, text: spokenText }
 }
 
-function judgeResult(
+function judgeResult<Result>(
   services: DictationServices,
   finish: Finish,
   heard: TranscriptionResult,
-): Promise<TranscriptionResult | null> {
+  destination: TextDestination<Result>,
+): Promise<Result | null> {
   const { stream, isWriting } = finish
   // Should it still fail, the history keeps what was recognised in the end.
   if (hasWords(heard.rawText)) finish.spokenText = heard.rawText
@@ -86,8 +87,7 @@ function judgeResult(
   })
   // A text that was written stands for itself, whatever was recognised.
   const isSpoken = kind === 'success' || (isWriting && stream.full !== null)
-  if (!isSpoken && kind === 'silence') return finishSilence(services, finish)
+  if (!isSpoken && kind === 'silence') return destination.takeSilence(services, finish, heard)
   if (!isSpoken) return finishWithoutTranscript(services, finish, heard)
-  const spoken = { ...heard, rawText }
-  return isWriting ? finishWriting(services, finish, spoken) : commitDictation(services, finish, spoken)
+  return destination.take(services, finish, { ...heard, rawText })
 }

@@ -104,6 +104,10 @@ function taskOf(session: DictationSession, settings: UserSettings): Omit<PolishT
     }
   }
   const { punctuationMode, translationTargetLanguage: targetLanguage } = settings
+  // Other features want the words as they were said.
+  if (session.action === 'agent' || session.action === 'dealer') {
+    return { outputMode: 'correction', punctuationMode }
+  }
   return session.action === 'translate'
     ? { outputMode: 'translate', punctuationMode, targetLanguage }
     : { outputMode: 'structure', punctuationMode }

@@ -13,7 +13,7 @@ import { cancelSession } from './session-cancel'
 import { attachAsrEventListeners } from './session-events'
 import { sessionRequests } from './session-requests'
 import { startSession } from './session-start'
-import { stopSession } from './session-stop'
+import { stopForText, stopSession } from './session-stop'
 import { SystemAudio } from './system-audio-mute'
 
 /** From the key to the text. */
@@ -32,6 +32,7 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     host: {
       startSession: (purpose, options) => startSession(services, purpose, options),
       stopSession: (trigger, options) => stopSession(services, trigger, options),
+      stopForText: () => stopForText(services),
       cancelSession: () => cancelSession(services),
     },
     requests: {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DictationSession } from '#shared/records/session'
-import { cancelSession, startSession, stopSession } from '../base/host'
+import { cancelSession, startSession, stopForText, stopSession } from '../base/host'
 import { mainState } from '../base/state'
 import type { WireEvents } from '../runtime/wire-events'
 import { FakeDictation, heldAnswer } from './testing/fake-dictation'
@@ -117,6 +117,43 @@ describe('a stopped dictation', () => {
     expect(await stopSession('click')).toBeNull()
     expect(doAgentStop).toHaveBeenCalledOnce()
     expect(dictation.asked(STOP)).toBe(0)
+  })
+})
+
+describe('a feature that asks for the text', () => {
+  test('gets it instead of the application in front, and can still leave it to the history', async () => {
+    await record({ action: 'agent' })
+    answerStop(polished)
+    const dictated = await stopForText()
+    expect(dictated?.text).toBe(POLISHED)
+    expect(dictation.program.asked.find(({ path }) => path === STOP)?.body).toMatchObject({
+      outputMode: 'correction',
+    })
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect([inserted(), history()]).toEqual([[], []])
+
+    await dictated?.keepInHistory()
+    expect(history()).toMatchObject([{ finalText: POLISHED, action: 'agent', hasAudio: true }])
+    await startSession()
+    expect(dictated?.isCurrent()).toBe(false)
+  })
+
+  test.each([
+    ['the transcript without its fillers when there is no polish', {}, { rawText: '嗯 三点见' }, '三点见。'],
+    ['an empty one when nobody spoke', {}, nothingSaid, ''],
+  ])('gets %s', async (_, told, answer, text) => {
+    await record({ action: 'agent' })
+    mainState.activePartialText = null
+    answerStop(told, answer)
+    expect(await stopForText()).toMatchObject({ text })
+  })
+
+  test('gets none when the dictation fails, which the user hears and the history keeps', async () => {
+    await record({ action: 'agent' })
+    answerStop({}, { rawText: '', audioActivityDetected: true })
+    expect(await stopForText()).toBeNull()
+    expect(mainState.hudNotice).toMatchObject({ kind: 'error' })
+    expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }])
   })
 })
 

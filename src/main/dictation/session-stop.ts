@@ -1,5 +1,5 @@
 import type { DictationSession, SessionTrigger, TranscriptionResult } from '#shared/records/session'
-import type { SessionStopOptions } from '../base/dictation-records'
+import type { DictatedText, SessionStopOptions } from '../base/dictation-records'
 import { broadcastSessionSnapshot } from '../base/host'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { isSessionTokenCurrent } from '../base/session-lifecycle'
@@ -9,6 +9,7 @@ import type { DictationServices } from './collaborators'
 import { finalizeSession } from './finalize'
 import { queueStopDuringStart } from './queued-stop'
 import { cancelSession } from './session-cancel'
+import { anotherFeature, type TextDestination, whereverItIsMeantToGo } from './text-destination'
 
 /** Null when there is no text, or when somebody else makes it. */
 export async function stopSession(
@@ -17,7 +18,7 @@ export async function stopSession(
   options: SessionStopOptions = {},
 ): Promise<TranscriptionResult | null> {
   if (queueStopDuringStart(trigger, options)) return null
-  const { activeSession, stopping, sessionLifecycleToken } = mainState
+  const { activeSession, stopping } = mainState
   if (!activeSession || stopping) return null
   if (activeSession.state === 'idle-recovered') {
     // Its stream has ended already, and the offer to try again stays.
@@ -29,10 +30,24 @@ export async function stopSession(
     await services.handOff.doAgentStop()
     return null
   }
+  return stopFor(whereverItIsMeantToGo, services, trigger, options)
+}
 
+export async function stopForText(services: DictationServices): Promise<DictatedText | null> {
+  const { activeSession, stopping } = mainState
+  return activeSession && !stopping ? stopFor(anotherFeature, services, 'click', {}) : null
+}
+
+async function stopFor<Result>(
+  destination: TextDestination<Result>,
+  services: DictationServices,
+  trigger: SessionTrigger,
+  options: SessionStopOptions,
+): Promise<Result | null> {
+  const { sessionLifecycleToken } = mainState
   mainState.stopping = true
   try {
-    return await finalizeSession(services, trigger, sessionLifecycleToken, options)
+    return await finalizeSession(services, trigger, sessionLifecycleToken, options, destination)
   } finally {
     if (isSessionTokenCurrent(sessionLifecycleToken)) {
       mainState.stopping = false
