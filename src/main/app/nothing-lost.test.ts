@@ -158,6 +158,14 @@ class World {
     'line ends': () => this.program.hangUp(1000, ''),
     'line is lost': () => this.program.hangUp(1006, 'connection_lost'),
     'program dies': () => void this.#loseProgram(),
+    'orphans are deleted': () => {
+      const { recordings } = this.program
+      for (const [id, state] of recordings) {
+        const isOwned =
+          this.history.has(id) || this.notes.has(id) || id === mainState.activeSession?.sessionId
+        if (state === 'closed' && !isOwned) recordings.delete(id)
+      }
+    },
   }
 
   /** The application is killed and started again. */
@@ -250,6 +258,7 @@ const anyStep = fc.constantFrom<keyof World['steps']>(
   'line ends',
   'line is lost',
   'program dies',
+  'orphans are deleted',
 )
 const anyWait = fc.constantFrom(100, 0, 20, 700, 3_000, 11_000)
 

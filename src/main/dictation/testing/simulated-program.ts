@@ -34,12 +34,14 @@ export class SimulatedProgram extends FakeProgram {
   isMuted = false
   #running = new Map<string, Session>()
   #isStarting = false
-  #life = new AbortController()
+  /** Rejects when it dies. */
+  #life!: Promise<never>
+  #end!: (reason: Error) => void
   #restart = Promise.resolve()
 
   constructor(private readonly chance: Chance) {
     super()
-    this.isReady = true
+    this.#live()
   }
 
   get capturing(): Session | undefined {
@@ -53,16 +55,23 @@ export class SimulatedProgram extends FakeProgram {
   /** Settles when the next one is ready. */
   die(restartMs: number): Promise<void> {
     this.isReady = false
-    this.#life.abort()
-    this.#life = new AbortController()
+    this.#end(new Error('socket hang up'))
     this.#running = new Map()
     this.#isStarting = false
     this.keys.clear()
     this.#restart = pause(restartMs).then(() => {
       for (const id of this.recordings.keys()) this.recordings.set(id, 'closed')
-      this.isReady = true
+      this.#live()
     })
     return this.#restart
+  }
+
+  #live(): void {
+    this.#life = new Promise((_, reject) => {
+      this.#end = reject
+    })
+    this.#life.catch(() => {})
+    this.isReady = true
   }
 
   speak(word: string): void {
@@ -79,12 +88,9 @@ export class SimulatedProgram extends FakeProgram {
 
   override async send({ path, body }: RuntimeCommand): Promise<RuntimeAnswer> {
     if (!this.isReady) throw new Error('connect ECONNREFUSED')
-    const { signal } = this.#life
-    const death = new Promise<never>((_, reject) => {
-      signal.addEventListener('abort', () => reject(new Error('socket hang up')))
-    })
+    const answering = this.#answer(path, (body ?? {}) as Record<string, string>)
     try {
-      const answer = await Promise.race([this.#answer(path, (body ?? {}) as Record<string, string>), death])
+      const answer = await Promise.race([answering, this.#life])
       return { status: 200, body: JSON.stringify(answer ?? {}) }
     } catch (failure) {
       if (failure instanceof Error) throw failure
@@ -254,10 +260,8 @@ export class SimulatedProgram extends FakeProgram {
   }
 
   /** What the program was doing when it died doesn't go on. */
-  async #pause(milliseconds: number): Promise<void> {
-    const { signal } = this.#life
-    await pause(milliseconds)
-    signal.throwIfAborted()
+  #pause(milliseconds: number): Promise<void> {
+    return Promise.race([pause(milliseconds), this.#life])
   }
 
   async #cancel(session: Session): Promise<void> {
