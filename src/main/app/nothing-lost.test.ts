@@ -248,17 +248,22 @@ class World {
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-const anyStep = fc.constantFrom<keyof World['steps']>(
-  'speak',
-  'click',
-  'escape',
-  'note key',
-  'menu: stop',
-  'menu: cancel',
-  'line ends',
-  'line is lost',
-  'program dies',
-  'orphans are deleted',
+const anyStep = fc.oneof(
+  { weight: 4, arbitrary: fc.constant('speak' as const) },
+  { weight: 2, arbitrary: fc.constant('click' as const) },
+  {
+    weight: 3,
+    arbitrary: fc.constantFrom<keyof World['steps']>(
+      'escape',
+      'note key',
+      'menu: stop',
+      'menu: cancel',
+      'line ends',
+      'line is lost',
+      'program dies',
+      'orphans are deleted',
+    ),
+  },
 )
 const anyWait = fc.constantFrom(100, 0, 20, 700, 3_000, 11_000)
 
@@ -268,11 +273,12 @@ test.each([
 ])('whatever goes wrong, no word is lost, and nothing stays taken: %s', async (_, isKilled) => {
   const runs = fc.asyncProperty(
     fc.array(fc.tuple(anyStep, anyWait), { maxLength: 20 }),
-    fc.array(fc.nat(60), { minLength: 1, maxLength: 30 }),
+    // Most things go well, or nobody would get to speak.
+    fc.array(fc.oneof(fc.constant(0), fc.nat(60)), { minLength: 1, maxLength: 30 }),
     async (steps, luck) => {
       let drawn = 0
       const world = new World((...outcomes) => outcomes[luck[drawn++ % luck.length]! % outcomes.length]!)
-      for (const [step, wait] of [['click', 100] as const, ...steps]) {
+      for (const [step, wait] of [['click', 100], ['speak', 100], ...steps] as const) {
         world.steps[step]()
         await vi.advanceTimersByTimeAsync(wait)
       }
