@@ -16,13 +16,13 @@ export async function endAbandonedCapture(
   const { runtime } = services
   const { sessionId, startedAt, selectionSource } = session
   const isWorthKeeping = Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
-  const isKept = isWorthKeeping && selectionSource !== 'note-editor'
-  if (!isKept || !(await releaseCaptureEarly(runtime, sessionId).stopped)) {
-    return discardCapture(services, sessionId)
-  }
-  await recordFailure(services, { session, spokenText: '' }, notice)
+  if (!isWorthKeeping || selectionSource === 'note-editor') return discardCapture(services, sessionId)
   // A cancel would delete the recording.
-  await runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
+  const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
+  const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
+  if (!isReleased) await end()
+  await recordFailure(services, { session, spokenText: '' }, notice)
+  if (isReleased) await end()
 }
 
 export async function discardCapture(

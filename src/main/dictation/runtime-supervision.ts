@@ -59,7 +59,7 @@ async function handleRecordingWsClose(
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()
   // The microphone closes first, so that the recording is whole before anything else happens to its session.
-  const { stopped } = releaseCaptureEarly(services.runtime, sessionId)
+  const { stopped, confirmStopped } = releaseCaptureEarly(services.runtime, sessionId)
 
   const notice = classifyWsClose(close)
   if (close.code === CLOSED_NORMALLY) {
@@ -86,6 +86,7 @@ async function handleRecordingWsClose(
     await services.runtime
       .cancelSession(sessionId)
       .catch(error => console.warn('[nuv] cancel failed after ws-close during recording', error))
+    await confirmStopped()
   }
   if (!isNoteEdit) await recordFailure(services, interrupted, notice)
 }

@@ -175,6 +175,7 @@ export class SimulatedProgram extends FakeProgram {
     if (!session) throw failure('asr_session_missing')
     if (command === 'online-asr') return this.#attach(session)
     if (command === 'release-capture') {
+      if (!this.chance(true, true, true, true, false)) throw failure('busy')
       await this.#closeMicrophone(session)
       return { captureStopped: true }
     }
