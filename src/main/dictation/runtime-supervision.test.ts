@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { startSession, stopSession } from '../base/host'
+import { cancelSession, startSession, stopSession } from '../base/host'
 import { mainState } from '../base/state'
-import { FakeDictation } from './testing/fake-dictation'
+import { FakeDictation, heldAnswer } from './testing/fake-dictation'
 
 let dictation: FakeDictation
 let isRecorded: boolean
@@ -92,6 +92,18 @@ test.each([
   isRecorded = false
   dictation.runtime.emit('ready', dictation.runtime.getStatus())
   await vi.waitFor(() => expect(dictation.collaborators.history[change]).toHaveBeenCalledWith(...args))
+})
+
+test('a crash brings nothing back that the user is just giving up', async () => {
+  const { answer, give } = heldAnswer<object>()
+  dictation.program.answers['/sessions/session-1/cancel'] = answer
+  const cancelling = cancelSession()
+  await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/cancel')).toBe(1))
+  await dictation.feature.runtimeLost?.({ willRestart: true })
+  give({})
+  await cancelling
+  expect(mainState.activeSession).toBeNull()
+  expect(history()).toEqual([])
 })
 
 test('a crash after the stop keeps the words that the pages show no more', async () => {
