@@ -109,10 +109,10 @@ export function createDesktop(
     const browser = await launched
     browser.exited.then(({ signal, code }) => {
       if (isStopping) return
-      app.loseWindows({
-        reason: `the browser that shows its windows is gone (${signal ?? `exit code ${code}`})`,
-        isDisplayGone: frames?.isDisplayGone ?? false,
-      })
+      // The browser goes with its display, and hears of that no sooner than we do.
+      const isDisplayGone = frames?.isDisplayGone ?? false
+      const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
+      app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })
     })
     await browser.whenStarted()
     // Pages may copy and paste without asking.
