@@ -91,8 +91,8 @@ async function start(isDevelopment) {
   }
 
   startApplication()
-  // Ctrl+C reaches the application by itself: wait until it has put everything away.
-  process.on('SIGINT', () => {})
+  // Ctrl+C and the end of the terminal reach the application by themselves: wait until it has put everything away.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
   process.on('SIGTERM', () => application.kill('SIGTERM'))
 
   if (isDevelopment) {

@@ -35,6 +35,14 @@ export interface CancellableEvent {
   readonly defaultPrevented: boolean
 }
 
+/** Why no window can be shown any more, until a new start. */
+export interface WindowsLoss {
+  /** For the log. */
+  reason: string
+  /** The display is gone: a new start would find none. */
+  isDisplayGone: boolean
+}
+
 export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources'
 
 export interface Application {
@@ -60,13 +68,18 @@ export interface Application {
    * A code other than 0 tells whoever started the application that it failed.
    */
   quit(exitCode?: number): void
-  /** Marks a new start for after the exit; follow it by `quit`. */
+  /** Marks a new start for after the exit; follow it by `quit`. Not when the system has asked for an end meanwhile. */
   relaunch(): void
   onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe
   onQuitting(listener: () => void): Unsubscribe
   onQuit(listener: (exitCode: number) => void): Unsubscribe
   /** With a listener here the process stays alive without windows; without one it quits. */
   onLastWindowClosed(listener: () => void): Unsubscribe
+  /**
+   * What shows the windows has ended by itself, and all of them are closed. The listener decides what follows and ends
+   * with `quit`; without one the application quits as failed.
+   */
+  onWindowsLost(listener: (loss: WindowsLoss) => void): Unsubscribe
   onReactivated(listener: () => void): Unsubscribe
   onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe
 

@@ -10,7 +10,7 @@ import type { CommandTable } from './server'
 import type { Dictations } from './session/dictations'
 import type { SpeechChannel } from './stream/speech-channel'
 import type { WarmStreams } from './stream/warm-streams'
-import { muteSystemAudio, restoreSystemAudio } from './system-audio'
+import type { SystemAudio } from './system-audio'
 
 export interface CommandParts {
   devices: InputDevices
@@ -19,12 +19,13 @@ export interface CommandParts {
   channel: SpeechChannel
   desktop: DesktopAccess
   phone: PhoneMicrophone
+  systemAudio: SystemAudio
   emit: Emit
 }
 
 /** Everything that the main process may ask of the program. */
 export function createCommands(parts: CommandParts): CommandTable {
-  const { devices, dictations, warm, channel, desktop, phone, emit } = parts
+  const { devices, dictations, warm, channel, desktop, phone, systemAudio, emit } = parts
   return {
     'GET /permissions': async () => {
       const [inputs, report] = await Promise.all([devices.list().catch(() => null), desktop.permissions()])
@@ -74,9 +75,9 @@ export function createCommands(parts: CommandParts): CommandTable {
       return desktop.setSilentApplications(enabled ? identifiers : [])
     },
 
-    'POST /system-audio/mute': () => muteSystemAudio(),
+    'POST /system-audio/mute': () => systemAudio.mute(),
     'POST /system-audio/restore': async body => ({
-      result: await restoreSystemAudio(requests.restoreRequest.parse(body).record),
+      result: await systemAudio.restore(requests.restoreRequest.parse(body).record),
     }),
 
     'POST /phone-mic/config': body => phone.configure(requests.phoneConfigRequest.parse(body)),

@@ -20,8 +20,6 @@ process.on('uncaughtException', fail)
 process.on('unhandledRejection', fail)
 process.removeAllListeners('warning')
 process.on('warning', warning => log(String(warning)))
-// Nobody reads any more: the main process is gone.
-process.stdout.on('error', () => process.exit(0))
 
 if (!NUV_RUNTIME_TOKEN || !NUV_USER_DATA_DIR) fail('NUV_RUNTIME_TOKEN or NUV_USER_DATA_DIR is missing')
 
@@ -47,8 +45,9 @@ async function leave(): Promise<void> {
 
 process.stdin.resume()
 process.stdin.once('close', leave)
-process.on('SIGTERM', leave)
-process.on('SIGINT', leave)
+// Nobody reads any more: the main process is gone.
+for (const output of [process.stdout, process.stderr]) output.on('error', leave)
+for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, leave)
 
 if (NUV_PARENT_WATCH === '1' && hostPid > 0) {
   setInterval(() => {

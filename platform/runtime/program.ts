@@ -12,6 +12,7 @@ import { type CommandTable, serveCommands } from './server'
 import { Dictations } from './session/dictations'
 import { SpeechChannel } from './stream/speech-channel'
 import { WarmStreams } from './stream/warm-streams'
+import { SystemAudio } from './system-audio'
 
 export interface RuntimeOptions {
   token: string
@@ -25,7 +26,7 @@ export interface RuntimeOptions {
 
 export interface RunningProgram {
   port: number
-  /** Recordings are whole, and keys, microphone and connections are free when it settles. */
+  /** Recordings are whole, the speaker is heard, and keys, microphone and connections are free when it settles. */
   close(): Promise<void>
 }
 
@@ -42,6 +43,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     recoverRecordings(path.join(userDataFolder, 'recordings')),
   ])
   const phone = new PhoneMicrophone(emit)
+  const systemAudio = new SystemAudio()
   const dictations = new Dictations({
     devices,
     openMicrophone,
@@ -60,6 +62,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
     channel,
     desktop,
     phone,
+    systemAudio,
     emit,
   }
   const commands = createCommands(parts)
@@ -72,7 +75,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
       devices.close()
       warm.close()
       channel.close()
-      await Promise.allSettled([dictations.close(), desktop.close()])
+      await Promise.allSettled([dictations.close(), desktop.close(), systemAudio.close()])
       phone.close()
     },
   }

@@ -14,8 +14,34 @@ export type MuteReply =
 
 export type RestoreResult = 'restored' | 'user_changed' | 'device_missing'
 
-/** Silences the speaker that the system plays on. One that is silent already is left alone, now and later. */
-export async function muteSystemAudio(): Promise<MuteReply> {
+/** The speaker of the computer. One that is silent already is left alone, now and later. */
+export class SystemAudio {
+  #muting: Promise<MuteReply> | null = null
+  /** Silenced here, and not yet given back. */
+  #muted: MuteRecord | null = null
+
+  async mute(): Promise<MuteReply> {
+    this.#muting = muteSpeaker()
+    const reply = await this.#muting
+    if (reply.result === 'muted') this.#muted = reply.record
+    return reply
+  }
+
+  /** Also undoes a mute of an earlier run. What the user has changed since is the user's. */
+  async restore(record: MuteRecord): Promise<RestoreResult> {
+    const result = await restoreSpeaker(record)
+    if (this.#muted?.device_uid === record.device_uid) this.#muted = null
+    return result
+  }
+
+  /** A main process that was killed can't ask for the sound any more. */
+  async close(): Promise<void> {
+    await this.#muting
+    if (this.#muted) await this.restore(this.#muted)
+  }
+}
+
+async function muteSpeaker(): Promise<MuteReply> {
   try {
     const speaker = await findSpeaker(null)
     if (!speaker) return { result: 'unsupported', reason: 'no output device' }
@@ -32,8 +58,7 @@ export async function muteSystemAudio(): Promise<MuteReply> {
   }
 }
 
-/** Also undoes a mute of an earlier run. What the user has changed since is the user's. */
-export async function restoreSystemAudio(record: MuteRecord): Promise<RestoreResult> {
+async function restoreSpeaker(record: MuteRecord): Promise<RestoreResult> {
   const speaker = await findSpeaker(record.device_uid)
   if (!speaker) return 'device_missing'
   if (record.method === 'mute') {

@@ -171,4 +171,16 @@ describe('the speaker', () => {
     const gone = { record: { ...muted.record, device_uid: 'gone' } }
     expect((await program.ask('POST /system-audio/restore', gone)).body).toEqual({ result: 'device_missing' })
   })
+
+  test.each([
+    ['the main process leaves', (other: RuntimeProgram) => other.stop()],
+    ['the session ends', (other: RuntimeProgram) => other.process.kill('SIGHUP')],
+  ])('comes back when %s before it has asked for it', async (_, end) => {
+    const other = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
+    await other.ask('POST /system-audio/mute', {})
+    expect(await isMuted()).toBe(true)
+    await end(other)
+    await other.exited()
+    expect(await isMuted()).toBe(false)
+  })
 })

@@ -47,6 +47,10 @@ export class DictatingUser {
   /** The application dies, and the user starts it again. */
   async restartAfterCrash(): Promise<void> {
     await this.application.crash()
+    await this.startAgain()
+  }
+
+  async startAgain(): Promise<void> {
     this.application = await startApplication(this)
     this.page = await this.application.page()
   }

@@ -1,4 +1,11 @@
-import type { Application, AppWindow, CancellableEvent, FolderName, Unsubscribe } from '../contract'
+import type {
+  Application,
+  AppWindow,
+  CancellableEvent,
+  FolderName,
+  Unsubscribe,
+  WindowsLoss,
+} from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
 import { setLoginItem } from '../system/login-item'
@@ -27,10 +34,12 @@ export class ChromiumApplication implements Application {
   readonly #quitting = new Listeners()
   readonly #quit = new Listeners<[number]>()
   readonly #lastWindowClosed = new Listeners()
+  readonly #windowsLost = new Listeners<[WindowsLoss]>()
   #ready: Promise<void> | null = null
   #exitCode = 0
   #isExiting = false
   #startsAgain = false
+  #isToStayEnded = false
 
   constructor(options: ApplicationOptions, system: SystemApplication, windows: ChromiumWindows) {
     this.#options = options
@@ -83,10 +92,20 @@ export class ChromiumApplication implements Application {
     queueMicrotask(() => this.#requestQuit())
   }
 
-  /** Nothing can be shown any more: the application gets its quit events, and a failure as its exit code. */
-  quitAfterFailure(): void {
-    this.#exitCode = 1
-    this.#requestQuit()
+  /** The system wants the application to end, whatever was to follow. */
+  quitForGood(): void {
+    this.#isToStayEnded = true
+    this.quit()
+  }
+
+  loseWindows(loss: WindowsLoss): void {
+    if (this.#windowsLost.size) {
+      this.#windowsLost.emit(loss)
+    } else {
+      console.error(`${this.name} ends: ${loss.reason}`)
+      this.#exitCode = 1
+      this.#requestQuit()
+    }
     for (const window of this.#windows.all()) window.markClosed()
   }
 
@@ -108,6 +127,10 @@ export class ChromiumApplication implements Application {
 
   onLastWindowClosed(listener: () => void): Unsubscribe {
     return this.#lastWindowClosed.add(listener)
+  }
+
+  onWindowsLost(listener: (loss: WindowsLoss) => void): Unsubscribe {
+    return this.#windowsLost.add(listener)
   }
 
   onReactivated(): Unsubscribe {
@@ -151,7 +174,7 @@ export class ChromiumApplication implements Application {
     this.#quitting.emit()
     this.#options.stop().finally(async () => {
       this.#quit.emit(this.#exitCode)
-      if (this.#startsAgain) await startAgain()
+      if (this.#startsAgain && !this.#isToStayEnded) await startAgain()
       this.#options.exit(this.#exitCode)
     })
   }

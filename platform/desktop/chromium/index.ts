@@ -14,6 +14,9 @@ import { ChromiumTheme } from './theme'
 import { ChromiumWindows } from './windows'
 import { X11Frames } from './x11-frames'
 
+/** Sooner than that nobody has given up waiting. */
+const IMPATIENCE_MS = 1_000
+
 export interface DesktopOptions {
   name: string
   version: string
@@ -106,10 +109,10 @@ export function createDesktop(
     const browser = await launched
     browser.exited.then(({ signal, code }) => {
       if (isStopping) return
-      console.error(
-        `${name} ends: the browser that shows its windows is gone (${signal ?? `exit code ${code}`})`,
-      )
-      app.quitAfterFailure()
+      // The browser goes with its display, and hears of that no sooner than we do.
+      const isDisplayGone = frames?.isDisplayGone ?? false
+      const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
+      app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })
     })
     await browser.whenStarted()
     // Pages may copy and paste without asking.
@@ -144,12 +147,14 @@ export function createDesktop(
     windows,
   )
 
-  /** The first asks in order, the second time the user means at once. */
-  let wasAsked = false
-  const quitOnSignal = () => {
-    if (wasAsked) exit(1)
-    wasAsked = true
-    app.quit()
+  const askedAt = new Map<NodeJS.Signals, number>()
+  /** A session that ends sends several signals at once. Who sends the same one again later means at once. */
+  const quitOnSignal = (signal: NodeJS.Signals) => {
+    const now = performance.now()
+    const first = askedAt.get(signal) ?? now
+    if (now - first >= IMPATIENCE_MS) exit(1)
+    askedAt.set(signal, first)
+    app.quitForGood()
   }
 
   const updates = createUpdates(app, options.updates)

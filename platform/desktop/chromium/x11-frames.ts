@@ -80,6 +80,10 @@ export class X11Frames {
     return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection), this.#scale)
   }
 
+  get isDisplayGone(): boolean {
+    return !this.#connection.isOpen
+  }
+
   close(): void {
     this.#connection.close()
   }

@@ -11,6 +11,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
+import { startAnewWithoutWindows } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
@@ -41,6 +42,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
+  app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
 
   if (!(await initDatabase(stores, dialogs))) return app.quit()
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)

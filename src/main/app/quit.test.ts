@@ -55,6 +55,23 @@ test('the first request is held back until everything is saved and put away, the
   expect(desktop.app.isPrevented('quitRequested')).toBe(false)
 })
 
+test('who asks again meanwhile waits for the same clean-up', async () => {
+  let finish = () => {}
+  const { desktop, steps } = prepare({
+    shutDown: () =>
+      new Promise<void>(resolve => {
+        finish = resolve
+      }),
+  })
+  desktop.app.isPrevented('quitRequested')
+  await vi.waitFor(() => expect(steps).toContain('stop'))
+  expect(desktop.app.isPrevented('quitRequested')).toBe(true)
+  finish()
+  await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
+  expect(steps.filter(step => step === 'save drafts')).toHaveLength(1)
+  expect(desktop.app.isPrevented('quitRequested')).toBe(false)
+})
+
 test.each([
   ['a quit', 3_000, (quit: QuitSequence) => quit.quitCleanup('before-quit')],
   ['an update', 1_000, (quit: QuitSequence) => quit.prepareUpdateInstall()],

@@ -1,6 +1,6 @@
 // The first request to quit is held back until everything is saved and put away; then the quit goes on. Whatever
 // hangs meanwhile, no child outlives the main process.
-import type { Application, CancellableEvent, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
+import type { Application, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
 import { endsWithin } from '../base/ends-within'
 import type { Feature } from '../base/feature'
@@ -34,8 +34,9 @@ interface QuitServices {
 export class QuitSequence {
   readonly #services: QuitServices
   #cleanup: Promise<void> | null = null
-  /** The clean-up has begun with a quit, or has finished for an update: the next request passes. */
-  #quitCleanupStarted = false
+  #isHeldBack = false
+  /** The next request passes. */
+  #isCleanedUp = false
   #quittingForUpdate = false
   #willQuitSeen = false
 
@@ -48,9 +49,12 @@ export class QuitSequence {
     let diagnosticTimer: NodeJS.Timeout | undefined
     app.onQuitRequested(event => {
       markAppQuitting('managed-before-quit')
-      if (this.#quitCleanupStarted) return
+      if (this.#isCleanedUp) return
+      event.preventDefault()
+      // Whoever asks meanwhile waits for the same clean-up.
+      if (this.#isHeldBack) return
       diagnosticTimer = setTimeout(() => this.#reportPendingQuit(), QUIT_DIAGNOSTIC_TIMEOUT_MS).unref()
-      this.#holdBack(event)
+      this.#quitAfterCleanup()
     })
     app.onQuitting(() => {
       this.#willQuitSeen = true
@@ -71,12 +75,11 @@ export class QuitSequence {
     this.#quittingForUpdate = true
     markAppQuitting('install-update')
     await this.quitCleanup('install-update')
-    this.#quitCleanupStarted = true
   }
 
   /** After the clean-up nothing works any more but a new start. */
   async recoverFromFailedInstall(reason: string): Promise<void> {
-    if (!this.#quitCleanupStarted) return
+    if (!this.#isCleanedUp) return
     const { app, dialogs } = this.#services
     await dialogs.error(mt('更新未能安装'), reason)
     app.relaunch()
@@ -84,14 +87,15 @@ export class QuitSequence {
   }
 
   /** Shared by everybody who asks for it. */
-  quitCleanup(reason: 'before-quit' | 'install-update'): Promise<void> {
-    this.#cleanup ??= this.#cleanUp(reason)
+  quitCleanup(reason: 'before-quit' | 'install-update' | 'windows-lost'): Promise<void> {
+    this.#cleanup ??= this.#cleanUp(reason).finally(() => {
+      this.#isCleanedUp = true
+    })
     return this.#cleanup
   }
 
-  #holdBack(event: CancellableEvent): void {
-    event.preventDefault()
-    this.#quitCleanupStarted = true
+  #quitAfterCleanup(): void {
+    this.#isHeldBack = true
     this.quitCleanup('before-quit')
       .catch(error => {
         console.error('[nuv] quit cleanup failed', error)

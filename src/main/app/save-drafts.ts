@@ -12,9 +12,11 @@ export async function saveDraftsOf(window: AppWindow | null, messages: Messages)
     const stopListening = messages.on(DRAFTS_SAVED, page => {
       if (page === window.page) finish()
     })
+    const stopWatching = window.onClosed(() => finish())
     const timer = setTimeout(() => finish(), LONGEST_WAIT_MS)
     const finish = () => {
       clearTimeout(timer)
+      stopWatching()
       stopListening()
       resolve()
     }

@@ -48,12 +48,10 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
         superviseStreams(services),
         () => setQueuedStopListener(null),
       ]
-      services.systemAudio
-        .recoverSystemAudioOnStartup()
-        .catch(error => console.error('[nuv] recoverSystemAudioOnStartup failed', error))
     },
     beforeWindows: () => file.recover(services),
     snapshotSent: () => file.follow(),
+    runtimeReady: () => services.systemAudio.recoverSystemAudioOnStartup(),
     runtimeLost: end => handleRuntimeLost(services, end),
     async flush() {
       if (hasStopped) await recordQuitDictation(services)

@@ -15,7 +15,6 @@ let answer: MuteReply
 let missing: string[]
 let restored: (string | null)[]
 const runtime = {
-  start: async () => {},
   muteSystemAudio: async () => answer,
   async restoreSystemAudio({ device_uid }: SystemAudioMuteRecord) {
     if (missing.includes(device_uid!)) return 'device_missing'
@@ -72,6 +71,17 @@ test('a headset that was away gets its sound back when it is there again', async
   await systemAudio().recoverSystemAudioOnStartup()
   expect(restored).toEqual(['speaker', 'headset'])
   expect(await readdir(folder)).toEqual([])
+})
+
+test('a runtime program that ends while it gives the sound back leaves that to the next one', async () => {
+  const audio = systemAudio()
+  const lease = await mute(audio)
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(runtime, 'restoreSystemAudio').mockRejectedValueOnce(new Error('socket hang up'))
+  await lease.release()
+  expect(restored).toEqual([])
+  await audio.recoverSystemAudioOnStartup()
+  expect(restored).toEqual(['speaker'])
 })
 
 test('a computer that is still silent from before is taken over', async () => {

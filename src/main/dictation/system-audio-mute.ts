@@ -7,7 +7,7 @@ import type { RuntimeClient } from '../runtime/client'
 import type { SystemAudioMuteRecord } from '../runtime/commands'
 import type { MuteFile } from './mute-file'
 
-type Runtime = Pick<RuntimeClient, 'start' | 'muteSystemAudio' | 'restoreSystemAudio'>
+type Runtime = Pick<RuntimeClient, 'muteSystemAudio' | 'restoreSystemAudio'>
 
 /** After these the mute is over; any other answer calls for another try later. */
 const FINAL_RESULTS = ['restored', 'user_changed']
@@ -63,13 +63,9 @@ export class SystemAudio {
     }
   }
 
-  /** Undoes what a crash left muted. */
-  async recoverSystemAudioOnStartup(): Promise<void> {
-    const left = await this.#file.read()
-    if (left === null) return
-    if (left.length === 0) return this.#file.write([])
-    await this.#runtime.start()
-    await this.#queue.runExclusive(async () => {
+  /** Undoes what a crash left muted, be it of the application or of the runtime program while it gave the sound back. */
+  recoverSystemAudioOnStartup(): Promise<void> {
+    return this.#queue.runExclusive(async () => {
       // A dictation that began meanwhile has muted anew, and restores all of it.
       if (!this.#muting) await this.#restoreAll()
     })

@@ -32,6 +32,8 @@ export class RuntimeRun {
       cwd: workingFolder,
       stdio: 'pipe',
       windowsHide: true,
+      // A group of its own: Ctrl+C in a terminal reaches only the application, which still needs it to end in order.
+      detached: true,
       env: {
         ...process.env,
         NUV_RUNTIME_TOKEN: this.token,
@@ -44,7 +46,10 @@ export class RuntimeRun {
     this.#child = child
     this.ended = new Promise(resolve => {
       this.#giveUp = resolve
-      child.on('exit', (code, signal) => resolve(describeExit(code, signal)))
+      child.on('exit', (code, signal) => {
+        this.#killHelpers()
+        resolve(describeExit(code, signal))
+      })
       child.on('error', error => resolve(error.message))
     })
     // It may end before it has read everything.
@@ -92,6 +97,16 @@ export class RuntimeRun {
     if (!this.isAlive) return
     this.#child.stdin?.end()
     this.#child.kill('SIGKILL')
+    this.#killHelpers()
+  }
+
+  /** A program that was killed leaves those running that it had started. */
+  #killHelpers(): void {
+    try {
+      if (this.pid) process.kill(-this.pid, 'SIGKILL')
+    } catch {
+      // It had ended them itself.
+    }
   }
 }
 

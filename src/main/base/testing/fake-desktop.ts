@@ -145,6 +145,7 @@ export class FakeApplication extends Emitter implements Application {
   onQuitting: Application['onQuitting'] = this.heard('quitting')
   onQuit: Application['onQuit'] = this.heard('quit')
   onLastWindowClosed: Application['onLastWindowClosed'] = this.heard('lastWindowClosed')
+  onWindowsLost: Application['onWindowsLost'] = this.heard('windowsLost')
   onReactivated: Application['onReactivated'] = this.heard('reactivated')
   onWindowFocused: Application['onWindowFocused'] = this.heard('windowFocused')
 }

@@ -21,6 +21,7 @@ export const common: Record<string, string> = {
   '{{n}} 分钟前': '{{n}} minutes ago',
   '退出 Nuvra': 'Quit Nuvra',
   'Nuvra 无法启动': 'Nuvra cannot start',
+  '显示窗口的浏览器多次意外退出。': 'The browser that shows its windows keeps ending unexpectedly.',
   '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}':
     'The disk is full. Free some space, then start again.\n\n{{folder}}',
   'Nuvra 无法写入它的数据文件夹。\n\n{{folder}}':
