@@ -16,21 +16,29 @@ const LOUDNESS = 0.45
 /** Opening the output holds the page up for a quarter of a second: the user gets to see it first. */
 const WARM_UP_AFTER_MS = 1000
 
+/**
+ * Open, the output is work all the time, so it rests between sounds. Not at once: the end of a sound is still on its
+ * way to the speaker when the page is done with it.
+ */
+const REST_AFTER_MS = 1000
+
 let output: AudioContext | null = null
 let soundsInPlay = 0
+let resting: ReturnType<typeof setTimeout> | undefined
 
-/** Schedules sounds and waits for their end. Between sounds the output rests: open, it is work all the time. */
+/** Schedules sounds and waits for their end. */
 async function playSounds(schedule: (context: AudioContext) => number): Promise<void> {
   if (typeof AudioContext === 'undefined') return
   output ??= new AudioContext()
   soundsInPlay += 1
+  clearTimeout(resting)
   try {
     await output.resume()
     const seconds = schedule(output)
     await new Promise(resolve => setTimeout(resolve, seconds * 1000))
   } finally {
     soundsInPlay -= 1
-    if (soundsInPlay === 0) void output.suspend()
+    if (soundsInPlay === 0) resting = setTimeout(() => void output?.suspend(), REST_AFTER_MS)
   }
 }
 

@@ -29,7 +29,7 @@ test('a select is worked by keyboard, across its groups', async () => {
 test('a segmented control is one stop, and its arrows choose', async () => {
   expect(await page.hear()).toBe('radio Light')
   await page.press('ArrowRight')
-  expect(await page.hear()).toBe('radio Dark')
+  await expect.poll(() => page.hear()).toBe('radio Dark')
 })
 
 test('a context menu is reached by keyboard, with its submenu, and gives the focus back', async () => {
@@ -66,4 +66,13 @@ test('in a dialog a select is worked by mouse, and the dialog stays until someth
   expect(await page.call('showsKeyboardRing')).toBe(false)
   await page.click('.segmented-control')
   await expect.poll(() => page.hear()).toBe('button Ask')
+})
+
+test('a view that fails leaves the others alone, and can be tried again', async () => {
+  await page.press('Tab')
+  expect(await page.hear()).toBe('button Bold')
+  await page.press('Enter', 'Tab')
+  await expect.poll(() => page.hear()).toBe('button Try again')
+  await page.press('Enter', 'Tab')
+  await expect.poll(() => page.hear()).toBe('button Bold')
 })
