@@ -121,6 +121,13 @@ export class ChromiumPage extends PageEvents implements Page {
     }`)
   }
 
+  async drawn(): Promise<void> {
+    // With the second frame the first one is on the screen.
+    await this.#evaluate(
+      `new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => done())))`,
+    )
+  }
+
   async takesText(): Promise<boolean> {
     return (await this.#evaluate(`document.queryCommandEnabled('insertText')`)) === true
   }
@@ -306,7 +313,11 @@ export class ChromiumPage extends PageEvents implements Page {
   async #evaluate(expression: string): Promise<unknown> {
     const session = await this.#ready
     this.#requireAlive()
-    const { result } = await session.send('Runtime.evaluate', { expression, contextId: this.#world })
+    const { result } = await session.send('Runtime.evaluate', {
+      expression,
+      contextId: this.#world,
+      awaitPromise: true,
+    })
     return result.value
   }
 }
