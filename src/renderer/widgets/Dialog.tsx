@@ -35,8 +35,9 @@ export function Dialog({ title, onClose, actions, isWide, children }: DialogProp
             event.preventDefault()
             focusBefore.current?.focus()
           }}
-          onPointerDown={event => {
-            if (event.target === event.currentTarget) onClose?.()
+          onPointerDown={({ target, currentTarget, button }) => {
+            // An open menu closes alone.
+            if (target === currentTarget && button === 0 && !layer?.hasChildNodes()) onClose?.()
           }}
           onInteractOutside={event => {
             if ((event.target as Element).closest('.toasts')) event.preventDefault()
