@@ -122,10 +122,11 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async drawn(): Promise<void> {
-    // With the second frame the first one is on the screen.
-    await this.#evaluate(
-      `new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => done())))`,
-    )
+    // An idle page has taken in what it was sent; with the second frame from there the first is on the screen.
+    await this.#evaluate(`new Promise(done => {
+      const afterFrame = run => requestAnimationFrame(() => requestAnimationFrame(() => run()))
+      requestIdleCallback(() => afterFrame(done), { timeout: 100 })
+    })`)
   }
 
   async takesText(): Promise<boolean> {

@@ -56,7 +56,7 @@ test('a HUD that is cut out grows within its window once the page has drawn, and
   const setBounds = vi.spyOn(hud, 'setBounds')
   mainState.activeSession = sampleSession({ state: 'error' })
   showHud()
-  expect(outline()).toEqual([148, 204, 44 + 28])
+  expect(outline()).toEqual([148, 204, 44])
   await vi.advanceTimersByTimeAsync(0)
   expect(outline()).toEqual([0, 500, 44])
   hideHud()

@@ -123,15 +123,13 @@ export function applyHudSize({ forcePosition = false } = {}): { display: Display
 
 function cutOut(window: AppWindow): void {
   const status = currentHudStatus()
-  if (mainState.hudVisible && status.isWide && !isCutWide) {
-    if (growingWindow !== window) void growOutline(window)
-    return
-  }
-  isCutWide = status.isWide
-  window.setShape(hudShape(window.contentSize().width, status))
+  const mustGrow = mainState.hudVisible && status.isWide && !isCutWide
+  isCutWide = status.isWide && !mustGrow
+  window.setShape(hudShape(window.contentSize().width, { ...status, isWide: isCutWide }))
+  if (mustGrow && growingWindow !== window) void growOutline(window)
 }
 
-/** Waits until the page has drawn what comes into sight. */
+/** Not before the page has drawn what comes into sight at the sides. */
 async function growOutline(window: AppWindow): Promise<void> {
   growingWindow = window
   await window.page.drawn().catch(() => {})
