@@ -12,14 +12,17 @@ beforeAll(async () => {
 })
 afterAll(() => user?.leave())
 
+/** What lies below it as a ground says nothing. */
+const PILL = '.hud[data-phase] > .hud-pill'
+
 /** Notes every text that the HUD shows, until it has left. */
 const followTexts = () =>
   hud.evaluate(
-    () =>
+    selector =>
       new Promise<string[]>(resolve => {
         const texts: string[] = []
         const observer = new MutationObserver(() => {
-          const pill = document.querySelector('.hud-pill')
+          const pill = document.querySelector(selector)
           const text = pill?.textContent ?? ''
           if (text && text !== texts.at(-1)) texts.push(text)
           if (pill) return
@@ -28,6 +31,7 @@ const followTexts = () =>
         })
         observer.observe(document.body, { childList: true, subtree: true, characterData: true })
       }),
+    PILL,
   )
 
 test('the HUD says how far the dictation is, and leaves the focus to the editor', async () => {
@@ -49,7 +53,7 @@ test('a click on the HUD asks for the text once more, which the clipboard then h
   await user.backend.reset()
   // The wide pill ends 250 pixels beside the middle of the screen.
   await user.desktop.click(640 + 230, 698 + 22)
-  const text = () => hud.$eval('.hud-pill', pill => pill.textContent)
+  const text = () => hud.$eval(PILL, pill => pill.textContent)
   await waitUntil('the HUD says so', async () => (await text()) === 'Copied to the clipboard')
   expect(await user.editor.hasFocus()).toBe(true)
   await user.desktop.press('ctrl+a', 'ctrl+v')

@@ -254,6 +254,8 @@ export interface Page {
   isLoading(): boolean
   reload(): void
   insertStyleSheet(css: string): Promise<void>
+  /** Settles when what the page was sent before can be seen; in a hidden window not before it is shown. */
+  drawn(): Promise<void>
   /** Whether text that is typed or pasted now lands in a field. */
   takesText(): Promise<boolean>
   toggleDeveloperTools(): void

@@ -45,6 +45,17 @@ export class SourcePage {
     }
   }
 
+  /** Clicks whatever can be seen in the middle of the element. */
+  async click(selector: string): Promise<void> {
+    const [x, y] = (await this.evaluate(`{
+      const { left, top, width, height } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect()
+      ;[left + width / 2, top + height / 2]
+    }`)) as [number, number]
+    const place = { x, y, button: 'left', clickCount: 1 } as const
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place })
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place })
+  }
+
   /** Types a text into what has the focus. */
   async type(text: string): Promise<void> {
     await this.session.send('Input.insertText', { text })
@@ -90,5 +101,7 @@ async function bundle(moduleFile: string): Promise<string> {
       lib: { entry: moduleFile, formats: ['iife'], name: 'loadedModule' },
     },
   })) as Rollup.RollupOutput[]
-  return outputs[0]!.output[0].code
+  const [{ code }, ...assets] = outputs[0]!.output
+  const styles = assets.flatMap(asset => (asset.type === 'asset' ? asset.source : []))
+  return `document.head.append(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(styles.join('\n'))} }));${code}`
 }

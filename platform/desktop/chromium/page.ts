@@ -121,6 +121,14 @@ export class ChromiumPage extends PageEvents implements Page {
     }`)
   }
 
+  async drawn(): Promise<void> {
+    // An idle page has taken in what it was sent; with the second frame from there the first is on the screen.
+    await this.#evaluate(`new Promise(done => {
+      const afterFrame = run => requestAnimationFrame(() => requestAnimationFrame(() => run()))
+      requestIdleCallback(() => afterFrame(done), { timeout: 100 })
+    })`)
+  }
+
   async takesText(): Promise<boolean> {
     return (await this.#evaluate(`document.queryCommandEnabled('insertText')`)) === true
   }
@@ -306,7 +314,11 @@ export class ChromiumPage extends PageEvents implements Page {
   async #evaluate(expression: string): Promise<unknown> {
     const session = await this.#ready
     this.#requireAlive()
-    const { result } = await session.send('Runtime.evaluate', { expression, contextId: this.#world })
+    const { result } = await session.send('Runtime.evaluate', {
+      expression,
+      contextId: this.#world,
+      awaitPromise: true,
+    })
     return result.value
   }
 }

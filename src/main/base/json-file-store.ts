@@ -13,9 +13,11 @@ const RENAME_RETRY_CODES = ['EPERM', 'EBUSY', 'EACCES']
 const RENAME_MAX_ATTEMPTS = 6
 const RENAME_BASE_DELAY_MS = 15
 
-interface JsonFileStoreOptions {
+interface JsonFileStoreOptions<Content> {
   /** For a file that holds a list: checks one element, so that a damaged list keeps its good ones. */
   itemSchema?: z.ZodType
+  /** For other files: makes new content of damaged content, or of undefined where nothing could be parsed. */
+  salvage?: (stored: unknown) => Content
   files?: Partial<FileOperations>
 }
 
@@ -28,29 +30,25 @@ export class JsonFileStore<Content> {
   readonly #schema: z.ZodType<Content>
   readonly #defaults: Content
   readonly #itemSchema: z.ZodType | undefined
+  readonly #salvage: (stored: unknown) => Content
   readonly #files: FileOperations
   readonly #queue = new Mutex()
   #lastWrite: Promise<unknown> = Promise.resolve()
   /** The file holds content that no longer reads and of which no copy exists yet. */
   #needsCopy = false
-  #wasDamaged = false
 
   constructor(
     filePath: string,
     schema: z.ZodType<Content>,
     defaults: Content,
-    { itemSchema, files }: JsonFileStoreOptions = {},
+    { itemSchema, salvage, files }: JsonFileStoreOptions<Content> = {},
   ) {
     this.#filePath = filePath
     this.#schema = schema
     this.#defaults = defaults
     this.#itemSchema = itemSchema
+    this.#salvage = salvage ?? (stored => this.#salvageItems(stored) ?? this.#copyOfDefaults())
     this.#files = { ...nodeFileOperations, ...files }
-  }
-
-  /** Something else has taken the place of content that no longer read. */
-  get wasDamaged(): boolean {
-    return this.#wasDamaged
   }
 
   /** Without `repair` nothing on disk is touched. */
@@ -89,8 +87,7 @@ export class JsonFileStore<Content> {
     }
     if (!repair) return this.#copyOfDefaults()
     this.#needsCopy = true
-    this.#wasDamaged = true
-    return this.#writeBack(this.#salvageItems(stored?.value) ?? this.#copyOfDefaults())
+    return this.#writeBack(this.#salvage(stored?.value))
   }
 
   #copyOfDefaults(): Content {

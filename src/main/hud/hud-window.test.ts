@@ -43,7 +43,7 @@ test('the HUD stands above the bottom of the work area and grows around its midd
   expect(hud.bounds()).toEqual({ x: 710, y: 978, width: 500, height: 70 })
 })
 
-test('a HUD that is cut out grows within its window, and leaves nothing behind', () => {
+test('a HUD that is cut out grows within its window once the page has drawn, and leaves nothing behind', async () => {
   vi.stubGlobal('process', { ...process, platform: 'linux' })
   const outline = () => {
     const rows = hud.shape!
@@ -56,6 +56,8 @@ test('a HUD that is cut out grows within its window, and leaves nothing behind',
   const setBounds = vi.spyOn(hud, 'setBounds')
   mainState.activeSession = sampleSession({ state: 'error' })
   showHud()
+  expect(outline()).toEqual([148, 204, 44])
+  await vi.advanceTimersByTimeAsync(0)
   expect(outline()).toEqual([0, 500, 44])
   hideHud()
   expect([hud.shape, setBounds.mock.calls]).toEqual([[], []])

@@ -22,6 +22,8 @@ const SIZE_TOLERANCE = 4
 export type HudCrash = 'destroyed' | 'crashed'
 
 let placement: { displayId: number; bounds: Rectangle } | null = null
+let isCutWide = false
+let growingWindow: AppWindow | null = null
 let hideTimer: NodeJS.Timeout | undefined
 let followTimer: NodeJS.Timeout | undefined
 let followedDisplayId: number | null = null
@@ -114,9 +116,26 @@ export function applyHudSize({ forcePosition = false } = {}): { display: Display
   const size = hudTargetSize()
   const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
   const display = placeHud({ size, force: forcePosition || wasResized })
-  if (hudWindow) hudWindow.setShape(hudShape(hudWindow.contentSize().width, currentHudStatus()))
+  if (hudWindow) cutOut(hudWindow)
   hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
   return { display, size }
+}
+
+function cutOut(window: AppWindow): void {
+  const status = currentHudStatus()
+  const mustGrow = mainState.hudVisible && status.isWide && !isCutWide
+  isCutWide = status.isWide && !mustGrow
+  window.setShape(hudShape(window.contentSize().width, { ...status, isWide: isCutWide }))
+  if (mustGrow && growingWindow !== window) void growOutline(window)
+}
+
+/** Not before the page has drawn what comes into sight at the sides. */
+async function growOutline(window: AppWindow): Promise<void> {
+  growingWindow = window
+  await window.page.drawn().catch(() => {})
+  growingWindow = null
+  isCutWide = true
+  if (mainState.hudVisible && !window.isDestroyed()) cutOut(window)
 }
 
 /** Every snapshot that keeps the HUD up calls this again: nothing moves unless its content changed. */

@@ -82,6 +82,17 @@ test('only what changed takes effect', async () => {
   expect([setLoginItem.mock.calls, languageChanged.mock.calls]).toEqual([[[false]], [['zh']]])
 })
 
+test('a save counts although the desktop refuses the login item', async () => {
+  vi.spyOn(console, 'warn').mockReturnValueOnce()
+  vi.spyOn(desktop.app, 'setLoginItem').mockImplementation(() => {
+    throw new Error('EACCES')
+  })
+  const base = await settings.read()
+  const saved = await savePageDraft({ ...base, launchAtLogin: false, uiLanguage: 'zh' }, base)
+  expect(saved.launchAtLogin).toBe(false)
+  expect(languageChanged).toHaveBeenCalledWith('zh')
+})
+
 test('a save from a demonstration that is over writes nothing', async () => {
   const base = await settings.read()
   getDemoModeStatus().revision = 2

@@ -62,11 +62,20 @@ async function runApplySettings(
 
   if (!isDemo) {
     await settingsChanged({ before, after, skipDictionarySync })
-    if (after.launchAtLogin !== before.launchAtLogin) app.setLoginItem(after.launchAtLogin)
+    if (after.launchAtLogin !== before.launchAtLogin) setLoginItem(app, after.launchAtLogin)
   }
   if (after.theme !== before.theme) theme.setSource(after.theme)
   if (after.uiLanguage !== before.uiLanguage) await languageChanged(resolveAppUiLocale(after).resolved)
   return broadcastSnapshot()
+}
+
+/** The settings are stored by now: a folder that can't be written must not make the save look failed. */
+function setLoginItem(app: SettingsEffects['app'], openAtLogin: boolean): void {
+  try {
+    app.setLoginItem(openAtLogin)
+  } catch (error) {
+    console.warn('[nuv] login item could not be changed', error)
+  }
 }
 
 /** What a page's draft makes of the stored settings; `base` is what the draft started from. */

@@ -62,13 +62,20 @@ describe('the first read of a run', () => {
   })
 })
 
-test('after damaged settings only what the user has changed since counts as chosen', async () => {
+test('after damaged settings only what the user has changed since counts as chosen, at later starts too', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
   await writeFile(file, '{"storageLimitMB":0')
   const store = openStore()
   expect(await store.readChosen('storageLimitMB')).toBeNull()
   await store.update(current => ({ ...current, storageLimitMB: 500 }))
   expect(await store.readChosen('storageLimitMB')).toBe(500)
-  expect(await store.readChosen('trashRetentionDays')).toBeNull()
+
+  const nextStart = openStore()
+  expect(await nextStart.readChosen('storageLimitMB')).toBe(500)
+  expect(await nextStart.readChosen('trashRetentionDays')).toBeNull()
+  for (const trashRetentionDays of [31, 30]) {
+    await nextStart.update(current => ({ ...current, trashRetentionDays }))
+  }
   expect(await openStore().readChosen('trashRetentionDays')).toBe(30)
 })
 

@@ -11,6 +11,7 @@ import {
   type UiLanguagePreference,
 } from '#shared/settings/vocabulary'
 import { type FileOperations, JsonFileStore } from '../base/json-file-store'
+import { type GuardedSetting, type SettingsFile, salvageSettings, settingsFileSchema } from './settings-file'
 
 interface SettingsStoreOptions {
   folder: string
@@ -26,18 +27,22 @@ type SettingsChange = (
 
 /** The only way into the user's settings. Records are copied on their way in and out. */
 export class SettingsStore {
-  readonly #file: JsonFileStore<UserSettings>
-  readonly #defaults: UserSettings
+  readonly #file: JsonFileStore<SettingsFile>
   readonly #locale: () => string
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
+  /** Were damaged at this start or an earlier one, and not set since. */
+  #lost: GuardedSetting[] = []
   /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
   #overlay: UserSettings | null = null
 
   constructor({ folder, platform, locale, files }: SettingsStoreOptions) {
     const filePath = path.join(folder, 'settings.json')
-    this.#defaults = defaultSettings(platform)
-    this.#file = new JsonFileStore(filePath, userSettingsSchema, this.#defaults, { files })
+    const defaults = defaultSettings(platform)
+    this.#file = new JsonFileStore<SettingsFile>(filePath, settingsFileSchema, defaults, {
+      salvage: stored => salvageSettings(stored, defaults),
+      files,
+    })
     this.#locale = locale
   }
 
@@ -47,11 +52,11 @@ export class SettingsStore {
 
   /**
    * Ask this before deleting anything that the user may have wanted to keep. Null while the setting has its default
-   * only because this run found the settings damaged.
+   * only because the stored value was damaged.
    */
   async readChosen(key: 'storageLimitMB' | 'trashRetentionDays'): Promise<number | null> {
     const { [key]: value } = await this.read()
-    return this.#file.wasDamaged && value === this.#defaults[key] ? null : value
+    return this.#lost.includes(key) ? null : value
   }
 
   write(settings: UserSettings): Promise<UserSettings> {
@@ -98,11 +103,12 @@ export class SettingsStore {
   }
 
   async #load(): Promise<UserSettings> {
-    const stored = await this.#file.read()
+    const { lostSettings = [], ...stored } = await this.#file.read()
+    this.#lost = lostSettings
     const migrated = this.#migrate(stored)
     if (JSON.stringify(migrated) === JSON.stringify(stored)) return stored
     try {
-      return await this.#file.write(migrated)
+      return await this.#writeFile(migrated, lostSettings)
     } catch (error) {
       // Good settings on a full disk are still good settings; the next change writes them.
       console.warn('[nuv] migrated settings could not be written', error)
@@ -111,9 +117,20 @@ export class SettingsStore {
   }
 
   async #writeUnlocked(settings: UserSettings): Promise<UserSettings> {
-    if (this.#overlay) this.#overlay = userSettingsSchema.parse(settings)
-    else this.#cached = await this.#file.write(settings)
+    if (this.#overlay) {
+      this.#overlay = userSettingsSchema.parse(settings)
+    } else {
+      const lost = this.#lost.filter(key => key === 'dictionary' || settings[key] === this.#cached?.[key])
+      this.#cached = await this.#writeFile(settings, lost)
+      this.#lost = lost
+    }
     return structuredClone(this.#overlay ?? this.#cached!)
+  }
+
+  async #writeFile(settings: UserSettings, lost: GuardedSetting[]): Promise<UserSettings> {
+    const content = lost.length > 0 ? { ...settings, lostSettings: lost } : settings
+    const { lostSettings: _, ...written } = await this.#file.write(content)
+    return written
   }
 
   #migrate(settings: UserSettings): UserSettings {

@@ -1,6 +1,7 @@
 import { hudStatus } from '#shared/hud-status'
 import type { DictationSession } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
+import type { UserSettings } from '#shared/settings/schema'
 import { getDesktopApi } from '../bridge/desktop-api'
 import { useI18n } from '../shell/i18n'
 import { HudActionBar } from './HudActionBar'
@@ -9,6 +10,7 @@ import { HudPill } from './HudPill'
 import { HudMicrophoneMark, HudRetryButton, HudSpacer, HudStopButton, HudStopMark } from './HudSides'
 import { HudTray, HudTrayText } from './HudTray'
 import { moveOrnaments } from './ornaments'
+import { StillHud } from './StillHud'
 import { sessionCountdown } from './session-countdown'
 import { recordingSession, remoteMicrophone } from './session-sources'
 import { useHudVisibility } from './useHudVisibility'
@@ -20,11 +22,26 @@ export function Hud({ snapshot }: { snapshot: AppSnapshot | null }) {
   const { phase, shown, cycle } = useHudVisibility(snapshot)
   return (
     <div className="hud-root">
+      {snapshot && isCutOut() && <HudGround settings={snapshot.settings} />}
       {snapshot && shown && (
         <div className="hud" data-phase={phase} ref={moveOrnaments}>
           <HudContent shown={shown} recording={recordingSession(snapshot)} cycle={cycle} />
         </div>
       )}
+    </div>
+  )
+}
+
+/** Where windows can't be clear, the desktop cuts this one along the outline of the HUD. */
+const isCutOut = () => document.documentElement.dataset.platform === 'unknown'
+
+/** The outline is there a moment before the page has drawn what belongs in it. This is what it shows until then. */
+function HudGround({ settings }: { settings: UserSettings }) {
+  return (
+    <div className="hud-ground" inert>
+      <div className="hud">
+        <StillHud settings={settings} left={<HudStopButton api={null} />} />
+      </div>
     </div>
   )
 }

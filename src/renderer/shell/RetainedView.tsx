@@ -1,6 +1,7 @@
 import { Activity, type ReactNode, Suspense, useState } from 'react'
 import { Spinner } from '../widgets/Spinner'
 import { useI18n } from './i18n'
+import { ViewErrorBoundary } from './ViewErrorBoundary'
 
 interface RetainedViewProps {
   active: boolean
@@ -17,9 +18,11 @@ export function RetainedView({ active, suspendEffects = true, children }: Retain
   const isResting = suspendEffects && !active
   return (
     <div className="retained-view" hidden={!active}>
-      <Suspense fallback={<LoadingRow />}>
-        <Activity mode={isResting ? 'hidden' : 'visible'}>{children}</Activity>
-      </Suspense>
+      <ViewErrorBoundary>
+        <Suspense fallback={<LoadingRow />}>
+          <Activity mode={isResting ? 'hidden' : 'visible'}>{children}</Activity>
+        </Suspense>
+      </ViewErrorBoundary>
     </div>
   )
 }

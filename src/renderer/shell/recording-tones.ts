@@ -16,25 +16,33 @@ const LOUDNESS = 0.45
 /** Opening the output holds the page up for a quarter of a second: the user gets to see it first. */
 const WARM_UP_AFTER_MS = 1000
 
+/**
+ * Open, the output is work all the time, so it rests between sounds. Not at once: the end of a sound is still on its
+ * way to the speaker when the page is done with it.
+ */
+const REST_AFTER_MS = 1000
+
 let output: AudioContext | null = null
 let soundsInPlay = 0
+let resting: ReturnType<typeof setTimeout> | undefined
 
-/** Schedules sounds and waits for their end. Between sounds the output rests: open, it is work all the time. */
-async function playSounds(schedule: (context: AudioContext) => number): Promise<void> {
+/** Schedules sounds and waits for the end of the last one: a busy machine plays them late. */
+async function playSounds(schedule: (context: AudioContext) => OscillatorNode): Promise<void> {
   if (typeof AudioContext === 'undefined') return
   output ??= new AudioContext()
   soundsInPlay += 1
+  clearTimeout(resting)
   try {
     await output.resume()
-    const seconds = schedule(output)
-    await new Promise(resolve => setTimeout(resolve, seconds * 1000))
+    const last = schedule(output)
+    await new Promise(resolve => last.addEventListener('ended', resolve))
   } finally {
     soundsInPlay -= 1
-    if (soundsInPlay === 0) void output.suspend()
+    if (soundsInPlay === 0) resting = setTimeout(() => void output?.suspend(), REST_AFTER_MS)
   }
 }
 
-function scheduleNote(context: AudioContext, frequency: number, start: number): void {
+function scheduleNote(context: AudioContext, frequency: number, start: number): OscillatorNode {
   const gain = new GainNode(context, { gain: 0 })
   const oscillator = new OscillatorNode(context, { frequency })
   gain.gain.setValueAtTime(0, start)
@@ -43,6 +51,7 @@ function scheduleNote(context: AudioContext, frequency: number, start: number): 
   oscillator.connect(gain).connect(context.destination)
   oscillator.start(start)
   oscillator.stop(start + NOTE + TAIL)
+  return oscillator
 }
 
 /** Finishes with the tone, or at once when nothing can be heard. */
@@ -50,9 +59,10 @@ export async function playRecordingTone(kind: ToneKind): Promise<void> {
   try {
     await playSounds(context => {
       const start = context.currentTime + LEAD
-      const notes = NOTES[kind]
-      notes.forEach((frequency, index) => void scheduleNote(context, frequency, start + index * NOTE))
-      return LEAD + notes.length * NOTE + TAIL
+      const notes = NOTES[kind].map((frequency, index) =>
+        scheduleNote(context, frequency, start + index * NOTE),
+      )
+      return notes.at(-1)!
     })
   } catch (error) {
     console.error('[nuv-renderer] recording-sound play failed', error)
@@ -67,7 +77,7 @@ async function warmUp(): Promise<void> {
       oscillator.connect(new GainNode(context, { gain: 0 })).connect(context.destination)
       oscillator.start()
       oscillator.stop(context.currentTime + TAIL)
-      return TAIL
+      return oscillator
     })
   } catch (error) {
     console.error('[nuv-renderer] recording-sound warmup failed', error)

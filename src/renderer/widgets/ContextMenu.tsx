@@ -2,6 +2,7 @@ import { type ComponentProps, useId, useLayoutEffect, useRef, useState } from 'r
 import { createPortal } from 'react-dom'
 import { ContextMenuList, commandsOf, hasSubmenu, itemId } from './ContextMenuList'
 import { type Point, placeMenu, placeSubmenu, type Size } from './context-menu-placement'
+import { useFloatingLayer } from './floating-layer'
 import { useBorrowedFocus } from './useBorrowedFocus'
 import type { ContextMenuEntry, ContextMenuItem, ContextMenuState } from './useContextMenu'
 import { useDismissal } from './useDismissal'
@@ -13,7 +14,8 @@ interface ContextMenuProps {
 }
 
 export function ContextMenu({ state, onClose }: ContextMenuProps) {
-  return state && createPortal(<OpenMenu state={state} onClose={onClose} />, document.body)
+  const layer = useFloatingLayer()
+  return state && createPortal(<OpenMenu state={state} onClose={onClose} />, layer)
 }
 
 /** The focused places count the commands of their list; -1 is none. */
@@ -54,7 +56,13 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
       : null
     setFocus({ item: index, submenu: opened })
   }
-  const focusInSubmenu = (item: number) => submenu && setFocus({ ...focus, submenu: { ...submenu, item } })
+  const pointAt = (index: number, row: Element) => {
+    const isShown = index === focus.item && (submenu || !hasSubmenu(commandsOf(state.items)[index]!))
+    if (!isShown) focusItem(index, row)
+  }
+  const focusInSubmenu = (item: number) => {
+    if (submenu && submenu.item !== item) setFocus({ ...focus, submenu: { ...submenu, item } })
+  }
 
   useDismissal(true, [menuRef, submenuRef], {
     onPressOutside: ({ button }) => button !== 2 && onClose(),
@@ -71,6 +79,11 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
     const item = commands[index]
     const moveTo = (next: number) => (inner ? focusInSubmenu(next) : setFocus({ item: next, submenu: null }))
 
+    if (event.key === 'Tab') {
+      // The key moves on from there.
+      giveFocusBack()
+      onClose()
+    }
     if (commands.length === 0) return
     if (event.key === 'ArrowDown') moveTo(Math.min(index + 1, commands.length - 1))
     else if (event.key === 'ArrowUp') moveTo(Math.max(index - 1, 0))
@@ -92,7 +105,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
         items={state.items}
         focused={focus.item}
         activeId={submenu && submenu.item >= 0 ? itemId(submenuId, submenu.item) : undefined}
-        onPoint={focusItem}
+        onPoint={pointAt}
         onChoose={item => {
           if (!item.disabled && !hasSubmenu(item)) run(item)
         }}

@@ -1,5 +1,5 @@
 import { Check, ChevronRight } from 'lucide-react'
-import type { RefObject } from 'react'
+import { type RefObject, useLayoutEffect } from 'react'
 import { PlainButton } from './Button'
 import { classNames } from './class-names'
 import type { ContextMenuEntry, ContextMenuItem } from './useContextMenu'
@@ -33,6 +33,9 @@ export function hasSubmenu(item: ContextMenuItem): boolean {
 export function ContextMenuList(props: ContextMenuListProps) {
   const { listRef, id, items, focused, isSubmenu = false, onPoint, onLeave, onChoose } = props
   const commands = commandsOf(items)
+  useLayoutEffect(() => {
+    if (focused >= 0) document.getElementById(itemId(id, focused))?.scrollIntoView({ block: 'nearest' })
+  }, [id, focused])
   return (
     <div
       ref={listRef}
@@ -68,7 +71,8 @@ export function ContextMenuList(props: ContextMenuListProps) {
               index === focused && 'context-menu__item--focused',
               entry.danger && 'context-menu__item--danger',
             )}
-            onMouseEnter={event => onPoint(index, event.currentTarget)}
+            // Not where the pointer only rests while the list scrolls below it.
+            onPointerMove={event => onPoint(index, event.currentTarget)}
             onClick={() => onChoose(entry)}
           >
             {entry.icon && <span className="context-menu__icon">{entry.icon}</span>}

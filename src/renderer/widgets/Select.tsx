@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, use
 import { createPortal } from 'react-dom'
 import { PlainButton } from './Button'
 import { classNames } from './class-names'
+import { useFloatingLayer } from './floating-layer'
 import { readSelectOptions, type SelectOption } from './select-options'
 import { placeSelectMenu } from './select-placement'
 import { useDismissal } from './useDismissal'
@@ -27,6 +28,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
   const controlRef = useRef<HTMLDivElement>(null)
   const menuRef = useRef<HTMLDivElement>(null)
   const menuId = useId()
+  const layer = useFloatingLayer()
   const close = () => setIsOpen(false)
 
   useDismissal(isOpen, [controlRef, menuRef], { onPressOutside: close, onEscape: close })
@@ -37,8 +39,11 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
     if (!isOpen || !menu) return
     const { placement, ...position } = placeSelectMenu(
       controlRef.current!.getBoundingClientRect(),
-      menu.scrollHeight + menu.offsetHeight - menu.clientHeight || 260,
-      window.innerHeight,
+      {
+        width: menu.offsetWidth,
+        height: menu.scrollHeight + menu.offsetHeight - menu.clientHeight || 260,
+      },
+      { width: window.innerWidth, height: window.innerHeight },
     )
     menu.dataset.placement = placement
     for (const [name, pixels] of Object.entries(position)) {
@@ -62,6 +67,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
   }
 
   const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') close()
     const isChoice = event.key === 'Enter' || event.key === ' '
     if (!isChoice && event.key !== 'ArrowDown' && !(isOpen && event.key === 'ArrowUp')) return
     event.preventDefault()
@@ -109,10 +115,8 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
       <PlainButton
         className="nuv-select__trigger"
         tabIndex={-1}
-        onMouseDown={event => {
-          event.preventDefault()
-          controlRef.current?.focus()
-        }}
+        // Taking it over from a button that was clicked, the control shows no ring.
+        onFocus={() => controlRef.current?.focus()}
         onClick={isOpen ? close : open}
       >
         {icon}
@@ -143,7 +147,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
               ),
             )}
           </div>,
-          document.body,
+          layer,
         )}
     </div>
   )

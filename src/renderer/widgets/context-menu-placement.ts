@@ -28,7 +28,7 @@ const SUBMENU_GAP = 4
 export function placeSubmenu(item: ItemEdges, menu: Size, window: Size): Point {
   const right = item.right + SUBMENU_GAP
   return {
-    left: right + menu.width <= window.width ? right : item.left - menu.width - SUBMENU_GAP,
+    left: right + menu.width <= window.width ? right : Math.max(0, item.left - menu.width - SUBMENU_GAP),
     top: item.top + menu.height <= window.height ? item.top : Math.max(0, window.height - menu.height),
   }
 }

@@ -21,13 +21,15 @@ test('a select is worked by keyboard, across its groups', async () => {
   expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Middle'])
   await page.press('ArrowDown', 'ArrowUp', 'ArrowUp', 'Enter')
   expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Small'])
+
+  await page.press('Enter', 'Tab')
+  expect([await openMenus(), await page.hear()]).toEqual([0, 'radio Light'])
 })
 
 test('a segmented control is one stop, and its arrows choose', async () => {
-  await page.press('Tab')
   expect(await page.hear()).toBe('radio Light')
   await page.press('ArrowRight')
-  expect(await page.hear()).toBe('radio Dark')
+  await expect.poll(() => page.hear()).toBe('radio Dark')
 })
 
 test('a context menu is reached by keyboard, with its submenu, and gives the focus back', async () => {
@@ -53,4 +55,24 @@ test('a press beside a context menu closes it, unless it asks for another one', 
   expect(await openMenus()).toBe(1)
   await page.call('pressMouse', 0)
   await expect.poll(openMenus).toBe(0)
+})
+
+test('in a dialog a select is worked by mouse, and the dialog stays until something behind it is clicked', async () => {
+  await page.press('Tab', 'Enter')
+  await expect.poll(() => page.hear()).toBe('combobox Size Middle')
+  await page.click('.dialog .nuv-select__trigger')
+  await page.click('.dialog [role=option]')
+  expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Small'])
+  expect(await page.call('showsKeyboardRing')).toBe(false)
+  await page.click('.segmented-control')
+  await expect.poll(() => page.hear()).toBe('button Ask')
+})
+
+test('a view that fails leaves the others alone, and can be tried again', async () => {
+  await page.press('Tab')
+  expect(await page.hear()).toBe('button Bold')
+  await page.press('Enter', 'Tab')
+  await expect.poll(() => page.hear()).toBe('button Try again')
+  await page.press('Enter', 'Tab')
+  await expect.poll(() => page.hear()).toBe('button Bold')
 })

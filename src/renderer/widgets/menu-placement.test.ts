@@ -23,7 +23,7 @@ test('a submenu turns to the other side of its item and stays above the lower ed
   expect(placeSubmenu({ left: 600, right: 750, top: 500 }, size, window)).toEqual({ left: 446, top: 400 })
 })
 
-const control = (top: number) => ({ top, bottom: top + 32, left: 20, width: 180 })
+const control = (top: number, left = 20) => ({ top, bottom: top + 32, left, width: 180 })
 
 test.each([
   ['below, where there is room', 100, 200, 600, { placement: 'below', top: 136, maxHeight: 260 }],
@@ -36,9 +36,13 @@ test.each([
     { placement: 'below', top: 56, maxHeight: 120 },
   ],
 ])('the menu of a select opens %s', (_, top, content, windowHeight, expected) => {
-  expect(placeSelectMenu(control(top), content, windowHeight)).toEqual({
+  const size = { width: 180, height: content }
+  expect(placeSelectMenu(control(top), size, { width: 800, height: windowHeight })).toEqual({
     ...expected,
     left: 20,
     minWidth: 180,
   })
 })
+
+test('the menu of a select at the right edge stays in the window', () =>
+  expect(placeSelectMenu(control(100, 610), { width: 300, height: 200 }, window).left).toBe(492))

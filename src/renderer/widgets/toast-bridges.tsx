@@ -39,4 +39,5 @@ export function useUpdateToasts(update: UpdateInfo, actions: UpdateToastActions)
   const [toasts] = useState(() => new UpdateToasts(toast))
   // Only some of the changes are news: which, the toasts know themselves.
   useEffect(() => toasts.follow(update, actions, t, language))
+  useEffect(() => () => toasts.stop(), [toasts])
 }

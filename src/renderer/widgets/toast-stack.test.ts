@@ -45,7 +45,7 @@ test('the stack is a pile that opens into a list', () => {
     height: 104,
     places: [
       { lift: 0, scale: 1 },
-      { lift: 14, scale: 0.96 },
+      { lift: 30, scale: 0.96 },
       { lift: 28, scale: 0.92 },
     ],
   })

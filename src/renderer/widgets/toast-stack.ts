@@ -153,11 +153,13 @@ export function placeToasts(
   isExpanded: boolean,
 ): { places: ToastPlace[]; height: number } {
   if (!isExpanded) {
-    const places = heights.map((_, depth) => ({
-      lift: depth * STEP_UP,
+    const [front = 0] = heights
+    const places = heights.map((own, depth) => ({
+      // A lower one is lifted by what it lacks: its upper edge looks out behind the newest.
+      lift: depth * STEP_UP + Math.max(0, front - own),
       scale: 1 - depth * STEP_DOWN_IN_SCALE,
     }))
-    return { places, height: (heights[0] ?? 0) + (places.at(-1)?.lift ?? 0) }
+    return { places, height: front + Math.max(0, heights.length - 1) * STEP_UP }
   }
   let height = -GAP
   const places = heights.map(own => {

@@ -12,8 +12,9 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '../shell/i18n'
-import { Button, PlainButton } from './Button'
+import { Button } from './Button'
 import { classNames } from './class-names'
+import { IconButton } from './IconButton'
 import { isClosable, placeToasts, type Toast, ToastStack } from './toast-stack'
 import './toasts.css'
 
@@ -119,19 +120,21 @@ function ToastCard({ toast, style, isBehind, onClose }: ToastCardProps) {
           {icon}
         </span>
       )}
-      <div className="toast__text">
-        <strong>{message}</strong>
-        {subtitle && <p>{subtitle}</p>}
+      <div className="toast__content">
+        <div className="toast__text">
+          <strong>{message}</strong>
+          {subtitle && <p>{subtitle}</p>}
+        </div>
+        {action && (
+          <Button size="sm" variant="primary" onClick={action.onClick}>
+            {action.label}
+          </Button>
+        )}
       </div>
-      {action && (
-        <Button size="sm" variant="primary" onClick={action.onClick}>
-          {action.label}
-        </Button>
-      )}
       {isClosable(toast) && !isBehind && (
-        <PlainButton className="toast__close" aria-label={t('关闭')} onClick={onClose}>
-          <X size={14} />
-        </PlainButton>
+        <IconButton label={t('关闭')} onClick={onClose}>
+          <X />
+        </IconButton>
       )}
       {progress !== undefined && <ToastProgress percent={progress} />}
     </li>

@@ -64,6 +64,18 @@ describe('what the updater does is told', () => {
     ).toEqual(['', '']))
 })
 
+test('what was told ends when nobody follows the updater any more, and is told again to who comes back', () => {
+  const stack = new ToastStack()
+  const toasts = new UpdateToasts(stack)
+  for (const state of ['downloading', 'downloading', 'downloaded', 'downloaded'] as const) {
+    toasts.follow(updateInfoSchema.parse({ state }), actions, text => text, 'en')
+    expect(stack.read().toasts).toHaveLength(1)
+    toasts.stop()
+    vi.runAllTimers()
+    expect(stack.read().toasts).toEqual([])
+  }
+})
+
 test('the first start of a new version shows its notes in the window, or tells where they are', () => {
   const started = { isFirstRunAfterUpdate: true, installedVersion: '2.1.0', releaseTitleEn: 'Faster' }
   expect(follow({ ...started, hasReleaseNote: true })).toEqual([''])

@@ -14,6 +14,9 @@ export interface UpdateToastActions {
 
 const NEWS_AT_START: readonly UpdateState[] = ['available', 'downloading', 'downloaded']
 
+/** An error has more to say than other news. */
+const ERROR_MS = 10_000
+
 /** Tells what the updater does. */
 export class UpdateToasts {
   readonly #toast: ToastControls
@@ -45,6 +48,13 @@ export class UpdateToasts {
     }
   }
 
+  /** Nobody follows the updater any more: what was said of it would stay for ever. */
+  stop(): void {
+    this.#dismissCurrent()
+    this.#dismissReady()
+    this.#last = null
+  }
+
   #announce(update: UpdateInfo, { download, install }: UpdateToastActions, t: Translate): void {
     const { state, version, error, downloadUrl, updateRequired } = update
     if (state === 'up-to-date') {
@@ -70,7 +80,7 @@ export class UpdateToasts {
       this.#show(state, message, { ...options, icon: <Download />, closable: false })
     }
     if (state === 'downloaded') {
-      if (this.#ready !== null) this.#toast.dismiss(this.#ready)
+      this.#dismissReady()
       this.#ready = this.#toast.show(t('{{version}} 已就绪', { version: version || t('新版本') }), {
         subtitle: t('重启即可完成更新'),
         icon: <CircleCheck />,
@@ -83,6 +93,7 @@ export class UpdateToasts {
         subtitle: error ? t(error) : t('请检查你的网络连接'),
         icon: <TriangleAlert />,
         iconVariant: 'warn',
+        autoDismissMs: ERROR_MS,
         action: downloadUrl
           ? { label: t('手动下载'), onClick: () => void window.open(downloadUrl) }
           : undefined,
@@ -116,6 +127,11 @@ export class UpdateToasts {
   #dismissCurrent(): void {
     if (this.#current) this.#toast.dismiss(this.#current.id)
     this.#current = null
+  }
+
+  #dismissReady(): void {
+    if (this.#ready !== null) this.#toast.dismiss(this.#ready)
+    this.#ready = null
   }
 }
 

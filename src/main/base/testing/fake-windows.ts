@@ -36,6 +36,7 @@ export class FakePage extends Emitter implements Page {
     this.emit('loadFinished')
   }
   async insertStyleSheet(): Promise<void> {}
+  async drawn(): Promise<void> {}
   takesText = async () => this.hasTextField
   toggleDeveloperTools(): void {}
   printToPdf = async () => new Uint8Array()

@@ -47,6 +47,8 @@ export const shell: Record<string, string> = {
   检查更新: 'Check for updates',
   重启安装: 'Restart and install',
   重试: 'Try again',
+  此页面无法显示: 'This page cannot be shown',
+  '其他页面不受影响。': 'Everything else still works.',
 
   登录已失效: 'You were signed out',
   '您的登录已过期，请重新登录': 'Your session has expired. Sign in again.',

@@ -1,0 +1,66 @@
+// What lies in the settings file: the settings, and the names of those that stand at a default nobody chose.
+import { z } from 'zod'
+import { cleanStoredDictionary } from '#shared/settings/legacy'
+import { type UserSettings, userSettingsSchema } from '#shared/settings/schema'
+
+/** Acting on a wrong value of these deletes what the user wanted to keep. */
+const GUARDED_SETTINGS = ['storageLimitMB', 'trashRetentionDays', 'dictionary'] as const
+export type GuardedSetting = (typeof GUARDED_SETTINGS)[number]
+
+export const settingsFileSchema = userSettingsSchema.and(
+  z.object({ lostSettings: z.array(z.enum(GUARDED_SETTINGS)).optional() }),
+)
+export type SettingsFile = z.output<typeof settingsFileSchema>
+
+/** Keeps every value that is valid by itself, also inside records and lists: a newer version knows other ones. */
+export function salvageSettings(stored: unknown, defaults: UserSettings): SettingsFile {
+  if (!isRecord(stored)) {
+    console.warn('[nuv] the settings could not be read and start again')
+    return { ...defaults, lostSettings: [...GUARDED_SETTINGS] }
+  }
+  // Cleaned first, so that the places of its faults are those in this list.
+  const kept: Record<string, unknown> = { ...stored, dictionary: cleanStoredDictionary(stored.dictionary) }
+  const damaged = new Set<string>()
+  for (;;) {
+    const checked = settingsFileSchema.safeParse(kept)
+    if (checked.success) {
+      console.warn(`[nuv] unknown values in the settings were replaced: ${[...damaged].join(', ')}`)
+      const { lostSettings = [], ...settings } = checked.data
+      const lost = GUARDED_SETTINGS.filter(key => damaged.has(key) || lostSettings.includes(key))
+      return lost.length > 0 ? { ...settings, lostSettings: lost } : settings
+    }
+    const faults: Faults = z.treeifyError<unknown>(checked.error)
+    for (const [key, fault] of Object.entries(faults.properties ?? {})) {
+      damaged.add(key)
+      kept[key] = withoutFaults(kept[key], fault) ?? defaults[key as keyof UserSettings]
+    }
+  }
+}
+
+interface Faults {
+  errors: string[]
+  properties?: Record<string, Faults>
+  items?: Faults[]
+}
+
+/** Undefined when nothing of the value can be kept. */
+function withoutFaults(value: unknown, faults: Faults | undefined): unknown {
+  if (!faults) return value
+  if (faults.errors.length > 0) return undefined
+  if (Array.isArray(value)) {
+    return value.map((item, index) => withoutFaults(item, faults.items?.[index])).filter(isDefined)
+  }
+  const faultyKeys = Object.keys(faults.properties ?? {})
+  if (!isRecord(value) || faultyKeys.some(key => !(key in value))) return undefined
+  const members = Object.entries(value).map(([key, member]) => [
+    key,
+    withoutFaults(member, faults.properties?.[key]),
+  ])
+  return Object.fromEntries(members.filter(([, member]) => isDefined(member)))
+}
+
+const isDefined = (value: unknown) => value !== undefined
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

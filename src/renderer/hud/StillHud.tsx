@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react'
+import type { UserSettings } from '#shared/settings/schema'
+import { HudActionBar } from './HudActionBar'
+import { HudWave } from './HudLevelMeter'
+import { HudPill } from './HudPill'
+import { HudSpacer } from './HudSides'
+import { HudTray } from './HudTray'
+
+interface StillHudProps {
+  settings: UserSettings
+  /** What stands where a dictation is given up. */
+  left: ReactNode
+}
+
+/** The HUD as it looks while someone speaks, with the user's own keys. It only shows. */
+export function StillHud({ settings, left }: StillHudProps) {
+  return (
+    <>
+      <HudPill visualState="recording" left={left} right={<HudSpacer />}>
+        <HudWave />
+      </HudPill>
+      <HudTray isActive>
+        <HudActionBar settings={settings} />
+      </HudTray>
+    </>
+  )
+}
