@@ -33,8 +33,8 @@ export interface NotesRepositoryOptions {
   logger?: Logger
 }
 
-/** SQLite allows a limited number of values in one statement. */
-const ATTACHMENT_QUERY_BATCH = 500
+/** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
+const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
 
 /** Demo notes are pinned for as long as their database lives, whichever repository pinned them. */
 const pinsOf = new WeakMap<Database, Set<string>>()
@@ -49,7 +49,14 @@ export class NotesRepository implements NotesStore {
   private readonly readableNotes: ReadableRows
   private readonly readableAttachments: ReadableRows
 
-  private readonly liveNotes = new ListCache<NoteEntry>(['notes', 'attachments'])
+  private readonly liveNotes = new ListCache<NoteEntry>({
+    tables: ['notes', 'attachments'],
+    read: (_db, sessionIds) =>
+      sessionIds
+        ? this.readNotes(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, [JSON.stringify(sessionIds)])
+        : this.readNotes('WHERE deleted_at IS NULL', []),
+    compare: compareNotes,
+  })
 
   // Kept for each connection: demo mode puts another one under this repository and takes it away again.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
@@ -71,9 +78,7 @@ export class NotesRepository implements NotesStore {
     if (this.listedLanguage.get(db) !== language) this.refreshWelcomeNote(language)
     this.listedLanguage.set(db, language)
 
-    const notes = this.liveNotes.get(db, () =>
-      this.readNotes('WHERE deleted_at IS NULL ORDER BY COALESCE(updated_at, created_at) DESC', []),
-    )
+    const notes = this.liveNotes.get(db)
     const pins = pinsOf.get(db)
     if (!pins) return notes
     return notes
@@ -306,22 +311,19 @@ export class NotesRepository implements NotesStore {
     sessionIds: string[],
     { includeDeleted = false } = {},
   ): Map<string, NoteAttachment[]> {
+    const rows = this.resolveDb()
+      .prepare<[string], AttachmentRow>(
+        `SELECT * FROM attachments WHERE ${IN_GIVEN_SESSIONS}
+         ${includeDeleted ? '' : 'AND deleted_at IS NULL'} ORDER BY created_at`,
+      )
+      .all(JSON.stringify(sessionIds))
     const bySession = new Map<string, NoteAttachment[]>()
-    for (let start = 0; start < sessionIds.length; start += ATTACHMENT_QUERY_BATCH) {
-      const ids = sessionIds.slice(start, start + ATTACHMENT_QUERY_BATCH)
-      const rows = this.resolveDb()
-        .prepare<string[], AttachmentRow>(
-          `SELECT * FROM attachments WHERE session_id IN (${ids.map(() => '?').join()})
-           ${includeDeleted ? '' : 'AND deleted_at IS NULL'} ORDER BY created_at`,
-        )
-        .all(...ids)
-      for (const row of rows) {
-        const attachment = this.readableAttachments.read(row.id, () => attachmentRowToEntry(row))
-        if (!attachment) continue
-        const siblings = bySession.get(row.session_id)
-        if (siblings) siblings.push(attachment)
-        else bySession.set(row.session_id, [attachment])
-      }
+    for (const row of rows) {
+      const attachment = this.readableAttachments.read(row.id, () => attachmentRowToEntry(row))
+      if (!attachment) continue
+      const siblings = bySession.get(row.session_id)
+      if (siblings) siblings.push(attachment)
+      else bySession.set(row.session_id, [attachment])
     }
     return bySession
   }
