@@ -128,6 +128,19 @@ describe('the trash', () => {
     expect(notes.list()).toStrictEqual([note('a', { attachments: [attachment('x')], folderId: null })])
   })
 
+  test('a recording that was in the trash before its note comes back with it, and none where there was none', () => {
+    notes.append(note('recorded'))
+    notes.append(note('written', { hasAudio: false }))
+    notes.softDeleteRecording('recorded')
+    for (const id of ['recorded', 'written']) {
+      notes.softDelete(id)
+      notes.softDelete(id)
+      notes.restore(id)
+    }
+    expect(notes.findById('recorded')).toStrictEqual(note('recorded', { folderId: null }))
+    expect(notes.findById('written')).toStrictEqual(note('written', { hasAudio: false, folderId: null }))
+  })
+
   test('a note whose folder was deleted meanwhile comes back without one', () => {
     const folders = new FoldersRepository(() => db)
     const { id } = folders.create('Ideas')

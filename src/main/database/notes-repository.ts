@@ -164,13 +164,16 @@ export class NotesRepository implements NotesStore {
     return count.pluck().get() as number
   }
 
+  /** A recording that lies in the trash already belongs to its note again, and comes back with it. */
   softDelete(sessionId: string, time = this.nowIso()): void {
     this.inTransaction(db => {
-      db.prepare('UPDATE notes SET deleted_at = ?, recording_deleted_at = ? WHERE session_id = ?').run(
-        time,
-        time,
-        sessionId,
-      )
+      db.prepare(
+        `UPDATE notes SET
+           has_audio = has_audio OR (deleted_at IS NULL AND recording_deleted_at IS NOT NULL),
+           deleted_at = ?,
+           recording_deleted_at = ?
+         WHERE session_id = ?`,
+      ).run(time, time, sessionId)
       db.prepare('UPDATE attachments SET deleted_at = ? WHERE session_id = ? AND deleted_at IS NULL').run(
         time,
         sessionId,
