@@ -24,7 +24,7 @@ export class HistoryRepository implements HistoryStore {
             'WHERE deleted_at IS NULL AND session_id IN (SELECT value FROM json_each(?))',
             JSON.stringify(sessionIds),
           )
-        : this.readEntries('WHERE deleted_at IS NULL'),
+        : this.readEntries('NOT INDEXED WHERE deleted_at IS NULL'),
     compare: (a, b) => compareText(b.createdAt, a.createdAt),
   })
 

@@ -14,14 +14,8 @@ import {
   type NoteRow,
   noteRowToEntry,
 } from './note-rows'
-import {
-  deleteFts,
-  ensureFtsReady,
-  type NoteSearchHit,
-  type NoteSearchOptions,
-  searchNotes,
-  syncFts,
-} from './notes-search'
+import { deleteFts, GrowingIndex, syncFts } from './notes-index'
+import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NotesStore } from './stores'
 import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
@@ -45,6 +39,7 @@ const pinsOf = new WeakMap<Database, Set<string>>()
  */
 export class NotesRepository implements NotesStore {
   private readonly interfaceLanguage: () => ResolvedUiLanguage
+  private readonly logger: Logger
   private readonly now: () => Date
   private readonly readableNotes: ReadableRows
   private readonly readableAttachments: ReadableRows
@@ -54,13 +49,13 @@ export class NotesRepository implements NotesStore {
     read: (_db, sessionIds) =>
       sessionIds
         ? this.readNotes(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, [JSON.stringify(sessionIds)])
-        : this.readNotes('WHERE deleted_at IS NULL', []),
+        : this.readNotes('NOT INDEXED WHERE deleted_at IS NULL', []),
     compare: compareNotes,
   })
 
   // Kept for each connection: demo mode puts another one under this repository and takes it away again.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
-  private readonly searchable = new WeakSet<Database>()
+  private readonly searchIndexes = new WeakMap<Database, GrowingIndex>()
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
@@ -68,6 +63,7 @@ export class NotesRepository implements NotesStore {
   ) {
     this.interfaceLanguage = interfaceLanguage
     this.now = now
+    this.logger = logger
     this.readableNotes = new ReadableRows('notes', logger)
     this.readableAttachments = new ReadableRows('attachments', logger)
   }
@@ -143,11 +139,13 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  searchNotes(query: string, options?: NoteSearchOptions): NoteSearchHit[] {
+  /** Finds all notes from the first search on, which begins to index what isn't indexed yet. */
+  async searchNotes(query: string, options?: NoteSearchOptions): Promise<NoteSearchHit[]> {
     const db = this.resolveDb()
-    if (!this.searchable.has(db)) ensureFtsReady(db)
-    this.searchable.add(db)
-    return searchNotes(db, query, options)
+    const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)
+    this.searchIndexes.set(db, index)
+    void index.grow()
+    return searchNotes(db, index.unindexed, query, options)
   }
 
   // --- Trash -----------------------------------------------------------------------------------------------
