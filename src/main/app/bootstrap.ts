@@ -42,7 +42,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
   rebuildAppMenu()
   quit.install()
 
-  if (!(await initDatabase(stores, dialogs))) return app.quit()
+  if (!(await initDatabase(stores, { settings, dialogs }))) return app.quit(1)
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)
   void tell('start')
   for (const feature of features) answerPages(messages, feature)

@@ -10,7 +10,7 @@ export const FTS_MIN_TOKEN_CHARS = 3
  * Stands behind every indexed text. With it even the last character of a note begins an indexed sequence, and
  * the mark, being such a sequence itself, finds all rows that have it.
  */
-const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
+export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
 
 /**
  * A dictation must not notice that an index grows. Each slice takes longer than this: writing it out, and merging it

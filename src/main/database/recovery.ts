@@ -1,0 +1,157 @@
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import Sqlite, { type Database } from 'better-sqlite3'
+import { END_MARK } from './notes-index'
+
+/** What was saved of a damaged database. */
+export interface Recovery {
+  /** Where the damaged file lies now, as it was. */
+  damagedFile: string
+  /** False when only indexes or the search table were damaged: those are made anew from the rows. */
+  lostRows: boolean
+  notes: number
+  historyEntries: number
+}
+
+/** SQLite keeps its log and its shared memory beside the file. */
+const PARTS = ['', '-wal', '-shm']
+
+/** A damaged page hides the rows of a stretch of ids. None is as long as this. */
+const LONGEST_GAP = 50_000
+
+/** Whether the error says that a database isn't as it was written. */
+export function tellsOfDamage(error: unknown): boolean {
+  if (!(error instanceof Sqlite.SqliteError)) return false
+  // A full-text table that can't even be opened says so in words.
+  return (
+    /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS))/.test(error.code) ||
+    /malformed|vtable constructor failed/.test(error.message)
+  )
+}
+
+/**
+ * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it. No
+ * connection may be open. Fails, and leaves everything as it was, where not even the names of the tables can be read.
+ */
+export function recoverDatabase(file: string): Recovery {
+  const recovered = `${file}.recovered`
+  removeDatabase(recovered)
+  try {
+    const counts = copyReadable(file, recovered)
+    const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
+    for (const part of PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
+    renameSync(recovered, file)
+    return { damagedFile, ...counts }
+  } catch (error) {
+    removeDatabase(recovered)
+    throw error
+  }
+}
+
+export function hasDamagedCopy(file: string): boolean {
+  return readdirSync(path.dirname(file)).some(name => name.startsWith(`${path.basename(file)}.damaged-`))
+}
+
+function removeDatabase(file: string): void {
+  for (const part of PARTS) rmSync(file + part, { force: true })
+}
+
+function copyReadable(file: string, target: string): Omit<Recovery, 'damagedFile'> {
+  const from = new Sqlite(file)
+  const to = new Sqlite(target)
+  try {
+    // Reads on where a file is shorter than it says, or one of its tables is unknown.
+    from.unsafeMode().pragma('writable_schema = ON')
+    to.pragma('foreign_keys = OFF')
+    const { tables, others } = readSchema(from)
+    if (!tables.some(({ name }) => name === 'notes')) throw new Error(`[nuv][db] no notes table in ${file}`)
+    const lostTables = to.transaction(() => {
+      for (const { sql } of tables) to.exec(sql)
+      // The search index is left empty: it grows again from the notes.
+      const copied = tables.filter(
+        ({ sql, name }) => !/^CREATE VIRTUAL/i.test(sql) && name !== 'note_fts_rows',
+      )
+      const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
+      if (lost.includes('notes')) copyLostTexts(from, to)
+      to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
+      for (const { sql } of others) to.exec(sql)
+      to.pragma(`user_version = ${from.pragma('user_version', { simple: true })}`)
+      return lost
+    })()
+    const count = (table: string) => to.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck().get()!
+    return { lostRows: lostTables.length > 0, notes: count('notes'), historyEntries: count('history') }
+  } finally {
+    to.close()
+    from.close()
+  }
+}
+
+interface SchemaEntry {
+  name: string
+  sql: string
+}
+
+function readSchema(db: Database): { tables: SchemaEntry[]; others: SchemaEntry[] } {
+  const entries = db
+    .prepare<[], SchemaEntry & { type: string }>(
+      // What a full-text table is made of comes with it.
+      `SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT GLOB 'notes_fts_*'`,
+    )
+    .all()
+  return {
+    tables: entries.filter(({ type }) => type === 'table'),
+    others: entries.filter(({ type }) => type !== 'table'),
+  }
+}
+
+/** Tells whether it could read everything. */
+function copyTable(from: Database, to: Database, table: string): boolean {
+  const columns = from.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
+  const insert = to.prepare(
+    `INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
+  )
+  return readAroundDamage(from, table, columns, values => insert.run(values))
+}
+
+/** The search table has the text of a note once more, without its form. */
+function copyLostTexts(from: Database, to: Database): void {
+  const insert = to.prepare(
+    'INSERT OR IGNORE INTO notes (session_id, created_at, final_text, has_audio) VALUES (?, ?, ?, ?)',
+  )
+  const now = new Date().toISOString()
+  readAroundDamage(from, 'notes_fts_content', ['c0', 'c1'], ([text, sessionId]) => {
+    const escaped = String(text).replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
+    insert.run(sessionId, now, `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`, 1)
+  })
+}
+
+/** Gives every row that can be read, whatever lies between. Tells whether that was all. */
+function readAroundDamage(
+  db: Database,
+  table: string,
+  columns: string[],
+  use: (values: unknown[]) => void,
+): boolean {
+  const rows = db
+    .prepare<[number], [number, ...unknown[]]>(
+      `SELECT rowid, ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid >= ? ORDER BY rowid`,
+    )
+    .raw()
+  let isComplete = true
+  let next = 0
+  for (let gap = 0; gap < LONGEST_GAP; gap++) {
+    try {
+      for (const [rowid, ...values] of rows.iterate(next)) {
+        use(values)
+        next = Math.max(next, rowid + 1)
+        gap = 0
+      }
+      return isComplete
+    } catch (error) {
+      if (!tellsOfDamage(error)) throw error
+      isComplete = false
+      next++
+    }
+  }
+  return false
+}
