@@ -25,7 +25,7 @@ export function tellsOfDamage(error: unknown): boolean {
   // A full-text table that can't even be opened says so in words.
   return (
     /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS))/.test(error.code) ||
-    /malformed|vtable constructor failed/.test(error.message)
+    /malformed|vtable constructor failed|invalid fts5 file format/.test(error.message)
   )
 }
 
