@@ -3,7 +3,8 @@ import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
-import { hasDamagedCopy, type Recovery, recoverDatabase, tellsOfDamage } from './recovery'
+import { tellsOfDamage } from './readable-copy'
+import { hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database

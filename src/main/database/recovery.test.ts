@@ -6,7 +6,8 @@ import fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { historyEntrySchema, type NoteEntry } from '#shared/records/notes'
 import { createStores, type DatabaseStores } from './index'
-import { type Recovery, tellsOfDamage } from './recovery'
+import { tellsOfDamage } from './readable-copy'
+import type { Recovery } from './recovery'
 
 const PAGE_SIZE = 4096
 const TABLES = ['notes', 'history', 'folders', 'attachments', 'phrases', 'phrase_groups', 'help_do_todos']
@@ -125,13 +126,17 @@ function readableRows(file: string): Set<string> {
   return rows
 }
 
-const damage = fc.record({
-  page: fc.nat(),
+interface Damage {
+  page: number
   /** Of a page that was written in part, the beginning is whole. */
+  start: number
+  byte: number
+}
+const damage: fc.Arbitrary<Damage> = fc.record({
+  page: fc.nat(),
   start: fc.constantFrom(0, 100, 2_000),
   byte: fc.constantFrom(0, 7, 255),
 })
-type Damage = typeof damage extends fc.Arbitrary<infer Value> ? Value : never
 
 function damagePages(file: string, damages: Damage[]): void {
   const bytes = readFileSync(file)
@@ -140,6 +145,15 @@ function damagePages(file: string, damages: Damage[]): void {
     bytes.fill(byte, begin + start, begin + PAGE_SIZE)
   }
   writeFileSync(file, bytes)
+}
+
+/** Damages the first page of each of these tables and indexes, which leads to all others. */
+function damageRoots(...names: string[]): Damage[] {
+  const db = new Sqlite(path.join(whole, 'nuv.db'))
+  const find = db.prepare<[string], number>('SELECT rootpage - 1 FROM sqlite_schema WHERE name = ?').pluck()
+  const damages = names.map(name => ({ page: find.get(name)!, start: 0, byte: 7 }))
+  db.close()
+  return damages
 }
 
 /** A start, and what a user does first. */
@@ -176,17 +190,8 @@ test('damaged indexes and search tables are made anew, also while the applicatio
   const { stores, file } = openCopy([])
   startAndWrite(stores)
   const db = stores.database.openDatabase()
-  const damaged = db
-    .prepare<[], number>(
-      `SELECT rootpage - 1 FROM sqlite_schema WHERE name IN ('notes_fts_data', 'idx_notes_live_sort')`,
-    )
-    .pluck()
-    .all()
   db.pragma('wal_checkpoint(TRUNCATE)')
-  damagePages(
-    file,
-    damaged.map(page => ({ page, start: 0, byte: 7 })),
-  )
+  damagePages(file, damageRoots('notes_fts_data', 'idx_notes_live_sort'))
   db.pragma('shrink_memory')
   stores.notes.updateText('n2', 'a text that must not be lost')
   expect(await stores.notes.searchNotes('must not be lost')).toMatchObject([{ sessionId: 'n2' }])
@@ -194,14 +199,15 @@ test('damaged indexes and search tables are made anew, also while the applicatio
   stores.database.closeDatabase()
 })
 
-test('the texts of lost notes come back from the search table', () => {
-  const { stores, file } = openCopy([])
-  const root = stores.database
-    .openDatabase()
-    .prepare("SELECT rootpage - 1 FROM sqlite_schema WHERE name = 'notes'")
-  const page = root.pluck().get() as number
+test.each([0, 100])('a first page that is damaged from byte %i on costs nothing', start => {
+  const { stores } = openCopy([{ page: 0, start, byte: 0 }])
+  startAndWrite(stores)
+  expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
   stores.database.closeDatabase()
-  damagePages(file, [{ page, start: 0, byte: 0 }])
+})
+
+test('the texts of lost notes come back from the search table', () => {
+  const { stores } = openCopy(damageRoots('notes'))
   const notes = stores.notes.list()
   expect(notes).toHaveLength(150)
   expect(notes).toContainEqual(
