@@ -13,7 +13,7 @@ export type DatabaseResolver = () => Database
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
-  private wasRecovered = false
+  private triedRecovery = false
 
   constructor(
     readonly databasePath: string,
@@ -72,12 +72,12 @@ export class LocalDatabase {
   /** Throws the error when it isn't about damage, or nothing can be done about it. */
   private recover(error: unknown): void {
     // A disk that damages the file again and again isn't to be filled with copies.
-    if (this.override || this.wasRecovered || !tellsOfDamage(error)) throw error
+    if (this.override || this.triedRecovery || !tellsOfDamage(error)) throw error
+    this.triedRecovery = true
     this.file?.close()
     this.file = null
     try {
       const recovery = recoverDatabase(this.databasePath)
-      this.wasRecovered = true
       this.logger.error(`[nuv][db] recovered a damaged database: ${JSON.stringify(recovery)}`)
       this.recovered(recovery)
     } catch (failure) {

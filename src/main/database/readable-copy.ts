@@ -39,6 +39,9 @@ export function copyReadable(file: string, target: string): SavedRows {
       const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
       if (lost.includes('notes')) copyLostTexts(from, to)
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
+      // What the server has of lost rows comes again when its changes are read from the first one.
+      if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
+      if (lost.includes('help_do_todos')) to.exec('UPDATE help_do_accounts SET cursor = 0')
       for (const { sql } of others) to.exec(sql)
       to.pragma(`user_version = ${from.pragma('user_version', { simple: true })}`)
       return lost
@@ -77,10 +80,14 @@ function copyTable(from: Database, to: Database, table: string): boolean {
   const insert = to.prepare(
     `INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
   )
-  return readAroundDamage(from, table, columns, values => insert.run(values))
+  let refused = 0
+  const isComplete = readAroundDamage(from, table, columns, values => {
+    if (insert.run(values).changes === 0) refused++
+  })
+  return isComplete && refused === 0
 }
 
-/** The search table has the text of a note once more, without its form. */
+/** The search table has the text of a note once more, without its form. From the trash it comes back, too. */
 function copyLostTexts(from: Database, to: Database): void {
   const insert = to.prepare(
     'INSERT OR IGNORE INTO notes (session_id, created_at, final_text, has_audio) VALUES (?, ?, ?, ?)',
