@@ -12,7 +12,7 @@ const benchmarks = [
   ['start', 'measureStart'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
-  ['search', 'measureSearch'],
+  ['notes', 'measureNotes'],
   ['soak', 'measureSoak'],
 ]
 /** It takes a quarter of an hour. */

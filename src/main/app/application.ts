@@ -11,6 +11,7 @@ import { createSettingsWriter } from '../settings/apply'
 import { SettingsStore } from '../settings/settings-store'
 import { createFeatures, type Services } from './features'
 import { tellInTurn, tellTogether } from './hooks'
+import { tellOfRecovery } from './init-database'
 import { rebuildAppMenu } from './menu'
 import { QuitSequence } from './quit'
 import { saveDraftsOf } from './save-drafts'
@@ -34,6 +35,7 @@ export function compose(desktop: Desktop): Composition {
     userDataFolder: folder,
     interfaceLanguage: currentUiLanguage,
     forceFiles: process.env.NUV_FORCE_JSON_STORE === '1',
+    recovered: recovery => void tellOfRecovery(recovery, { settings, dialogs: desktop.dialogs }),
   })
   const undo: Unsubscribe[] = []
   const features: Feature[] = []

@@ -44,7 +44,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
   quit.install()
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
 
-  if (!(await initDatabase(stores, dialogs))) return app.quit()
+  if (!(await initDatabase(stores, { settings, dialogs }))) return app.quit(1)
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)
   void tell('start')
   for (const feature of features) answerPages(messages, feature)

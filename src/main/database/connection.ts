@@ -3,6 +3,8 @@ import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
+import { tellsOfDamage } from './readable-copy'
+import { hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
@@ -11,10 +13,12 @@ export type DatabaseResolver = () => Database
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
+  private triedRecovery = false
 
   constructor(
     readonly databasePath: string,
     private readonly logger: Logger = console,
+    private readonly recovered: (recovery: Recovery) => void = () => {},
   ) {}
 
   /** The open connection: the override while there is one, else that of the file. */
@@ -27,6 +31,11 @@ export class LocalDatabase {
   /** Puts another database in place of the file; null takes it away again. Closes nothing. */
   setDatabaseOverride(connection: Database | null): void {
     this.override = connection
+  }
+
+  /** Then nobody can tell what has no owner: rows may be missing here. */
+  hasDamagedCopy(): boolean {
+    return hasDamagedCopy(this.databasePath)
   }
 
   closeDatabase(): void {
@@ -43,6 +52,40 @@ export class LocalDatabase {
     file.close()
   }
 
+  /**
+   * Runs an operation of a repository. When it meets damage, what can be read of the file takes its place, and the
+   * operation runs once more.
+   */
+  readonly throughDamage = <Result>(operation: () => Result): Result => {
+    const runAgain = (error: unknown): Result => {
+      this.recover(error)
+      return operation()
+    }
+    try {
+      const result = operation()
+      return result instanceof Promise ? (result.catch(runAgain) as Result) : result
+    } catch (error) {
+      return runAgain(error)
+    }
+  }
+
+  /** Throws the error when it isn't about damage, or nothing can be done about it. */
+  private recover(error: unknown): void {
+    // A disk that damages the file again and again isn't to be filled with copies.
+    if (this.override || this.triedRecovery || !tellsOfDamage(error)) throw error
+    this.triedRecovery = true
+    this.file?.close()
+    this.file = null
+    try {
+      const recovery = recoverDatabase(this.databasePath)
+      this.logger.error(`[nuv][db] recovered a damaged database: ${JSON.stringify(recovery)}`)
+      this.recovered(recovery)
+    } catch (failure) {
+      this.logger.error('[nuv][db] a damaged database could not be recovered', failure)
+      throw error
+    }
+  }
+
   private openFile(): Database {
     mkdirSync(path.dirname(this.databasePath), { recursive: true })
     const connection = new Sqlite(this.databasePath)
@@ -57,6 +100,8 @@ export class LocalDatabase {
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
       }
+      // A damaged first page can name no tables at all.
+      connection.prepare('SELECT 1 FROM notes LIMIT 0').get()
       return connection
     } catch (error) {
       connection.close()

@@ -1,28 +1,27 @@
 import type { FolderEntry } from '#shared/records/notes'
+import { mergeListPreservingIdentity } from '#shared/snapshot/decoder'
 import type { DatabaseResolver } from './connection'
-import { ListCache } from './list-cache'
 import { type FoldersStore, normalizeFolderName } from './stores'
 
 let createdFolders = 0
 
 export class FoldersRepository implements FoldersStore {
-  private readonly folders = new ListCache<FolderEntry>(['folders'])
+  private listed: FolderEntry[] = []
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
     private readonly now = () => new Date(),
   ) {}
 
-  /** By name; only ASCII letters are compared without their case. */
+  /** By name; only ASCII letters are compared without their case. The same object as before when nothing changed. */
   list(): FolderEntry[] {
-    const db = this.resolveDb()
-    return this.folders.get(db, () =>
-      db
-        .prepare<[], FolderEntry>(
-          'SELECT id, name, created_at AS createdAt FROM folders ORDER BY name COLLATE NOCASE',
-        )
-        .all(),
-    )
+    const folders = this.resolveDb()
+      .prepare<[], FolderEntry>(
+        'SELECT id, name, created_at AS createdAt FROM folders ORDER BY name COLLATE NOCASE',
+      )
+      .all()
+    this.listed = mergeListPreservingIdentity(this.listed, folders)
+    return this.listed
   }
 
   create(name: string): FolderEntry {

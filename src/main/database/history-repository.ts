@@ -3,6 +3,7 @@ import type { OutputMode } from '#shared/settings/vocabulary'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
+import { compareText } from './note-order'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, HistoryStore } from './stores'
 
@@ -15,7 +16,17 @@ interface HistoryRow {
 export class HistoryRepository implements HistoryStore {
   private readonly now: () => Date
   private readonly readable: ReadableRows
-  private readonly liveEntries = new ListCache<HistoryEntry>(['history'])
+  private readonly liveEntries = new ListCache<HistoryEntry>({
+    tables: ['history'],
+    read: (_db, sessionIds) =>
+      sessionIds
+        ? this.readEntries(
+            'WHERE deleted_at IS NULL AND session_id IN (SELECT value FROM json_each(?))',
+            JSON.stringify(sessionIds),
+          )
+        : this.readEntries('NOT INDEXED WHERE deleted_at IS NULL'),
+    compare: (a, b) => compareText(b.createdAt, a.createdAt),
+  })
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
@@ -26,9 +37,7 @@ export class HistoryRepository implements HistoryStore {
   }
 
   list(): HistoryEntry[] {
-    return this.liveEntries.get(this.resolveDb(), () =>
-      this.readEntries('WHERE deleted_at IS NULL ORDER BY created_at DESC'),
-    )
+    return this.liveEntries.get(this.resolveDb())
   }
 
   storedIds(): string[] {

@@ -12,6 +12,7 @@ import { HistoryRepository } from './history-repository'
 import type { Logger } from './logger'
 import { NotesRepository } from './notes-repository'
 import { PhrasesRepository } from './phrases-repository'
+import type { Recovery } from './recovery'
 import type { AttachmentsStore } from './stores'
 
 export interface DatabaseStores {
@@ -42,6 +43,8 @@ export interface StoresOptions {
   /** Keeps everything in JSON files even where the database works. */
   forceFiles?: boolean
   logger?: Logger
+  /** A damaged database file was replaced by what could be read of it. */
+  recovered?: (recovery: Recovery) => void
 }
 
 /**
@@ -49,33 +52,51 @@ export interface StoresOptions {
  * file: the first use does, and a database that then fails to open is an error, not a reason to start empty.
  */
 export function createStores(options: StoresOptions): DatabaseStores | FallbackStores {
-  return options.forceFiles || !isSqliteUsable(options.logger)
-    ? createFallbackStores(options)
-    : createDatabaseStores(options)
+  const { forceFiles = false, userDataFolder, logger = console } = options
+  if (forceFiles) return createFallbackStores(options)
+  const failure = findSqliteFailure()
+  if (!failure || existsSync(databasePath(userDataFolder))) return createDatabaseStores(options)
+  logger.error('[nuv] SQLite stores failed to load; using JSON fallback stores', failure)
+  return createFallbackStores(options)
 }
 
 /** The binding is compiled for one system and one version of Node; it is loaded by the first connection. */
-function isSqliteUsable(logger: Logger = console): boolean {
+export function findSqliteFailure(): unknown {
   try {
     new Sqlite(':memory:').close()
-    return true
+    return null
   } catch (error) {
-    logger.error('[nuv] SQLite stores failed to load; using JSON fallback stores', error)
-    return false
+    return error
   }
 }
 
-function createDatabaseStores({ userDataFolder, interfaceLanguage, logger }: StoresOptions): DatabaseStores {
-  const database = new LocalDatabase(databasePath(userDataFolder), logger)
+function createDatabaseStores(options: StoresOptions): DatabaseStores {
+  const { userDataFolder, interfaceLanguage, logger, recovered } = options
+  const database = new LocalDatabase(databasePath(userDataFolder), logger, recovered)
+  const { openDatabase } = database
   return {
     kind: 'database',
     database,
-    notes: new NotesRepository(database.openDatabase, { interfaceLanguage, logger }),
-    history: new HistoryRepository(database.openDatabase, { logger }),
-    folders: new FoldersRepository(database.openDatabase),
-    attachments: new AttachmentsRepository(database.openDatabase),
-    phrases: new PhrasesRepository(database.openDatabase),
+    notes: survivingDamage(new NotesRepository(openDatabase, { interfaceLanguage, logger }), database),
+    history: survivingDamage(new HistoryRepository(openDatabase, { logger }), database),
+    folders: survivingDamage(new FoldersRepository(openDatabase), database),
+    attachments: survivingDamage(new AttachmentsRepository(openDatabase), database),
+    phrases: survivingDamage(new PhrasesRepository(openDatabase), database),
   }
+}
+
+/** The same repository, whose operations all go `throughDamage`. */
+function survivingDamage<Repository extends object>(
+  repository: Repository,
+  database: LocalDatabase,
+): Repository {
+  return new Proxy(repository, {
+    get(_, name) {
+      const member: unknown = Reflect.get(repository, name)
+      if (typeof member !== 'function') return member
+      return (...args: unknown[]) => database.throughDamage(() => member.apply(repository, args))
+    },
+  })
 }
 
 function createFallbackStores({ userDataFolder, interfaceLanguage }: StoresOptions): FallbackStores {

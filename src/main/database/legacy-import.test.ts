@@ -47,7 +47,7 @@ const run = () =>
     logger: { ...console, info, warn },
   })
 
-test('notes and history move into an empty database once, and search finds them', () => {
+test('notes and history move into an empty database once, and search finds them', async () => {
   write('notes.json', [
     { ...noteItem, attachments: [attachment('a')] },
     { ...noteItem, finalText: 'a copy', attachments: [attachment('a'), attachment('b')] },
@@ -61,7 +61,7 @@ test('notes and history move into an empty database once, and search finds them'
   expect(JSON.parse(readFileSync(notesBackup, 'utf8'))).toHaveLength(3)
 
   const notes = new NotesRepository(() => db)
-  expect(notes.searchNotes('grocery')).toMatchObject([{ sessionId: 'n' }])
+  expect(await notes.searchNotes('grocery')).toMatchObject([{ sessionId: 'n' }])
   expect(notes.findById('n')?.attachments.map(({ id }) => id)).toEqual(['a', 'b'])
   expect(new HistoryRepository(() => db).list()).toMatchObject([{ sessionId: 'h', hasAudio: true }])
 

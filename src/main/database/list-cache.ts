@@ -1,43 +1,87 @@
 import type { Database } from 'better-sqlite3'
+import { deepEqual } from '#shared/snapshot/deep-equal'
+
+interface Identified {
+  sessionId: string
+}
+
+export interface ListSource<Entry extends Identified> {
+  /** What the entries are made of: in each, `session_id` names the entry that a row belongs to. */
+  tables: string[]
+  /** The entries that are in the list, of all or of those with the given ids. */
+  read(db: Database, sessionIds?: string[]): Entry[]
+  compare(a: Entry, b: Entry): number
+}
+
+interface HeldList<Entry> {
+  /** Null until it was read. */
+  entries: Entry[] | null
+  /** The entries whose rows have changed since. */
+  changed: Set<string>
+}
 
 /**
- * Gives a list again, as the same object, until one of its tables has changed. Every broadcast asks for all lists,
- * and hardly ever has more than one of them changed.
+ * Keeps a list and reads only what has changed in it: every broadcast asks for all lists. What didn't change is the
+ * same object as before, the list as well as each entry.
  */
-export class ListCache<Entry> {
-  private readonly lists = new WeakMap<Database, { version: number; entries: Entry[] }>()
+export class ListCache<Entry extends Identified> {
+  private readonly lists = new WeakMap<Database, HeldList<Entry>>()
 
-  constructor(private readonly tables: string[]) {}
+  constructor(private readonly source: ListSource<Entry>) {}
 
-  get(db: Database, read: () => Entry[]): Entry[] {
-    const cached = this.lists.get(db)
-    if (!cached) for (const table of this.tables) watchTable(db, table)
-    const version = this.version(db)
-    if (cached?.version === version) return cached.entries
-    const entries = read()
-    this.lists.set(db, { version, entries })
+  get(db: Database): Entry[] {
+    const held = this.lists.get(db) ?? this.watch(db)
+    if (held.entries && held.changed.size === 0) return held.entries
+    const entries = held.entries
+      ? this.replaceChanged(held.entries, held.changed, db)
+      : this.source.read(db).sort(this.source.compare)
+    // What a transaction has written may be taken back, and no trigger tells of that.
+    if (!db.inTransaction) {
+      held.entries = entries
+      held.changed.clear()
+    }
     return entries
   }
 
-  private version(db: Database): number {
-    const names = this.tables.map(() => '?').join()
-    return db
-      .prepare<string[], number>(`SELECT MAX(version) FROM temp.table_versions WHERE name IN (${names})`)
-      .pluck()
-      .get(...this.tables)!
+  private replaceChanged(entries: Entry[], changed: Set<string>, db: Database): Entry[] {
+    const read = new Map(this.source.read(db, [...changed]).map(entry => [entry.sessionId, entry]))
+    const replaced = entries.flatMap(entry => {
+      if (!changed.has(entry.sessionId)) return entry
+      const current = read.get(entry.sessionId)
+      read.delete(entry.sessionId)
+      return deepEqual(entry, current) ? entry : (current ?? [])
+    })
+    const isSame =
+      read.size === 0 &&
+      replaced.length === entries.length &&
+      replaced.every((entry, index) => entry === entries[index])
+    return isSame ? entries : [...replaced, ...read.values()].sort(this.source.compare)
+  }
+
+  private watch(db: Database): HeldList<Entry> {
+    const held: HeldList<Entry> = { entries: null, changed: new Set() }
+    this.lists.set(db, held)
+    watchRows(db, this.source.tables, sessionId => held.changed.add(sessionId))
+    return held
   }
 }
 
+let watches = 0
+
 /** Triggers see every change, whoever makes it; as temporary ones they go with the connection. */
-function watchTable(db: Database, table: string): void {
-  db.exec(`
-    CREATE TEMP TABLE IF NOT EXISTS table_versions (name TEXT PRIMARY KEY, version INTEGER NOT NULL);
-    INSERT OR IGNORE INTO table_versions VALUES ('${table}', 0)`)
-  for (const change of ['INSERT', 'UPDATE', 'DELETE']) {
-    // The number of all changes ever made only grows, also when a transaction is taken back.
-    db.exec(`
-      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_${change} AFTER ${change} ON main.${table} BEGIN
-        UPDATE table_versions SET version = total_changes() WHERE name = '${table}';
-      END`)
+function watchRows(db: Database, tables: string[], tell: (sessionId: string) => void): void {
+  const watch = `watch_${++watches}`
+  db.function(watch, (sessionId: string) => {
+    tell(sessionId)
+    return null
+  })
+  const changes = { INSERT: ['NEW'], UPDATE: ['OLD', 'NEW'], DELETE: ['OLD'] }
+  for (const table of tables) {
+    for (const [change, rows] of Object.entries(changes)) {
+      db.exec(`
+        CREATE TEMP TRIGGER ${watch}_${table}_${change} AFTER ${change} ON main.${table} BEGIN
+          SELECT ${rows.map(row => `${watch}(${row}.session_id)`).join()};
+        END`)
+    }
   }
 }

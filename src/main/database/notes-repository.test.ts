@@ -4,6 +4,7 @@ import type { NoteAttachment, NoteEntry } from '#shared/records/notes'
 import { AttachmentsRepository } from './attachments-repository'
 import { openInMemoryDatabase } from './connection'
 import { FoldersRepository } from './folders-repository'
+import { GrowingIndex } from './notes-index'
 import { NotesRepository } from './notes-repository'
 import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
 
@@ -47,7 +48,7 @@ function attachment(id: string): NoteAttachment {
 }
 
 const ids = (entries: { sessionId: string }[]) => entries.map(entry => entry.sessionId)
-const found = (query: string, options?: object) => ids(notes.searchNotes(query, options))
+const found = async (query: string, options?: object) => ids(await notes.searchNotes(query, options))
 
 describe('notes', () => {
   test('come back as they were stored, the latest change first', () => {
@@ -128,6 +129,19 @@ describe('the trash', () => {
     expect(notes.list()).toStrictEqual([note('a', { attachments: [attachment('x')], folderId: null })])
   })
 
+  test('a recording that was in the trash before its note comes back with it, and none where there was none', () => {
+    notes.append(note('recorded'))
+    notes.append(note('written', { hasAudio: false }))
+    notes.softDeleteRecording('recorded')
+    for (const id of ['recorded', 'written']) {
+      notes.softDelete(id)
+      notes.softDelete(id)
+      notes.restore(id)
+    }
+    expect(notes.findById('recorded')).toStrictEqual(note('recorded', { folderId: null }))
+    expect(notes.findById('written')).toStrictEqual(note('written', { hasAudio: false, folderId: null }))
+  })
+
   test('a note whose folder was deleted meanwhile comes back without one', () => {
     const folders = new FoldersRepository(() => db)
     const { id } = folders.create('Ideas')
@@ -175,48 +189,65 @@ describe('search', () => {
     ['_%', []],
     ['会议 R&D', []],
     ['  ', []],
-  ])('%s finds %j', (query, expected) => expect(found(query)).toEqual(expected))
+  ])('%s finds %j', async (query, expected) => expect(await found(query)).toEqual(expected))
 
-  test('follows edits, and sees the trash only when asked', () => {
+  test('follows edits, and sees the trash only when asked', async () => {
     notes.updateText('english', '<p>rewritten</p>')
     notes.updateText('unknown', '<p>rewritten</p>')
-    expect(found('R&D')).toEqual([])
-    expect(found('rewritten')).toEqual(['english'])
+    expect(await found('R&D')).toEqual([])
+    expect(await found('rewritten')).toEqual(['english'])
     notes.softDelete('english')
-    expect(found('rewritten')).toEqual([])
-    expect(found('rewritten', { includeTrash: true })).toEqual(['english'])
+    expect(await found('rewritten')).toEqual([])
+    expect(await found('rewritten', { includeTrash: true })).toEqual(['english'])
   })
 
   test.each([
     [0, 1],
     [2, 2],
     [5000, 3],
-  ])('a limit of %i gives %i of three notes', (limit, count) => {
+  ])('a limit of %i gives %i of three notes', async (limit, count) => {
     for (const id of ['chinese', 'english', 'rare']) notes.updateText(id, 'common text')
-    expect(found('common', { limit })).toHaveLength(count)
-    expect(found('co', { limit })).toHaveLength(count)
+    expect(await found('common', { limit })).toHaveLength(count)
+    expect(await found('co', { limit })).toHaveLength(count)
   })
 
-  test('indexes notes that were stored without an index row or with one of an earlier form', () => {
+  test('finds notes without an index row or with one of an earlier form at once, and indexes them', async () => {
     db.exec(`
       DELETE FROM notes_fts; DELETE FROM note_fts_rows;
       INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (1, 'R&amp;D', 'english'), (2, 'R&amp;D', 'english');
       INSERT INTO note_fts_rows VALUES ('english', 1), ('rare', 9)`)
-    expect(found('R&D')).toEqual(['english'])
-    expect(found('R&amp;D')).toEqual([])
-    expect(found('纪要')).toEqual(['chinese'])
-    expect(found('野')).toEqual(['rare'])
+    const findThem = async () => {
+      expect(await found('r&d')).toEqual(['english'])
+      expect(await found('R&amp;D')).toEqual([])
+      expect(await found('纪要')).toEqual(['chinese'])
+      expect(await found('野', { limit: 1 })).toEqual(['rare'])
+    }
+    await findThem()
+    await vi.waitFor(() => expect(new GrowingIndex(db, logger).unindexed.size).toBe(0))
+    await findThem()
+  })
+
+  test.each([
+    [
+      'many short words',
+      `${Array.from({ length: 1_100 }, (_, index) => (index + 36).toString(36)).join(' ')} 尾`,
+    ],
+    ['a long word and a short one', `${'会议'.repeat(30_000)}尾 ab`],
+  ])('a pasted text of %s is found where all of it stands', async (_, text) => {
+    notes.updateText('english', `<p>${text}</p>`)
+    notes.updateText('chinese', `<p>${text.replace('尾', '')}</p>`)
+    expect(await found(text)).toEqual(['english'])
   })
 })
 
 describe('the welcome note', () => {
   const welcome = () => notes.findById(WELCOME_NOTE_ID)?.finalText
 
-  test('greets a user without notes and speaks the interface language until it is edited', () => {
+  test('greets a user without notes and speaks the interface language until it is edited', async () => {
     expect(notes.list('zh')).toMatchObject([{ finalText: buildWelcomeNoteHtml('zh'), hasAudio: false }])
     notes.list('en')
     expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
-    expect(found('Welcome to Notes')).toEqual([WELCOME_NOTE_ID])
+    expect(await found('Welcome to Notes')).toEqual([WELCOME_NOTE_ID])
     notes.updateText(WELCOME_NOTE_ID, 'mine')
     notes.list('zh')
     expect(welcome()).toBe('mine')

@@ -14,14 +14,8 @@ import {
   type NoteRow,
   noteRowToEntry,
 } from './note-rows'
-import {
-  deleteFts,
-  ensureFtsReady,
-  type NoteSearchHit,
-  type NoteSearchOptions,
-  searchNotes,
-  syncFts,
-} from './notes-search'
+import { deleteFts, GrowingIndex, syncFts } from './notes-index'
+import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NotesStore } from './stores'
 import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
@@ -33,8 +27,8 @@ export interface NotesRepositoryOptions {
   logger?: Logger
 }
 
-/** SQLite allows a limited number of values in one statement. */
-const ATTACHMENT_QUERY_BATCH = 500
+/** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
+const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
 
 /** Demo notes are pinned for as long as their database lives, whichever repository pinned them. */
 const pinsOf = new WeakMap<Database, Set<string>>()
@@ -45,15 +39,23 @@ const pinsOf = new WeakMap<Database, Set<string>>()
  */
 export class NotesRepository implements NotesStore {
   private readonly interfaceLanguage: () => ResolvedUiLanguage
+  private readonly logger: Logger
   private readonly now: () => Date
   private readonly readableNotes: ReadableRows
   private readonly readableAttachments: ReadableRows
 
-  private readonly liveNotes = new ListCache<NoteEntry>(['notes', 'attachments'])
+  private readonly liveNotes = new ListCache<NoteEntry>({
+    tables: ['notes', 'attachments'],
+    read: (_db, sessionIds) =>
+      sessionIds
+        ? this.readNotes(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, [JSON.stringify(sessionIds)])
+        : this.readNotes('NOT INDEXED WHERE deleted_at IS NULL', []),
+    compare: compareNotes,
+  })
 
   // Kept for each connection: demo mode puts another one under this repository and takes it away again.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
-  private readonly searchable = new WeakSet<Database>()
+  private readonly searchIndexes = new WeakMap<Database, GrowingIndex>()
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
@@ -61,6 +63,7 @@ export class NotesRepository implements NotesStore {
   ) {
     this.interfaceLanguage = interfaceLanguage
     this.now = now
+    this.logger = logger
     this.readableNotes = new ReadableRows('notes', logger)
     this.readableAttachments = new ReadableRows('attachments', logger)
   }
@@ -71,9 +74,7 @@ export class NotesRepository implements NotesStore {
     if (this.listedLanguage.get(db) !== language) this.refreshWelcomeNote(language)
     this.listedLanguage.set(db, language)
 
-    const notes = this.liveNotes.get(db, () =>
-      this.readNotes('WHERE deleted_at IS NULL ORDER BY COALESCE(updated_at, created_at) DESC', []),
-    )
+    const notes = this.liveNotes.get(db)
     const pins = pinsOf.get(db)
     if (!pins) return notes
     return notes
@@ -138,11 +139,13 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  searchNotes(query: string, options?: NoteSearchOptions): NoteSearchHit[] {
+  /** Finds all notes from the first search on, which begins to index what isn't indexed yet. */
+  async searchNotes(query: string, options?: NoteSearchOptions): Promise<NoteSearchHit[]> {
     const db = this.resolveDb()
-    if (!this.searchable.has(db)) ensureFtsReady(db)
-    this.searchable.add(db)
-    return searchNotes(db, query, options)
+    const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)
+    this.searchIndexes.set(db, index)
+    void index.grow()
+    return searchNotes(db, index.unindexed, query, options)
   }
 
   // --- Trash -----------------------------------------------------------------------------------------------
@@ -159,13 +162,16 @@ export class NotesRepository implements NotesStore {
     return count.pluck().get() as number
   }
 
+  /** A recording that lies in the trash already belongs to its note again, and comes back with it. */
   softDelete(sessionId: string, time = this.nowIso()): void {
     this.inTransaction(db => {
-      db.prepare('UPDATE notes SET deleted_at = ?, recording_deleted_at = ? WHERE session_id = ?').run(
-        time,
-        time,
-        sessionId,
-      )
+      db.prepare(
+        `UPDATE notes SET
+           has_audio = has_audio OR (deleted_at IS NULL AND recording_deleted_at IS NOT NULL),
+           deleted_at = ?,
+           recording_deleted_at = ?
+         WHERE session_id = ?`,
+      ).run(time, time, sessionId)
       db.prepare('UPDATE attachments SET deleted_at = ? WHERE session_id = ? AND deleted_at IS NULL').run(
         time,
         sessionId,
@@ -306,22 +312,19 @@ export class NotesRepository implements NotesStore {
     sessionIds: string[],
     { includeDeleted = false } = {},
   ): Map<string, NoteAttachment[]> {
+    const rows = this.resolveDb()
+      .prepare<[string], AttachmentRow>(
+        `SELECT * FROM attachments WHERE ${IN_GIVEN_SESSIONS}
+         ${includeDeleted ? '' : 'AND deleted_at IS NULL'} ORDER BY created_at`,
+      )
+      .all(JSON.stringify(sessionIds))
     const bySession = new Map<string, NoteAttachment[]>()
-    for (let start = 0; start < sessionIds.length; start += ATTACHMENT_QUERY_BATCH) {
-      const ids = sessionIds.slice(start, start + ATTACHMENT_QUERY_BATCH)
-      const rows = this.resolveDb()
-        .prepare<string[], AttachmentRow>(
-          `SELECT * FROM attachments WHERE session_id IN (${ids.map(() => '?').join()})
-           ${includeDeleted ? '' : 'AND deleted_at IS NULL'} ORDER BY created_at`,
-        )
-        .all(...ids)
-      for (const row of rows) {
-        const attachment = this.readableAttachments.read(row.id, () => attachmentRowToEntry(row))
-        if (!attachment) continue
-        const siblings = bySession.get(row.session_id)
-        if (siblings) siblings.push(attachment)
-        else bySession.set(row.session_id, [attachment])
-      }
+    for (const row of rows) {
+      const attachment = this.readableAttachments.read(row.id, () => attachmentRowToEntry(row))
+      if (!attachment) continue
+      const siblings = bySession.get(row.session_id)
+      if (siblings) siblings.push(attachment)
+      else bySession.set(row.session_id, [attachment])
     }
     return bySession
   }

@@ -22,7 +22,8 @@ export function createRecordingsModule({ userDataFolder, stores, settings }: Rec
   const owners: RecordingOwners = {
     notes: stores.notes,
     history: stores.history,
-    areComplete: () => stores.kind === 'database' || !stores.databaseExists(),
+    areComplete: () =>
+      stores.kind === 'database' ? !stores.database.hasDamagedCopy() : !stores.databaseExists(),
   }
   return {
     ...files,

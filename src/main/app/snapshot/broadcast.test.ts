@@ -136,12 +136,12 @@ test('the text of a dictation stays meant for the application in which it began'
 test('what was read before a change of demo mode is read again', async () => {
   const { host } = start()
   mainState.retryablePolish = { sessionId: 's', expiresAt: 1 } as typeof mainState.retryablePolish
-  vi.spyOn(stores.history, 'list').mockImplementationOnce(async () => {
+  const list = vi.spyOn(stores.history, 'list').mockImplementationOnce(async () => {
     Object.assign(getDemoModeStatus(), { active: true, revision: 1 })
     return []
   })
   const snapshot = await host.broadcastSnapshot()
-  expect(stores.history.list).toHaveBeenCalledTimes(2)
+  expect(list).toHaveBeenCalledTimes(2)
   expect(snapshot).toMatchObject({ demoMode: { revision: 1 }, retryablePolish: null })
 
   Object.assign(getDemoModeStatus(), { active: false, revision: 2 })

@@ -29,5 +29,10 @@ export const common: Record<string, string> = {
   无法打开本地数据: 'Your data cannot be opened',
   'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}':
     'Nuvra cannot open its data file and has to quit. The file was left as it is.\n\n{{file}}',
+  'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}':
+    'The database component of Nuvra cannot be loaded on this computer, so it has to quit. Your data was left as it is. Please install Nuvra again.\n\n{{file}}',
+  数据文件已损坏: 'Your data file was damaged',
+  'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
+    'The data file of Nuvra was damaged, and some of it may be missing. All that could be read is back: {{notes}} notes and {{historyEntries}} dictations.\n\nThe damaged file is kept here:\n{{damagedFile}}',
   更新未能安装: 'The update could not be installed',
 }

@@ -1,0 +1,107 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Database } from 'better-sqlite3'
+import { htmlToPlainText } from '#shared/text/html'
+import type { Logger } from './logger'
+
+/** The index knows texts by their sequences of three characters: a shorter term isn't one of them. */
+export const FTS_MIN_TOKEN_CHARS = 3
+
+/**
+ * Stands behind every indexed text. With it even the last character of a note begins an indexed sequence, and
+ * the mark, being such a sequence itself, finds all rows that have it.
+ */
+export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
+
+/**
+ * A dictation must not notice that an index grows. Each slice takes longer than this: writing it out, and merging it
+ * into what is there, comes on top.
+ */
+const SLICE_MS = 1
+const PAUSE_MS = 5
+
+/**
+ * Writes the index row of a note. It keeps its place when there is one. Runs inside the caller's transaction: one
+ * of its own would make SQLite write out the whole index after each note.
+ */
+export function syncFts(db: Database, sessionId: string, html: string): void {
+  const rowid = ftsRowid(db, sessionId)
+  if (rowid !== null) db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(rowid)
+  const { lastInsertRowid } = db
+    .prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)')
+    .run(rowid, htmlToPlainText(html) + END_MARK, sessionId)
+  db.prepare('INSERT OR REPLACE INTO note_fts_rows (session_id, fts_rowid) VALUES (?, ?)').run(
+    sessionId,
+    lastInsertRowid,
+  )
+}
+
+export function deleteFts(db: Database, sessionId: string): void {
+  db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
+  db.prepare('DELETE FROM note_fts_rows WHERE session_id = ?').run(sessionId)
+}
+
+function ftsRowid(db: Database, sessionId: string): number | null {
+  const find = db.prepare<[string], number>('SELECT fts_rowid FROM note_fts_rows WHERE session_id = ?')
+  return find.pluck().get(sessionId) ?? null
+}
+
+/** Brings the index of a connection up to date, bit by bit. Until then `unindexed` has to be searched without it. */
+export class GrowingIndex {
+  /** Notes that were stored without an index row, or with one of an earlier form. */
+  readonly unindexed: Set<string>
+  private isGrowing = false
+
+  constructor(
+    private readonly db: Database,
+    private readonly logger: Logger,
+  ) {
+    db.exec(
+      'CREATE VIRTUAL TABLE IF NOT EXISTS temp.notes_fts_sequences USING fts5vocab (main, notes_fts, instance)',
+    )
+    const unindexed = db
+      .prepare<[string], string>(
+        `SELECT session_id FROM notes WHERE NOT EXISTS (
+           SELECT 1 FROM note_fts_rows
+           WHERE note_fts_rows.session_id = notes.session_id
+             AND fts_rowid IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH ?)
+         )`,
+      )
+      .pluck()
+      .all(`"${END_MARK}"`)
+    this.unindexed = new Set(unindexed)
+  }
+
+  /** Ends when nothing is left to do, or with the connection. */
+  async grow(): Promise<void> {
+    if (this.isGrowing) return
+    this.isGrowing = true
+    try {
+      while (this.unindexed.size > 0) {
+        await delay(PAUSE_MS, undefined, { ref: false })
+        if (!this.db.open) return
+        this.indexSome()
+      }
+    } catch (error) {
+      this.logger.warn('[nuv][db] the search index could not be completed', error)
+    } finally {
+      this.isGrowing = false
+    }
+  }
+
+  private indexSome(): void {
+    const end = performance.now() + SLICE_MS
+    const readText = this.db
+      .prepare<[string], string>('SELECT CAST(final_text AS TEXT) FROM notes WHERE session_id = ?')
+      .pluck()
+    const indexed: string[] = []
+    this.db.transaction(() => {
+      for (const sessionId of this.unindexed) {
+        const html = readText.get(sessionId)
+        if (html !== undefined) syncFts(this.db, sessionId, html)
+        indexed.push(sessionId)
+        if (performance.now() >= end) break
+      }
+    })()
+    for (const sessionId of indexed) this.unindexed.delete(sessionId)
+  }
+}

@@ -1,0 +1,131 @@
+import Sqlite, { type Database } from 'better-sqlite3'
+import { END_MARK } from './notes-index'
+
+export interface SavedRows {
+  /** False when only indexes or the search table were damaged: those are made anew from the rows. */
+  lostRows: boolean
+  notes: number
+  historyEntries: number
+}
+
+/** A damaged page hides the rows of a stretch of ids. None is as long as this. */
+const LONGEST_GAP = 50_000
+
+/** Whether the error says that a database isn't as it was written. */
+export function tellsOfDamage(error: unknown): boolean {
+  if (!(error instanceof Sqlite.SqliteError)) return false
+  // A full-text table that can't even be opened says so in words.
+  return (
+    /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS))/.test(error.code) ||
+    /malformed|vtable constructor failed|invalid fts5 file format|no such table: notes$/.test(error.message)
+  )
+}
+
+/** Copies every row that can still be read into a new database. Fails where there is none. */
+export function copyReadable(file: string, target: string): SavedRows {
+  const from = new Sqlite(file)
+  const to = new Sqlite(target)
+  try {
+    // Reads on where a file is shorter than it says, or one of its tables is unknown.
+    from.unsafeMode().pragma('writable_schema = ON')
+    to.pragma('foreign_keys = OFF')
+    const { tables, others } = readSchema(from)
+    const lostTables = to.transaction(() => {
+      for (const { sql } of tables) to.exec(sql)
+      // The search index is left empty: it grows again from the notes.
+      const copied = tables.filter(
+        ({ sql, name }) => !/^CREATE VIRTUAL/i.test(sql) && name !== 'note_fts_rows',
+      )
+      const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
+      if (lost.includes('notes')) copyLostTexts(from, to)
+      to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
+      // What the server has of lost rows comes again when its changes are read from the first one.
+      if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
+      if (lost.includes('help_do_todos')) to.exec('UPDATE help_do_accounts SET cursor = 0')
+      for (const { sql } of others) to.exec(sql)
+      to.pragma(`user_version = ${from.pragma('user_version', { simple: true })}`)
+      return lost
+    })()
+    const count = (table: string) => to.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck().get()!
+    const saved = { lostRows: lostTables.length > 0, notes: count('notes'), historyEntries: count('history') }
+    if (saved.lostRows && !saved.notes && !saved.historyEntries) throw new Error('nothing can be read')
+    return saved
+  } finally {
+    to.close()
+    from.close()
+  }
+}
+
+interface SchemaEntry {
+  name: string
+  sql: string
+}
+
+function readSchema(db: Database): { tables: SchemaEntry[]; others: SchemaEntry[] } {
+  const entries = db
+    .prepare<[], SchemaEntry & { type: string }>(
+      // What a full-text table is made of comes with it.
+      `SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT GLOB 'notes_fts_*'`,
+    )
+    .all()
+  return {
+    tables: entries.filter(({ type }) => type === 'table'),
+    others: entries.filter(({ type }) => type !== 'table'),
+  }
+}
+
+/** Tells whether it could read everything. */
+function copyTable(from: Database, to: Database, table: string): boolean {
+  const columns = from.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
+  const insert = to.prepare(
+    `INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
+  )
+  let refused = 0
+  const isComplete = readAroundDamage(from, table, columns, values => {
+    if (insert.run(values).changes === 0) refused++
+  })
+  return isComplete && refused === 0
+}
+
+/** The search table has the text of a note once more, without its form. From the trash it comes back, too. */
+function copyLostTexts(from: Database, to: Database): void {
+  const insert = to.prepare(
+    'INSERT OR IGNORE INTO notes (session_id, created_at, final_text, has_audio) VALUES (?, ?, ?, ?)',
+  )
+  const now = new Date().toISOString()
+  readAroundDamage(from, 'notes_fts_content', ['c0', 'c1'], ([text, sessionId]) => {
+    const escaped = String(text).replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
+    insert.run(sessionId, now, `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`, 1)
+  })
+}
+
+/** Gives every row that can be read, whatever lies between. Tells whether that was all. */
+function readAroundDamage(
+  db: Database,
+  table: string,
+  columns: string[],
+  use: (values: unknown[]) => void,
+): boolean {
+  const rows = db
+    .prepare<[number], [number, ...unknown[]]>(
+      `SELECT rowid, ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid >= ? ORDER BY rowid`,
+    )
+    .raw()
+  let isComplete = true
+  let next = 0
+  for (let gap = 0; gap < LONGEST_GAP; gap++) {
+    try {
+      for (const [rowid, ...values] of rows.iterate(next)) {
+        use(values)
+        next = Math.max(next, rowid + 1)
+        gap = 0
+      }
+      return isComplete
+    } catch (error) {
+      if (!tellsOfDamage(error)) throw error
+      isComplete = false
+      next++
+    }
+  }
+  return false
+}

@@ -1,0 +1,221 @@
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import Sqlite from 'better-sqlite3'
+import fc from 'fast-check'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { historyEntrySchema, type NoteEntry } from '#shared/records/notes'
+import { createStores, type DatabaseStores } from './index'
+import { tellsOfDamage } from './readable-copy'
+import type { Recovery } from './recovery'
+
+const PAGE_SIZE = 4096
+const TABLES = ['notes', 'history', 'folders', 'attachments', 'phrases', 'phrase_groups', 'help_do_todos']
+const time = '2026-01-01T00:00:00.000Z'
+
+let home: string
+let whole: string
+beforeAll(() => {
+  home = mkdtempSync(path.join(tmpdir(), 'recovery-'))
+  whole = path.join(home, 'whole')
+  const stores = open(whole)
+  fill(stores)
+  stores.database.closeDatabase()
+})
+afterAll(() => rmSync(home, { recursive: true }))
+
+const recoveries: Recovery[] = []
+function open(userDataFolder: string): DatabaseStores {
+  const logger = { ...console, info() {}, warn() {}, error() {} }
+  return createStores({
+    userDataFolder,
+    interfaceLanguage: () => 'en',
+    logger,
+    recovered: recovery => recoveries.push(recovery),
+  }) as DatabaseStores
+}
+
+function note(sessionId: string, text: string): NoteEntry {
+  return {
+    sessionId,
+    createdAt: time,
+    rawText: '',
+    finalText: `<p>${text}</p>`,
+    hasAudio: true,
+    colorTag: 'blue',
+    attachments: [],
+  }
+}
+
+function entry(sessionId: string) {
+  const text = `said in ${sessionId} `.repeat(20)
+  const texts = { rawText: text, finalText: text, model: '' }
+  return historyEntrySchema.parse({ sessionId, createdAt: time, target: {}, state: 'done', ...texts })
+}
+
+function fill({ database, notes, history, folders, attachments, phrases }: DatabaseStores) {
+  const db = database.openDatabase()
+  db.transaction(() => {
+    const folderIds = Array.from(
+      { length: 60 },
+      (_, index) => folders.create(`Folder ${index} ${'x'.repeat(90)}`).id,
+    )
+    const group = phrases.createGroup('Group')
+    phrases.createPhrasesBatch(
+      Array.from({ length: 100 }, (_, index) => ({ text: `phrase ${index} `.repeat(9) })),
+      group.id,
+    )
+    db.exec("INSERT INTO help_do_accounts (owner) VALUES ('me')")
+    const todo = db.prepare(
+      `INSERT INTO help_do_todos (owner, id, record_json, write_json, reminder_json)
+       VALUES ('me', ?, json_object('state', 'open', 'title', ?, 'completed', json('false'), 'deleted_at', NULL),
+         '{"phase":"synced"}', '{"phase":"disabled"}')`,
+    )
+    for (let index = 0; index < 150; index++) {
+      const id = `n${index}`
+      // Some fill pages of their own.
+      notes.append(note(id, `note ${index} `.repeat(index % 10 ? 30 : 900)))
+      notes.updateFolder(id, folderIds[index % 90] ?? null)
+      attachments.insert(id, {
+        id: `a${index}`,
+        kind: 'file',
+        fileName: 'file',
+        filePath: `/files/${index}`,
+        mimeType: '',
+        sizeBytes: index,
+        width: null,
+        height: null,
+        createdAt: time,
+      })
+      if (index % 7 === 0) notes.softDelete(id, time)
+      todo.run(id, `do ${index}`)
+    }
+    for (let index = 0; index < 300; index++) history.append(entry(`h${index}`))
+  })()
+}
+
+let copies = 0
+function openCopy(damages: Damage[]): { stores: DatabaseStores; file: string } {
+  recoveries.length = 0
+  const folder = path.join(home, `copy ${++copies}`)
+  cpSync(whole, folder, { recursive: true })
+  const file = path.join(folder, 'nuv.db')
+  damagePages(file, damages)
+  return { stores: open(folder), file }
+}
+
+/** Each row that can be read, as text. A note may lose the folder that is lost itself. */
+function readableRows(file: string): Set<string> {
+  const db = new Sqlite(file)
+  const rows = new Set<string>()
+  try {
+    for (const table of TABLES) {
+      const read = db.prepare(`SELECT * FROM ${table} WHERE rowid = ?`)
+      for (let rowid = 1; rowid <= 300; rowid++) {
+        try {
+          const row = read.get(rowid) as object | undefined
+          if (row) rows.add(JSON.stringify([table, { ...row, folder_id: null }]))
+        } catch {}
+      }
+    }
+  } catch {
+    // Nothing of it can be read.
+  } finally {
+    db.close()
+  }
+  return rows
+}
+
+interface Damage {
+  page: number
+  /** Of a page that was written in part, the beginning is whole. */
+  start: number
+  byte: number
+}
+const damage: fc.Arbitrary<Damage> = fc.record({
+  page: fc.nat(),
+  start: fc.constantFrom(0, 100, 2_000),
+  byte: fc.constantFrom(0, 7, 255),
+})
+
+function damagePages(file: string, damages: Damage[]): void {
+  const bytes = readFileSync(file)
+  for (const { page, start, byte } of damages) {
+    const begin = (page % (bytes.length / PAGE_SIZE)) * PAGE_SIZE
+    bytes.fill(byte, begin + start, begin + PAGE_SIZE)
+  }
+  writeFileSync(file, bytes)
+}
+
+/** Damages the first page of each of these tables and indexes, which leads to all others. */
+function damageRoots(...names: string[]): Damage[] {
+  const db = new Sqlite(path.join(whole, 'nuv.db'))
+  const find = db.prepare<[string], number>('SELECT rootpage - 1 FROM sqlite_schema WHERE name = ?').pluck()
+  const damages = names.map(name => ({ page: find.get(name)!, start: 0, byte: 7 }))
+  db.close()
+  return damages
+}
+
+/** A start, and what a user does first. */
+function startAndWrite({ notes, history, folders }: DatabaseStores): void {
+  notes.list()
+  history.list()
+  folders.list()
+  notes.append(note('new', 'new'))
+  history.append(entry('new'))
+}
+
+test('whatever pages are damaged, every row that can still be read is there afterwards', () => {
+  const before = readableRows(path.join(whole, 'nuv.db'))
+  expect(before.size).toBeGreaterThan(900)
+  fc.assert(
+    fc.property(fc.array(damage, { minLength: 1, maxLength: 3 }), damages => {
+      const { stores, file } = openCopy(damages)
+      const readable = [...readableRows(file)].filter(row => before.has(row))
+      try {
+        startAndWrite(stores)
+      } catch (error) {
+        // Then the start says so, and everything is as it was.
+        expect(tellsOfDamage(error)).toBe(true)
+      }
+      stores.database.closeDatabase()
+      const after = readableRows(file)
+      expect(readable.filter(row => !after.has(row))).toEqual([])
+    }),
+    { numRuns: 15 },
+  )
+}, 60_000)
+
+test('damaged indexes and search tables are made anew, also while the application runs', async () => {
+  const { stores, file } = openCopy([])
+  startAndWrite(stores)
+  const db = stores.database.openDatabase()
+  db.pragma('wal_checkpoint(TRUNCATE)')
+  damagePages(file, damageRoots('notes_fts_data', 'idx_notes_live_sort'))
+  db.pragma('shrink_memory')
+  stores.notes.updateText('n2', 'a text that must not be lost')
+  expect(await stores.notes.searchNotes('must not be lost')).toMatchObject([{ sessionId: 'n2' }])
+  expect(recoveries).toMatchObject([{ lostRows: false, notes: 151, historyEntries: 301 }])
+  stores.database.closeDatabase()
+})
+
+test.each([0, 100])('a first page that is damaged from byte %i on costs nothing', start => {
+  const { stores } = openCopy([{ page: 0, start, byte: 0 }])
+  startAndWrite(stores)
+  expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
+  stores.database.closeDatabase()
+})
+
+test('the texts of lost notes come back from the search table', () => {
+  const { stores } = openCopy(damageRoots('notes'))
+  const notes = stores.notes.list()
+  expect(notes).toHaveLength(150)
+  expect(notes).toContainEqual(
+    expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
+  )
+  const [recovery] = recoveries
+  expect(recovery).toMatchObject({ lostRows: true, notes: 150, historyEntries: 300 })
+  expect(existsSync(recovery!.damagedFile)).toBe(true)
+  expect(stores.database.hasDamagedCopy()).toBe(true)
+  stores.database.closeDatabase()
+})

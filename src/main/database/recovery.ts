@@ -1,0 +1,86 @@
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import path from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { runMigrations } from './migrate'
+import { copyReadable, type SavedRows } from './readable-copy'
+
+/** What was saved of a damaged database. */
+export interface Recovery extends SavedRows {
+  /** Where the damaged file lies now, as it was. */
+  damagedFile: string
+}
+
+/** SQLite keeps its log and its shared memory beside the file. */
+const PARTS = ['', '-wal', '-shm']
+
+// Where the first page tells how long the file is, and which formats it is written in.
+const HEADER_PAGE_COUNT = 28
+const HEADER_FORMATS = 18
+const WRITE_AHEAD_LOG = 2
+
+/**
+ * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it. No
+ * connection may be open. Fails, and leaves everything as it was, where nothing can be read.
+ */
+export function recoverDatabase(file: string): Recovery {
+  const recovered = `${file}.recovered`
+  const grafted = `${file}.grafted`
+  removeDatabase(recovered)
+  try {
+    let saved: SavedRows
+    try {
+      saved = copyReadable(file, recovered)
+    } catch {
+      // Perhaps only the names of the tables are damaged.
+      removeDatabase(recovered)
+      graftSchema(file, grafted)
+      saved = copyReadable(grafted, recovered)
+    }
+    const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
+    for (const part of PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
+    renameSync(recovered, file)
+    return { damagedFile, ...saved }
+  } finally {
+    removeDatabase(recovered)
+    removeDatabase(grafted)
+  }
+}
+
+/**
+ * Copies the file and gives it the schema of a new database. All were made in the same steps, so that each table
+ * begins at the same page in all of them.
+ */
+function graftSchema(file: string, target: string): void {
+  const model = new Sqlite(':memory:')
+  runMigrations(model)
+  const pageSize = model.pragma('page_size', { simple: true }) as number
+  const pages = model
+    .prepare<[], number>("SELECT pageno FROM dbstat WHERE name = 'sqlite_schema'")
+    .pluck()
+    .all()
+  const schema = model.serialize()
+  model.close()
+
+  const bytes = readFileSync(file)
+  for (const page of pages) schema.copy(bytes, (page - 1) * pageSize, (page - 1) * pageSize, page * pageSize)
+  bytes.writeUInt32BE(Math.floor(bytes.length / pageSize), HEADER_PAGE_COUNT)
+  bytes.fill(WRITE_AHEAD_LOG, HEADER_FORMATS, HEADER_FORMATS + 2)
+  writeFileSync(target, bytes)
+  if (existsSync(`${file}-wal`)) copyFileSync(`${file}-wal`, `${target}-wal`)
+}
+
+export function hasDamagedCopy(file: string): boolean {
+  return readdirSync(path.dirname(file)).some(name => name.startsWith(`${path.basename(file)}.damaged-`))
+}
+
+function removeDatabase(file: string): void {
+  for (const part of PARTS) rmSync(file + part, { force: true })
+}
