@@ -6,6 +6,7 @@ import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { ActionHotkeys } from './actions'
 import { registerEscapeCancel, unregisterEscapeCancel } from './escape'
+import { hiddenKeys } from './hidden-keys'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import type { HotkeyPresses } from './presses'
 import { registerHotkeySlot } from './register-slot'
@@ -41,7 +42,7 @@ async function registerAll(
   }
   await actions.unregisterActionHotkeys()
   unregisterEscapeCancel()
-  mainState.hotkeyError = null
+  mainState.hotkeyError = hiddenKeys()
 
   const claimed = new Set<string>()
   for (const { id, setting, registered } of PRIMARY_HOTKEYS) {
