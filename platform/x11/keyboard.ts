@@ -49,6 +49,10 @@ const FIRST_FUNCTION_KEY = 0xffbe
 /** What one key writes: for each layout the symbols by themselves, with Shift, and with further modifiers. */
 export type KeySymbols = readonly (readonly number[])[]
 
+/** The letters of a US keyboard, from the key with this code on. */
+const FIRST_LETTER_CODE = 24
+const US_LETTERS = 'qwertyuiop    asdfghjkl     zxcvbnm'
+
 /** A key of this keyboard with the modifiers held down. */
 export interface PhysicalKey {
   code: number
@@ -57,6 +61,8 @@ export interface PhysicalKey {
 
 /** How the user's keyboard is laid out at the moment. */
 export class Keyboard {
+  /** The one that is active. */
+  readonly layout: number
   readonly #keys: readonly KeySymbols[]
   /** For each modifier bit the keys that set it. */
   readonly #modifierKeys: readonly number[][]
@@ -68,7 +74,8 @@ export class Keyboard {
   constructor(keys: readonly KeySymbols[], modifierKeys: readonly number[][], layout: number) {
     this.#keys = keys
     this.#modifierKeys = modifierKeys
-    this.#assignCodes(layout)
+    this.layout = layout
+    this.#assignCodes()
     const numLockCode = this.#codes.get(NUM_LOCK_SYMBOL) ?? -1
     const numLock = modifierKeys.findIndex(codes => codes.includes(numLockCode))
     this.#numLock = numLock < 0 ? 0 : 1 << numLock
@@ -86,6 +93,22 @@ export class Keyboard {
     if (code === null || held.includes('Fn')) return null
     const modifiers = MODIFIERS.reduce((bits, [name, bit]) => (held.includes(name) ? bits | bit : bits), 0)
     return { code, modifiers }
+  }
+
+  /**
+   * The layout that must be active while this program presses a letter. Where the user's own lacks the letter, some
+   * applications go by the other layouts and some by a US keyboard: if these don't agree on the key, one would close its
+   * window instead of pasting.
+   */
+  layoutToPress(letter: string): number {
+    const symbol = symbolOf(letter)
+    const code = this.#codeOf(letter) ?? 0
+    const written = this.#keys[code]?.map(([plain = 0]) => plain) ?? []
+    if (!symbol || written[this.layout % written.length] === symbol) return this.layout
+    const isAgreed =
+      US_LETTERS.charCodeAt(code - FIRST_LETTER_CODE) === symbol &&
+      written.every(other => other === symbol || !isLatinLetter(other))
+    return isAgreed || !written.includes(symbol) ? this.layout : written.indexOf(symbol)
   }
 
   /** The hotkey that a key makes with these modifiers; null when it has no name in the grammar. */
@@ -134,15 +157,17 @@ export class Keyboard {
    * The first key to claim a symbol has it. Where the active layout lacks one, as Greek lacks the Latin letters, the
    * keys of another layout serve, as in other applications.
    */
-  #assignCodes(active: number): void {
+  #assignCodes(): void {
     for (const levels of [1, Infinity])
-      for (const layout of [active, 0, 1, 2, 3])
+      for (const layout of [this.layout, 0, 1, 2, 3])
         this.#keys.forEach((key, code) => {
           for (const symbol of (key[layout % key.length] ?? []).slice(0, levels))
             if (!this.#codes.has(symbol)) this.#codes.set(symbol, code)
         })
   }
 }
+
+const isLatinLetter = (symbol: number) => /^[a-z]$/.test(String.fromCharCode(symbol))
 
 function symbolOf(key: string): number | undefined {
   if (key.length === 1) return key.toLowerCase().charCodeAt(0)
