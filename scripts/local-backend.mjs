@@ -11,6 +11,7 @@ import { fileURLToPath } from 'node:url'
 const program = path.join(path.dirname(fileURLToPath(import.meta.url)), '../dist/backend/main.js')
 const folder = path.join(homedir(), '.nuvra')
 const TAKEN = 75
+const PATIENCE_MS = 60_000
 
 /**
  * Sees to it that the user's local back end runs for as long as this process: it ends with the last one that joined
@@ -18,8 +19,9 @@ const TAKEN = 75
  */
 export async function joinLocalBackend() {
   await keepToOurselves()
+  const deadline = performance.now() + PATIENCE_MS
   let backend
-  for (;;) {
+  while (performance.now() < deadline) {
     const port = await join()
     if (port) return port
     // Another start was quicker, or the last back end is still putting its data away.
@@ -28,6 +30,8 @@ export async function joinLocalBackend() {
     else if (backend.exitCode !== null || backend.signalCode) process.exit(1)
     await wait(20)
   }
+  // One that hangs, or that runs on another computer with the same home folder.
+  throw new Error(`A local back end keeps ${folder} locked and does not answer. End it and start again.`)
 }
 
 /** Whoever can open the folder can join the back end, and gets to hear what the user types and says. */
@@ -53,8 +57,12 @@ function startBackend() {
 /** The back end counts these connections, and they end with their process. Null when there is none to join. */
 async function join() {
   const connection = connect(path.join(folder, 'backend.sock'))
+  connection.setTimeout(PATIENCE_MS, () => connection.destroy())
   const ended = once(connection, 'close').then(() => [null])
   const [port] = await Promise.race([once(connection, 'data'), ended]).catch(() => [null])
-  connection.on('error', () => {}).unref()
+  connection
+    .setTimeout(0)
+    .on('error', () => {})
+    .unref()
   return port && String(port)
 }
