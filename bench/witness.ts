@@ -3,7 +3,7 @@ import { type Area, readScreen } from '../platform/virtual-desktop/screenshot'
 import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { X11Connection } from '../platform/x11/connection'
-import { Keyboard } from '../platform/x11/keyboard'
+import { LiveKeyboard } from '../platform/x11/live-keyboard'
 
 interface TestExtension {
   KeyPress: number
@@ -17,14 +17,14 @@ const AT_REST_MS = 300
 export class Witness {
   private constructor(
     private readonly connection: X11Connection,
-    private readonly keyboard: Keyboard,
+    private readonly keyboard: LiveKeyboard,
     private readonly keys: TestExtension,
   ) {}
 
   static async open({ environment }: VirtualDesktop): Promise<Witness> {
     const connection = await X11Connection.open(environment.DISPLAY)
     const keys = await connection.extension<TestExtension>('xtest')
-    return new Witness(connection, await Keyboard.read(connection), keys)
+    return new Witness(connection, await LiveKeyboard.open(connection), keys)
   }
 
   /** Gives the moment of the release. */
@@ -68,6 +68,6 @@ export class Witness {
 
   private codeOf(key: string): number {
     const hotkey = { kind: 'combo', modifiers: [], key } as ParsedHotkey
-    return this.keyboard.find(hotkey)!.code
+    return this.keyboard.now.find(hotkey)!.code
   }
 }

@@ -53,9 +53,9 @@ async function demonstrate(file) {
 
 async function start(isDevelopment) {
   prepare()
-  await joinLocalBackend().catch(error => fail(error.message))
+  const port = await joinLocalBackend().catch(error => fail(error.message))
   console.log(
-    tryTurn(isDevelopment ? 'develop' : 'use')
+    tryTurn(`${isDevelopment ? 'develop' : 'use'}-${process.getuid()}`)
       ? 'Nuvra opens its window and keeps listening when you close it. Ctrl+C here ends it.'
       : 'Nuvra is open already: its window comes to the front.',
   )
@@ -66,7 +66,7 @@ async function start(isDevelopment) {
   function startApplication() {
     application = spawn(process.execPath, program, {
       stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
-      env: { ...process.env, NUV_START_SCRIPT: fileURLToPath(import.meta.url) },
+      env: { ...process.env, NUV_START_SCRIPT: fileURLToPath(import.meta.url), NUV_BACKEND_PORT: port },
     })
     // It asks to be started again, as after a change of its settings.
     application.on('message', () => {

@@ -1,30 +1,37 @@
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
-import { homedir } from 'node:os'
 import path from 'node:path'
 import { type Backend, startBackend } from './server'
 
-const PORT = 18_080
-const dataFile = path.join(homedir(), '.nuvra', 'backend.json')
+/** Another user of this computer may have it already. */
+const PREFERRED_PORT = 18_080
 
-let backend: Backend
-try {
-  backend = await startBackend({
-    port: PORT,
+/** Only its user can open it, and only one back end runs with it. */
+const folder = process.argv[2]!
+const dataFile = path.join(folder, 'backend.json')
+
+const startAt = (port: number) =>
+  startBackend({
+    port,
     dataFile,
     // Mails go nowhere from here; their links are what matters.
     deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
   })
+
+let backend: Backend
+try {
+  backend = await startAt(PREFERRED_PORT).catch(error => {
+    if (error.code === 'EADDRINUSE') return startAt(0)
+    throw error
+  })
 } catch (error) {
-  console.error(reasonOf(error as NodeJS.ErrnoException))
+  const { code, message } = error as NodeJS.ErrnoException
+  console.error(code ? `The local back end can't keep its accounts in ${dataFile} (${code}).` : message)
   process.exit(1)
 }
 
-function reasonOf({ code, message }: NodeJS.ErrnoException): string {
-  if (code === 'EADDRINUSE') return `Port ${PORT} is taken by another program.`
-  return code ? `The local back end can't keep its accounts in ${dataFile} (${code}).` : message
-}
-
 async function end() {
+  companions.close()
   await backend.close()
   process.exit()
 }
@@ -35,5 +42,9 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
 const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
+  companion.write(String(backend.port))
 })
-companions.listen('\0nuvra-backend')
+const door = path.join(folder, 'backend.sock')
+// One that was killed has left it behind.
+await rm(door, { force: true })
+companions.listen(door)

@@ -6,8 +6,8 @@
  * fingerprint (SHA-256 of the certificate, in hexadecimal) stands in the pairing link, and a device says nothing to
  * a listener with another one.
  *
- * Pairing: the link holds a code that is good for one device, for a short time and for few tries. The answer comes
- * once the desktop has stored the device. From then on both know a key of 32 bytes that never travels again.
+ * Pairing: the link holds a code that is good for one device and for a short time. The answer comes once the desktop
+ * has stored the device. From then on both know a key of 32 bytes that never travels again.
  *
  *   up    pair
  *   down  paired
@@ -72,7 +72,7 @@ export type DownFrame =
   | { type: 'closed'; reason: CloseReason }
 
 export type CloseReason =
-  /** No such code, no longer, or too many tries: the user has to show a new one. */
+  /** No such code, or no longer: the user has to show a new one. */
   | 'wrong_code'
   /** The desktop could not store the device; it is not paired. */
   | 'not_saved'

@@ -77,3 +77,30 @@ test('a grab follows the letter to another keyboard layout', async () => {
     })
     .toBeGreaterThan(0)
 })
+
+test('keys are held where the letters stand in the layout that the user switches to', async () => {
+  await desktop.run('setxkbmap', '-layout', 'us,fr,ru', '-option', 'grp:menu_toggle')
+  const keys = await connections[1]!.extension<{ FakeInput(...input: number[]): void }>('xtest')
+  const strike = (...codes: number[]) => {
+    for (const code of codes) keys.FakeInput(2, code, 0, 0, 0, 0)
+    for (const code of codes.reverse()) keys.FakeInput(3, code, 0, 0, 0, 0)
+  }
+  const [control, alt, besideTab, besideCapsLock, menu] = [37, 64, 24, 38, 135] as const
+  let pressed = ''
+  for (const letter of 'AQ') await mine.grab(parseHotkey(`Ctrl+Alt+${letter}`), () => (pressed += letter))
+
+  // In French, A and Q have changed places; the Russian layout has neither.
+  for (const expected of ['QA', 'AQ', 'QA']) {
+    const strikeBoth = async () => {
+      pressed = ''
+      strike(control, alt, besideTab)
+      strike(control, alt, besideCapsLock)
+      for (const connection of connections.toReversed())
+        await connection.ask(reply => connection.client.GetInputFocus(reply))
+      return pressed
+    }
+    await expect.poll(strikeBoth).toBe(expected)
+    strike(menu)
+  }
+  mine.releaseAll()
+})

@@ -1,7 +1,8 @@
 import type { XEvent } from 'x11'
 import { formatHotkey, type ParsedHotkey } from '#shared/hotkeys/grammar'
 import type { X11Connection } from './connection'
-import { isNewLayout, Keyboard, type PhysicalKey } from './keyboard'
+import type { PhysicalKey } from './keyboard'
+import { LiveKeyboard } from './live-keyboard'
 
 const ASYNCHRONOUS = 1
 
@@ -15,32 +16,32 @@ interface Grab {
 export class KeyGrabs {
   readonly #connection: X11Connection
   readonly #grabs = new Map<string, Grab>()
-  #keyboard: Keyboard
+  readonly #keyboard: LiveKeyboard
   #lastRelease: XEvent | null = null
 
-  private constructor(connection: X11Connection, keyboard: Keyboard) {
+  private constructor(connection: X11Connection, keyboard: LiveKeyboard) {
     this.#connection = connection
     this.#keyboard = keyboard
     connection.onEvent(event => {
       if (event.name === 'KeyPress') this.#press(event)
       if (event.name === 'KeyRelease') this.#lastRelease = event
-      if (isNewLayout(event)) void this.#followLayout()
     })
+    keyboard.onChange = () => this.#followKeys()
   }
 
   static async open(connection: X11Connection): Promise<KeyGrabs> {
-    return new KeyGrabs(connection, await Keyboard.read(connection))
+    return new KeyGrabs(connection, await LiveKeyboard.open(connection))
   }
 
   /** Whether the keyboard can send this hotkey at all. */
   has(hotkey: ParsedHotkey): boolean {
-    return this.#keyboard.find(hotkey) !== null
+    return this.#keyboard.now.find(hotkey) !== null
   }
 
   /** False when another program holds the key already, or the keyboard doesn't have it. */
   async grab(hotkey: ParsedHotkey, onPress: () => void): Promise<boolean> {
     const name = formatHotkey(hotkey)
-    const key = this.#keyboard.find(hotkey)
+    const key = this.#keyboard.now.find(hotkey)
     if (!key) return false
     this.release(hotkey)
     const grab = { hotkey, key, onPress }
@@ -65,7 +66,7 @@ export class KeyGrabs {
 
   async #take({ code, modifiers }: PhysicalKey): Promise<boolean> {
     const { client, root } = this.#connection
-    const attempts = this.#keyboard
+    const attempts = this.#keyboard.now
       .withLocks(modifiers)
       .map(state =>
         this.#connection.ask<void>(reply =>
@@ -78,7 +79,7 @@ export class KeyGrabs {
 
   #letGo({ code, modifiers }: PhysicalKey): void {
     if (!this.#connection.isOpen) return
-    for (const state of this.#keyboard.withLocks(modifiers))
+    for (const state of this.#keyboard.now.withLocks(modifiers))
       this.#connection.client.UngrabKey(this.#connection.root, code, state)
   }
 
@@ -86,21 +87,21 @@ export class KeyGrabs {
     // A key held down repeats itself as a release and a press of the same moment.
     const isRepeated = event.keycode === this.#lastRelease?.keycode && event.time === this.#lastRelease?.time
     if (isRepeated) return
-    const modifiers = this.#keyboard.withoutLocks(event.buttons as number)
+    const modifiers = this.#keyboard.now.withoutLocks(event.buttons as number)
     for (const { key, onPress } of [...this.#grabs.values()])
       if (key.code === event.keycode && key.modifiers === modifiers) onPress()
   }
 
-  async #followLayout(): Promise<void> {
-    // The connection may end meanwhile.
-    const keyboard = await Keyboard.read(this.#connection).catch(() => this.#keyboard)
-    for (const grab of this.#grabs.values()) {
-      const key = keyboard.find(grab.hotkey)
-      if (!key || (key.code === grab.key.code && key.modifiers === grab.key.modifiers)) continue
-      this.#letGo(grab.key)
-      grab.key = key
-      void this.#take(key)
+  #followKeys(): void {
+    const moved = [...this.#grabs.values()].filter(({ hotkey, key }) => {
+      const { code } = this.#keyboard.now.find(hotkey) ?? key
+      return code !== key.code
+    })
+    // All are let go first: one may have moved to where another was.
+    for (const { key } of moved) this.#letGo(key)
+    for (const grab of moved) {
+      grab.key = this.#keyboard.now.find(grab.hotkey) ?? grab.key
+      void this.#take(grab.key)
     }
-    this.#keyboard = keyboard
   }
 }

@@ -1,11 +1,9 @@
-import type { XEvent } from 'x11'
 import {
   BARE_HOTKEYS,
   HOTKEY_KEY_NAMES,
   type HotkeyModifier,
   type ParsedHotkey,
 } from '#shared/hotkeys/grammar'
-import type { X11Connection } from './connection'
 
 /** Modifier bits of the core protocol that mean the same on every keyboard. */
 const SHIFT = 1
@@ -48,12 +46,12 @@ const SYMBOLS: Record<string, number> = {
 }
 const FIRST_FUNCTION_KEY = 0xffbe
 
-const KEYBOARD_LAYOUT = 1
+/** What one key writes: for each layout the symbols by themselves, with Shift, and with further modifiers. */
+export type KeySymbols = readonly (readonly number[])[]
 
-/** Another layout has other keys for the same letters. */
-export function isNewLayout({ name, request }: XEvent): boolean {
-  return name === 'MappingNotify' && request === KEYBOARD_LAYOUT
-}
+/** The letters of a US keyboard, from the key with this code on. */
+const FIRST_LETTER_CODE = 24
+const US_LETTERS = 'qwertyuiop    asdfghjkl     zxcvbnm'
 
 /** A key of this keyboard with the modifiers held down. */
 export interface PhysicalKey {
@@ -63,30 +61,29 @@ export interface PhysicalKey {
 
 /** How the user's keyboard is laid out at the moment. */
 export class Keyboard {
-  readonly #firstCode: number
-  readonly #symbols: number[][]
+  /** The one that is active. */
+  readonly layout: number
+  readonly #keys: readonly KeySymbols[]
   /** For each modifier bit the keys that set it. */
-  readonly #modifierKeys: number[][]
+  readonly #modifierKeys: readonly number[][]
+  /** The key that stands for a symbol. */
+  readonly #codes = new Map<number, number>()
   readonly #numLock: number
 
-  private constructor(firstCode: number, symbols: number[][], modifierKeys: number[][], numLock: number) {
-    this.#firstCode = firstCode
-    this.#symbols = symbols
+  /** `keys` by their codes; `layout` is the one of their layouts that is active. */
+  constructor(keys: readonly KeySymbols[], modifierKeys: readonly number[][], layout: number) {
+    this.#keys = keys
     this.#modifierKeys = modifierKeys
-    this.#numLock = numLock
+    this.layout = layout
+    this.#assignCodes()
+    const numLockCode = this.#codes.get(NUM_LOCK_SYMBOL) ?? -1
+    const numLock = modifierKeys.findIndex(codes => codes.includes(numLockCode))
+    this.#numLock = numLock < 0 ? 0 : 1 << numLock
   }
 
-  static async read(connection: X11Connection): Promise<Keyboard> {
-    const { min_keycode: first, max_keycode: last } = connection.display
-    const [symbols, modifiers] = await Promise.all([
-      connection.ask<number[][]>(reply =>
-        connection.client.GetKeyboardMapping(first, last - first + 1, reply),
-      ),
-      connection.ask<number[][]>(reply => connection.client.GetModifierMapping(reply)),
-    ])
-    const numLockCode = first + symbols.findIndex(([symbol]) => symbol === NUM_LOCK_SYMBOL)
-    const numLock = modifiers.findIndex(codes => codes.includes(numLockCode))
-    return new Keyboard(first, symbols, modifiers, numLock < 0 ? 0 : 1 << numLock)
+  /** The same keyboard after another of its layouts became active. */
+  withLayout(layout: number): Keyboard {
+    return new Keyboard(this.#keys, this.#modifierKeys, layout)
   }
 
   /** Null when the keyboard has no such key, or the server never learns of it, as with Fn. */
@@ -96,6 +93,22 @@ export class Keyboard {
     if (code === null || held.includes('Fn')) return null
     const modifiers = MODIFIERS.reduce((bits, [name, bit]) => (held.includes(name) ? bits | bit : bits), 0)
     return { code, modifiers }
+  }
+
+  /**
+   * The layout that must be active while this program presses a letter. Where the user's own lacks the letter, some
+   * applications go by the other layouts and some by a US keyboard: if these don't agree on the key, one would close its
+   * window instead of pasting.
+   */
+  layoutToPress(letter: string): number {
+    const symbol = symbolOf(letter)
+    const code = this.#codeOf(letter) ?? 0
+    const written = this.#keys[code]?.map(([plain = 0]) => plain) ?? []
+    if (!symbol || written[this.layout % written.length] === symbol) return this.layout
+    const isAgreed =
+      US_LETTERS.charCodeAt(code - FIRST_LETTER_CODE) === symbol &&
+      written.every(other => other === symbol || !isLatinLetter(other))
+    return isAgreed || !written.includes(symbol) ? this.layout : written.indexOf(symbol)
   }
 
   /** The hotkey that a key makes with these modifiers; null when it has no name in the grammar. */
@@ -137,13 +150,24 @@ export class Keyboard {
 
   #codeOf(name: string): number | null {
     const symbol = symbolOf(name)
-    if (symbol === undefined) return null
-    const first = this.#symbols.findIndex(symbols => symbols[0] === symbol)
-    // Latin letters may stand in the second layout of a keyboard whose first is Greek or Russian.
-    const index = first >= 0 ? first : this.#symbols.findIndex(symbols => symbols.includes(symbol))
-    return index < 0 ? null : this.#firstCode + index
+    return (symbol !== undefined && this.#codes.get(symbol)) || null
+  }
+
+  /**
+   * The first key to claim a symbol has it. Where the active layout lacks one, as Greek lacks the Latin letters, the
+   * keys of another layout serve, as in other applications.
+   */
+  #assignCodes(): void {
+    for (const levels of [1, Infinity])
+      for (const layout of [this.layout, 0, 1, 2, 3])
+        this.#keys.forEach((key, code) => {
+          for (const symbol of (key[layout % key.length] ?? []).slice(0, levels))
+            if (!this.#codes.has(symbol)) this.#codes.set(symbol, code)
+        })
   }
 }
+
+const isLatinLetter = (symbol: number) => /^[a-z]$/.test(String.fromCharCode(symbol))
 
 function symbolOf(key: string): number | undefined {
   if (key.length === 1) return key.toLowerCase().charCodeAt(0)

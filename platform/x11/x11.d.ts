@@ -14,8 +14,6 @@ declare module 'x11' {
   export interface XDisplay {
     client: XClient
     screen: XScreen[]
-    min_keycode: number
-    max_keycode: number
     /** The bits of an id that one client counts; the others say whose it is. */
     resource_mask: number
   }
@@ -35,6 +33,14 @@ declare module 'x11' {
     AllocID(): number
     terminate(): void
     require(extension: string, done: (error: Error | null, extension: unknown) => void): void
+
+    /** With these the extensions of the package send what is no request of the core protocol. */
+    seq_num: number
+    replies: Record<
+      number,
+      [unpack: (reply: Buffer) => unknown, done: (error: null, value: never) => boolean]
+    >
+    pack_stream: { put(request: Buffer): void; submit(expectsReply: boolean): void }
 
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
     GetAtomName(atom: number, reply: Reply<string>): void
@@ -125,7 +131,6 @@ declare module 'x11' {
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
     QueryKeymap(reply: Reply<Buffer>): void
-    GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
     GetModifierMapping(reply: Reply<number[][]>): void
   }
 

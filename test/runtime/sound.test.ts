@@ -18,6 +18,7 @@ beforeAll(async () => {
   desktop = await VirtualDesktop.start()
   program = await RuntimeProgram.start({
     ...desktop.environment,
+    LANGUAGE: 'de',
     NUV_USER_DATA_DIR: userData,
     NUV_RUNTIME_CONTROL_SOCKET: path.join(userData, 'control'),
   })
@@ -34,8 +35,9 @@ beforeEach(() => program.forgetEvents())
 const microphone = { mode: 'both', audioDeviceId: 'default' }
 
 /** Plugs in a second microphone; answers how to pull it out again. */
-async function plugIn(name: string): Promise<() => Promise<string>> {
-  const id = await desktop.run('pactl', 'load-module', 'module-null-source', `source_name=${name}`)
+async function plugIn(name: string, description = name): Promise<() => Promise<string>> {
+  const device = [`source_name=${name}`, `description='${description}'`]
+  const id = await desktop.run('pactl', 'load-module', 'module-null-source', ...device)
   return () => desktop.run('pactl', 'unload-module', id)
 }
 
@@ -44,14 +46,16 @@ async function heardIn(sessionId: string): Promise<string> {
   return new ToneListener().hear(new Int16Array(new Uint8Array(pcm).buffer))
 }
 
-test('lists microphones, and no speaker among them, as they come and go', async () => {
+test('lists microphones by their names in any language, and no speaker among them, as they come and go', async () => {
   const own = { id: 'microphone', name: 'Microphone', isDefault: true }
   expect((await program.ask('GET /devices')).body).toEqual([own])
-  const pullOut = await plugIn('headset')
+  const pullOut = await plugIn('headset', '耳机 “Grün”')
   await program.told('audio-devices-changed')
-  expect((await program.ask('GET /devices')).body).toContainEqual(
-    expect.objectContaining({ id: 'headset', isDefault: false }),
-  )
+  expect((await program.ask('GET /devices')).body).toContainEqual({
+    id: 'headset',
+    name: '耳机 “Grün”',
+    isDefault: false,
+  })
   program.forgetEvents()
   await pullOut()
   await program.told('audio-devices-changed')

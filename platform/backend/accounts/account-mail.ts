@@ -37,16 +37,26 @@ export class AccountMail {
 
 /** The pages that the links of the mails open. */
 export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store): Routes {
-  function accountOf(kind: 'verify' | 'reset', token: string): Account {
+  async function redeem(
+    kind: 'verify' | 'reset',
+    token: string,
+    change: (account: Account) => Promise<void>,
+  ): Promise<void> {
     const account = accounts.byId(tokens.readOnce(kind, token)?.account ?? '')
     if (!account) throw new Refusal(400, 'invalid_token', 'This link has expired or was used before.')
-    return account
+    await change(account).catch(error => {
+      tokens.giveBack(token)
+      throw error
+    })
   }
 
   return {
     'GET /verify-email': async call => {
-      accountOf('verify', call.query.get('token') ?? '').verified = true
-      await store.save()
+      await redeem('verify', call.query.get('token') ?? '', account =>
+        store.change(() => {
+          account.verified = true
+        }),
+      )
       return message(
         call,
         '邮箱已验证，请回到应用登录。',
@@ -62,7 +72,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
     }),
     'POST /reset-password': async call => {
       const { token, password } = parse(z.object({ token: z.string(), password: passwordSchema }), call.body)
-      await accounts.changePassword(accountOf('reset', token), password)
+      await redeem('reset', token, account => accounts.changePassword(account, password))
       return message(call, '密码已更改，请重新登录。', 'Your password is changed. Please sign in again.')
     },
   }

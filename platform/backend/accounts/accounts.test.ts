@@ -1,4 +1,4 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
@@ -142,5 +142,42 @@ test('accounts outlast a restart in a file that only its owner can read', async 
   expect((await call(second, 'GET', '/__test/mails')).status).toBe(404)
   await expect(startTestBackend({ port: first.port })).rejects.toMatchObject({ code: 'EADDRINUSE' })
   await second.close()
+  await rm(folder, { recursive: true })
+})
+
+test('what could not be stored has not happened: the same request works once the disk takes it', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'nuvra-backend-'))
+  const dataFile = path.join(folder, 'backend.json')
+  const disk = await startTestBackend({ dataFile })
+  const user = await TestUser.register(disk, 'kim@example.com')
+  await user.call('POST', '/v1/agent/conversations', { title: 'before' })
+  await call(disk, 'POST', '/v1/auth/forgot-password', { email: user.email })
+  const [mail] = (await call(disk, 'GET', '/__test/mails')).body
+  const resetPassword = () => {
+    const body = new URLSearchParams({
+      token: new URL(mail.link).searchParams.get('token')!,
+      password: PASSWORD,
+    })
+    return fetch(mail.link, { method: 'POST', body })
+  }
+  const requests = [
+    () => user.refresh(),
+    () => user.call('POST', '/v1/agent/conversations', { title: 'once' }),
+    () => TestUser.register(disk, 'lea@example.com').then(lea => lea.enter('login')),
+    resetPassword,
+  ]
+
+  const obstacle = `${dataFile}.tmp`
+  await mkdir(obstacle)
+  for (const request of requests) expect((await request()).status).not.toBe(200)
+  await rm(obstacle, { recursive: true })
+  const titles = async () =>
+    (await user.call('GET', '/v1/agent/conversations')).body.conversations.map(
+      ({ title }: { title: string }) => title,
+    )
+  expect(await titles()).toEqual(['before'])
+  for (const request of requests) expect((await request()).status).toBe(200)
+
+  await disk.close()
   await rm(folder, { recursive: true })
 })

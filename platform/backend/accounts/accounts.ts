@@ -45,14 +45,15 @@ export class Accounts {
   }
 
   async register(email: string, password: string): Promise<Account> {
-    if (this.find(email)) throw new Refusal(409, 'email_exists', 'This address has an account already.')
+    this.requireFree(email)
     const passwordHash = await hashPassword(password)
-    // Another registration of the same address may have come first while the password was hashed.
-    if (this.find(email)) throw new Refusal(409, 'email_exists', 'This address has an account already.')
-    const account = newAccount(email, passwordHash, this.settings.verification === 'at-once')
-    this.store.data.accounts.push(account)
-    await this.store.save()
-    return account
+    return this.store.change(() => {
+      // Another registration of the same address may have come first while the password was hashed.
+      this.requireFree(email)
+      const account = newAccount(email, passwordHash, this.settings.verification === 'at-once')
+      this.store.data.accounts.push(account)
+      return account
+    })
   }
 
   async authenticate(email: string, password: string): Promise<Account> {
@@ -69,52 +70,61 @@ export class Accounts {
   }
 
   async changePassword(account: Account, password: string): Promise<void> {
-    account.passwordHash = await hashPassword(password)
-    for (const signIn of [...account.signIns]) this.end(account, signIn)
-    await this.store.save()
+    const passwordHash = await hashPassword(password)
+    const ended = await this.store.change(() => {
+      account.passwordHash = passwordHash
+      return account.signIns.splice(0)
+    })
+    this.tellSignedOut(ended)
   }
 
   /** A device has one sign-in at a time: a new one takes the place of the old. */
   async signIn(account: Account, device: Device): Promise<TokenPair> {
-    for (const old of account.signIns.filter(({ deviceId }) => deviceId === device.deviceId)) {
-      this.end(account, old)
-    }
     const now = new Date().toISOString()
     const signIn = { id: randomUUID(), ...device, createdAt: now, lastSeenAt: now, turn: 0, revoked: false }
-    account.signIns.push(signIn)
-    await this.store.save()
+    const replaced = await this.store.change(() => {
+      const old = account.signIns.filter(({ deviceId }) => deviceId === device.deviceId)
+      account.signIns = [...account.signIns.filter(other => !old.includes(other)), signIn]
+      return old
+    })
+    this.tellSignedOut(replaced)
     return this.pairFor(account, signIn)
   }
 
   async refresh(refreshToken: string): Promise<TokenPair> {
     const reading = this.tokens.read('refresh', refreshToken)
     if (!reading) throw new Refusal(401, 'invalid_token', 'This refresh token is not valid.')
-    const { account, signIn } = this.callerOf(reading.claims)
-    if (reading.expired) throw new Refusal(401, 'session_expired', 'The sign-in has expired.')
-    if (reading.claims.turn !== signIn.turn) {
-      throw new Refusal(401, 'refresh_revoked', 'This refresh token was used before.')
-    }
-    requireVerified(account)
-    signIn.turn++
-    await this.store.save()
-    return this.pairFor(account, signIn)
+    return this.store.change(() => {
+      const { account, signIn } = this.callerOf(reading.claims)
+      if (reading.expired) throw new Refusal(401, 'session_expired', 'The sign-in has expired.')
+      if (reading.claims.turn !== signIn.turn) {
+        throw new Refusal(401, 'refresh_revoked', 'This refresh token was used before.')
+      }
+      requireVerified(account)
+      signIn.turn++
+      return this.pairFor(account, signIn)
+    })
   }
 
   async signOut(refreshToken: string): Promise<void> {
     const reading = this.tokens.read('refresh', refreshToken)
     const account = reading && this.byId(reading.claims.account)
-    const signIn = account?.signIns.find(({ id }) => id === reading?.claims.signIn)
-    if (!account || !signIn) return
-    this.end(account, signIn)
-    await this.store.save()
+    if (!account) return
+    const ended = await this.store.change(() => {
+      const signIn = account.signIns.findIndex(({ id }) => id === reading.claims.signIn)
+      return signIn < 0 ? [] : account.signIns.splice(signIn, 1)
+    })
+    this.tellSignedOut(ended)
   }
 
   async signOutDevice(account: Account, deviceId: string): Promise<void> {
-    const signIn = account.signIns.find(candidate => candidate.deviceId === deviceId && !candidate.revoked)
-    if (!signIn) throw new Refusal(404, 'device_not_found', 'No such device is signed in.')
-    signIn.revoked = true
-    for (const tell of this.signOutListeners) tell(signIn.id)
-    await this.store.save()
+    const ended = await this.store.change(() => {
+      const signIn = account.signIns.find(candidate => candidate.deviceId === deviceId && !candidate.revoked)
+      if (!signIn) throw new Refusal(404, 'device_not_found', 'No such device is signed in.')
+      signIn.revoked = true
+      return signIn
+    })
+    this.tellSignedOut([ended])
   }
 
   /** Whom the claims of a token speak for, as long as that sign-in lasts. */
@@ -144,9 +154,12 @@ export class Accounts {
     return caller
   }
 
-  private end(account: Account, signIn: SignIn): void {
-    account.signIns = account.signIns.filter(other => other !== signIn)
-    for (const tell of this.signOutListeners) tell(signIn.id)
+  private requireFree(email: string): void {
+    if (this.find(email)) throw new Refusal(409, 'email_exists', 'This address has an account already.')
+  }
+
+  private tellSignedOut(ended: SignIn[]): void {
+    for (const { id } of ended) for (const tell of this.signOutListeners) tell(id)
   }
 
   private pairFor(account: Account, signIn: SignIn): TokenPair {

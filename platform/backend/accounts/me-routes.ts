@@ -18,8 +18,10 @@ export function meRoutes(accounts: Accounts, store: Store): Routes {
   return {
     'GET /v1/me/profile': accounts.authorised((_, { account }) => ({ json: profileOf(account) })),
     'PATCH /v1/me/profile': accounts.authorised(async (call, { account }) => {
-      account.displayName = parse(profileSchema, call.body).display_name || null
-      await store.save()
+      const { display_name } = parse(profileSchema, call.body)
+      await store.change(() => {
+        account.displayName = display_name || null
+      })
       return { json: profileOf(account) }
     }),
 
@@ -45,8 +47,10 @@ export function meRoutes(accounts: Accounts, store: Store): Routes {
 
     'GET /v1/me/style-profile': accounts.authorised((_, { account }) => ({ json: account.style })),
     'PUT /v1/me/style-profile': accounts.authorised(async (call, { account }) => {
-      account.style = { ...parse(styleSchema, call.body), updated_at: new Date().toISOString() }
-      await store.save()
+      const style = { ...parse(styleSchema, call.body), updated_at: new Date().toISOString() }
+      await store.change(() => {
+        account.style = style
+      })
       return { json: account.style }
     }),
   }

@@ -42,6 +42,11 @@ export class Tokens {
     return reading.claims
   }
 
+  /** What it was used for came to nothing. */
+  giveBack(token: string): void {
+    this.used.delete(token)
+  }
+
   private sign(content: string): string {
     return createHmac('sha256', this.secret).update(content).digest('base64url')
   }

@@ -27,11 +27,7 @@ const TITLE_CHARACTERS = 40
 export function conversationRoutes(accounts: Accounts, store: Store): Routes {
   /** Answers with what the change gives, once it is stored. */
   const saved = (change: (call: Call, caller: Caller) => unknown) =>
-    accounts.authorised(async (call, caller) => {
-      const json = change(call, caller)
-      await store.save()
-      return { json }
-    })
+    accounts.authorised(async (call, caller) => ({ json: await store.change(() => change(call, caller)) }))
 
   return {
     'GET /v1/agent/conversations': accounts.authorised((_, { account }) => ({

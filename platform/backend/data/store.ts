@@ -1,12 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, open, readFile, rename } from 'node:fs/promises'
 import path from 'node:path'
+import { Mutex } from 'async-mutex'
 import { type BackendData, backendDataSchema } from './records'
 
 /** Everything the back end keeps, in memory and, when it has a file, in one file that only its owner can read. */
 export class Store {
   private writing = Promise.resolve()
   private next: Promise<void> | null = null
+  private readonly changes = new Mutex()
 
   private constructor(
     readonly data: BackendData,
@@ -15,6 +17,25 @@ export class Store {
 
   static async open(file?: string): Promise<Store> {
     return new Store((file && (await readData(file))) || newData(), file)
+  }
+
+  /**
+   * Nothing counts as changed before it is stored: what can't be is taken back, so that the caller can try again.
+   * Earlier changes may be taken back before `change` runs, so it looks for its records itself; accounts stay the same
+   * objects.
+   */
+  change<T>(change: () => T): Promise<T> {
+    return this.changes.runExclusive(async () => {
+      const before = this.data.accounts.map(account => ({ account, copy: structuredClone(account) }))
+      try {
+        const result = change()
+        await this.save()
+        return result
+      } catch (error) {
+        this.data.accounts = before.map(({ account, copy }) => Object.assign(account, copy))
+        throw error
+      }
+    })
   }
 
   /** Settles when the data as it is now stands in the file. Calls that come while a write runs share the next. */

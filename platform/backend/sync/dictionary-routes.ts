@@ -12,9 +12,11 @@ export function dictionaryRoutes(accounts: Accounts, store: Store): Routes {
       json: { entries: account.dictionary },
     })),
     'PUT /v1/me/dictionary': accounts.authorised(async (call, { account }) => {
-      account.dictionary = parse(dictionarySchema, call.body).entries
-      await store.save()
-      return { json: { entries: account.dictionary } }
+      const { entries } = parse(dictionarySchema, call.body)
+      await store.change(() => {
+        account.dictionary = entries
+      })
+      return { json: { entries } }
     }),
   }
 }

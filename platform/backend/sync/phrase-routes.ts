@@ -42,11 +42,11 @@ export function phraseRoutes(accounts: Accounts, store: Store, settings: Backend
   const ledgerOf = ({ account }: Caller) => new PhraseLedger(account, settings.phraseLimit)
 
   const saved = (change: (call: Call, ledger: PhraseLedger) => unknown) =>
-    accounts.authorised(async (call, caller): Promise<Reply> => {
-      const json = change(call, ledgerOf(caller))
-      await store.save()
-      return { json }
-    })
+    accounts.authorised(
+      async (call, caller): Promise<Reply> => ({
+        json: await store.change(() => change(call, ledgerOf(caller))),
+      }),
+    )
 
   return {
     'GET /v1/phrases/changes': accounts.authorised((call, caller) => {

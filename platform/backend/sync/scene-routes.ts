@@ -58,8 +58,9 @@ export function sceneRoutes(accounts: Accounts, store: Store, settings: BackendS
       for (const id of [choice.active_scene_id, ...(choice.favorite_scene_ids ?? [])]) {
         if (!sceneId.safeParse(id).success) throw new Refusal(404, 'asr_scene_not_found', 'No such scene.')
       }
-      account.scenes = { ...account.scenes, ...choice }
-      await store.save()
+      await store.change(() => {
+        account.scenes = { ...account.scenes, ...choice }
+      })
       return { json: choiceOf(account) }
     }),
   }

@@ -3,7 +3,7 @@ import { createInterface } from 'node:readline'
 import { isDeepStrictEqual } from 'node:util'
 import { log } from '../diagnostics'
 import { RuntimeFailure } from '../failure'
-import { describeServer, listSources, type Source, soundEnvironment } from './sound-server'
+import { describeServer, listSources, soundEnvironment } from './sound-server'
 
 export interface AudioDevice {
   id: string
@@ -76,11 +76,14 @@ export class InputDevices {
   /** Keeps the answer as long as changes to it would be heard of. */
   #ask(): Promise<AudioDevice[]> {
     const asked = Promise.all([listSources(), describeServer()]).then(([sources, server]) =>
-      sources.filter(isMicrophone).map(source => ({
-        id: source.name,
-        name: source.description,
-        isDefault: source.name === server.default_source_name,
-      })),
+      // What plays on a speaker can be recorded like a microphone, but nobody wants to dictate that.
+      sources
+        .filter(({ isMonitor }) => !isMonitor)
+        .map(({ name, description }) => ({
+          id: name,
+          name: description,
+          isDefault: name === server.default_source_name,
+        })),
     )
     if (!this.#watcher) return asked
     this.#known = asked
@@ -134,8 +137,3 @@ export class InputDevices {
 }
 
 const CONFIG = { category: 'config' }
-
-/** What plays on a speaker can be recorded like a microphone, but nobody wants to dictate that. */
-function isMicrophone(source: Source): boolean {
-  return !source.monitor_source && source.properties['device.class'] !== 'monitor'
-}

@@ -11,28 +11,37 @@ const LIMIT = { timeout: 4_000, killSignal: 'SIGKILL' } as const
 
 const volumeSchema = z.record(z.string(), z.object({ value: z.number() }))
 
-const sourceSchema = z.object({
-  name: z.string(),
-  description: z.string(),
-  monitor_source: z.string().optional(),
-  properties: z.record(z.string(), z.unknown()).default({}),
-})
-
 const sinkSchema = z.object({ name: z.string(), mute: z.boolean(), volume: volumeSchema })
 
 const serverSchema = z.object({ default_source_name: z.string(), default_sink_name: z.string() })
 
 export type Sink = z.infer<typeof sinkSchema>
-export type Source = z.infer<typeof sourceSchema>
+
+export interface Source {
+  name: string
+  /** What the user knows it by, in their language. */
+  description: string
+  /** It hears what plays on a speaker. */
+  isMonitor: boolean
+}
 
 /** The full volume of a channel in the sound server's own scale. */
 export const FULL_VOLUME = 0x10000
 
-/** The sound server's words are taken in their untranslated form. */
-export const soundEnvironment = { ...process.env, LC_ALL: 'C.UTF-8' }
+/** The sound server's words are taken in their untranslated form, which the locale alone doesn't give. */
+export const soundEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' }
 
-export function listSources(): Promise<Source[]> {
-  return ask(z.array(sourceSchema), 'list', 'sources')
+/** As JSON, every description with a letter beyond ASCII would be "(null)". */
+export async function listSources(): Promise<Source[]> {
+  const [, ...sources] = (await control('list', 'sources')).split(/^Source #/m)
+  return sources.map(source => {
+    const field = (label: string) => new RegExp(`^\\t${label}: (.*)`, 'm').exec(source)?.[1] ?? ''
+    return {
+      name: field('Name'),
+      description: field('Description'),
+      isMonitor: field('Monitor of Sink') !== 'n/a' || source.includes('\tdevice.class = "monitor"'),
+    }
+  })
 }
 
 export function listSinks(): Promise<Sink[]> {

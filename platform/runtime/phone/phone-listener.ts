@@ -7,6 +7,10 @@ import type { Certificate } from './certificate'
 /** A tenth of a second of sound takes 3,200 bytes. */
 const LONGEST_MESSAGE = 64 * 1024
 const MOST_CONNECTIONS = 32
+/** A device that comes back leaves lines behind whose end is noticed late. */
+const MOST_FROM_ONE_ADDRESS = 8
+/** Who connects has something to say. */
+const SILENCE_MS = 5_000
 const UPGRADE_REQUIRED = 426
 
 const nearby = new BlockList()
@@ -37,13 +41,23 @@ export async function listenForPhones(
   preferredPort: number,
   news: ListenerNews,
 ): Promise<PhoneListener> {
-  const server = createServer({ ...certificate, minVersion: 'TLSv1.2' }, (_request, response) => {
+  const options = { ...certificate, minVersion: 'TLSv1.2', handshakeTimeout: SILENCE_MS } as const
+  const server = createServer(options, (_request, response) => {
     response.writeHead(UPGRADE_REQUIRED).end()
   })
   server.maxConnections = MOST_CONNECTIONS
-  // Whoever is not in the same local network doesn't even see the certificate.
+  server.timeout = SILENCE_MS
+  const lines = new Set<Socket>()
   server.on('connection', (socket: Socket) => {
-    if (!isNearby(socket.remoteAddress)) socket.destroy()
+    const { remoteAddress } = socket
+    const fromThere = [...lines].filter(line => line.remoteAddress === remoteAddress).length
+    // Whoever is not in the same local network doesn't even see the certificate.
+    if (!isNearby(remoteAddress) || fromThere === MOST_FROM_ONE_ADDRESS) {
+      socket.destroy()
+      return
+    }
+    lines.add(socket)
+    socket.once('close', () => lines.delete(socket))
   })
   const port = await listen(server, preferredPort).catch(error => {
     if (preferredPort === 0) throw error

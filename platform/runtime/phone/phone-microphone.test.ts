@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -170,15 +172,6 @@ const codes: [string, (code: string) => string | Promise<string>][] = [
       return code
     },
   ],
-  [
-    'guessed too often',
-    async code => {
-      const { port, fingerprint } = await configure()
-      const guess = { port: port!, fingerprint: fingerprint!, code: 'guess' }
-      for (let tries = 0; tries < 5; tries++) await SimulatedPhone.pair(guess).catch(() => {})
-      return code
-    },
-  ],
 ]
 test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
   const good = await link()
@@ -186,6 +179,18 @@ test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
   events.length = 0
   await expect(SimulatedPhone.pair({ ...good, code })).rejects.toThrow('wrong_code')
   expect(events).toEqual([])
+})
+
+test('neither wrong guesses nor silent lines of somebody else keep a phone out', async () => {
+  const good = await link()
+  for (let tries = 0; tries < 20; tries++)
+    await expect(SimulatedPhone.pair({ ...good, code: 'guess' })).rejects.toThrow('wrong_code')
+  const silent = Array.from({ length: 40 }, () =>
+    connect({ port: good.port, host: '127.0.0.1', localAddress: '127.0.0.2' }).on('error', () => {}),
+  )
+  await Promise.all(silent.map(line => once(line, 'connect')))
+  phones.push(await SimulatedPhone.pair(good))
+  for (const line of silent) line.destroy()
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { formatHotkey } from '#shared/hotkeys/grammar'
 import { X11Connection } from '../../x11/connection'
 import { KeyGrabs } from '../../x11/key-grabs'
+import { isInsideWayland } from '../../x11/wayland'
 import type { DesktopAccess, DesktopEvents } from '../desktop-access'
 import { RuntimeFailure } from '../failure'
 import { Hotkeys } from './hotkeys'
@@ -69,7 +70,10 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   })
 
   return {
-    permissions: async () => ({ accessibility: connection.isOpen ? 'granted' : 'denied', notes: [] }),
+    async permissions() {
+      const seesAllKeys = connection.isOpen && !isInsideWayland()
+      return { accessibility: seesAllKeys ? 'granted' : 'denied', notes: [] }
+    },
 
     registerHotkey: request => hotkeys.register(request),
     unregisterHotkey: async id => hotkeys.unregister(id),

@@ -2,7 +2,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { XEvent } from 'x11'
 import { X11Connection } from '../../x11/connection'
-import { isNewLayout, Keyboard, type PhysicalKey } from '../../x11/keyboard'
+import type { Keyboard, PhysicalKey } from '../../x11/keyboard'
+import { LiveKeyboard } from '../../x11/live-keyboard'
 
 interface InputExtension {
   AllMasterDevices: number
@@ -33,9 +34,9 @@ export class InputWatch {
   readonly #held = new Map<number, number>()
   /** What we type ourselves, as it will come back. */
   readonly #own: string[] = []
-  #keyboard: Keyboard
+  readonly #keyboard: LiveKeyboard
 
-  private constructor(connection: X11Connection, keyboard: Keyboard, listener: InputListener) {
+  private constructor(connection: X11Connection, keyboard: LiveKeyboard, listener: InputListener) {
     this.#connection = connection
     this.#keyboard = keyboard
     this.#listener = listener
@@ -46,7 +47,7 @@ export class InputWatch {
   static async open(listener: InputListener): Promise<InputWatch> {
     const connection = await X11Connection.open()
     const input = await connection.extension<InputExtension>('xinput')
-    const watch = new InputWatch(connection, await Keyboard.read(connection), listener)
+    const watch = new InputWatch(connection, await LiveKeyboard.open(connection), listener)
     const mask = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
     input.XISelectEvents(connection.root, { deviceId: input.AllMasterDevices, mask })
     return watch
@@ -58,7 +59,7 @@ export class InputWatch {
   }
 
   get keyboard(): Keyboard {
-    return this.#keyboard
+    return this.#keyboard.now
   }
 
   /** Waits until the user's hands are off the keyboard; false when they hold a key for longer than that. */
@@ -83,8 +84,7 @@ export class InputWatch {
   #receive(event: XEvent): void {
     const code = event.detail as number
     const time = event.time as number
-    if (isNewLayout(event)) void this.#followLayout()
-    else if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time)
+    if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time)
     else if (event.name === 'XIRawKeyPress') this.#press(code, time)
     else if (event.name === 'XIRawKeyRelease') this.#release(code, time)
   }
@@ -92,7 +92,7 @@ export class InputWatch {
   #press(code: number, time: number): void {
     if (this.#isOwn(code, true)) return
     for (const [key, since] of this.#held) if (time - since > LONGEST_HOLD_MS) this.#held.delete(key)
-    const modifiers = this.#keyboard.modifiersOf(this.#held.keys())
+    const modifiers = this.keyboard.modifiersOf(this.#held.keys())
     this.#held.set(code, time)
     this.#listener.keyPressed({ code, modifiers, time })
   }
@@ -109,16 +109,12 @@ export class InputWatch {
     const keys = await this.#connection.ask<Buffer>(reply => client.QueryKeymap(reply))
     const isDown = (code: number) => ((keys[code >> 3] ?? 0) & (1 << (code & 7))) !== 0
     const down = Array.from({ length: keys.length * 8 }, (_, code) => code).filter(isDown)
-    return down.some(code => this.#held.has(code)) || this.#keyboard.modifiersOf(down) !== 0
+    return down.some(code => this.#held.has(code)) || this.keyboard.modifiersOf(down) !== 0
   }
 
   #isOwn(code: number, isDown: boolean): boolean {
     const index = this.#own.indexOf(`${code} ${isDown}`)
     if (index >= 0) this.#own.splice(index, 1)
     return index >= 0
-  }
-
-  async #followLayout(): Promise<void> {
-    this.#keyboard = await Keyboard.read(this.#connection).catch(() => this.#keyboard)
   }
 }

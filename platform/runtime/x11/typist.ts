@@ -8,6 +8,21 @@ interface TestExtension {
   FakeInput(type: number, code: number, time: number, window: number, x: number, y: number): void
 }
 
+interface KeyboardExtension {
+  UseCoreKbd: number
+  LatchLockState(
+    device: number,
+    affectedModifiers: number,
+    lockedModifiers: number,
+    locksLayout: boolean,
+    layout: number,
+    affectedLatches: number,
+    latchedModifiers: number,
+    latchesLayout: boolean,
+    latchedLayout: number,
+  ): void
+}
+
 const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
   CommandOrControl: 'LeftControl',
   Alt: 'LeftOption',
@@ -18,15 +33,18 @@ const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
 /** Presses keys for the user. */
 export class Typist {
   readonly #keys: TestExtension
+  readonly #layouts: KeyboardExtension
   readonly #watch: InputWatch
 
-  private constructor(keys: TestExtension, watch: InputWatch) {
+  private constructor(keys: TestExtension, layouts: KeyboardExtension, watch: InputWatch) {
     this.#keys = keys
+    this.#layouts = layouts
     this.#watch = watch
   }
 
   static async open(connection: X11Connection, watch: InputWatch): Promise<Typist> {
-    return new Typist(await connection.extension<TestExtension>('xtest'), watch)
+    const keys = await connection.extension<TestExtension>('xtest')
+    return new Typist(keys, await connection.extension<KeyboardExtension>('xkb'), watch)
   }
 
   has(hotkey: ParsedHotkey): boolean {
@@ -36,8 +54,16 @@ export class Typist {
   press({ key, ...hotkey }: ParsedHotkey): void {
     const modifiers = hotkey.kind === 'combo' ? hotkey.modifiers : []
     const codes = [...modifiers.map(modifier => MODIFIER_KEYS[modifier]), key].map(name => this.#codeOf(name))
+    const { layout } = this.#watch.keyboard
+    const needed = this.#watch.keyboard.layoutToPress(key)
+    if (needed !== layout) this.#switchTo(needed)
     for (const code of codes) this.#send(code, true)
     for (const code of codes.reverse()) this.#send(code, false)
+    if (needed !== layout) this.#switchTo(layout)
+  }
+
+  #switchTo(layout: number): void {
+    this.#layouts.LatchLockState(this.#layouts.UseCoreKbd, 0, 0, true, layout, 0, 0, false, 0)
   }
 
   #send(code: number, isDown: boolean): void {

@@ -170,6 +170,15 @@ describe('the registration', () => {
     expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'RightShift', message: 'taken' } })
   })
 
+  test('tells the user when the desktop hides the keys of some applications', async () => {
+    desktop.permissions.isTrustedForAccessibility = () => false
+    hotkeys.feature.afterWindows!()
+    expect(mainState.hudNotice?.message).toContain('Wayland')
+    await hotkeys.feature.runtimeReady!()
+    expect(program.keys.get('dictation')).toBe(settings.hotkey)
+    expect(mainState.hotkeyError?.source).toContain('Wayland')
+  })
+
   test('ends with the newest settings, however many changes come at once', async () => {
     const change = (hotkey: string) =>
       hotkeys.feature.settingsChanged!({

@@ -3,15 +3,20 @@ import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotk
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Feature } from '../base/feature'
+import { mt } from '../base/language'
+import { showNoticeInHud } from '../hud/notices'
 import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
 import { ActionHotkeys } from './actions'
 import { handleActionHotkey, handleDictationClick } from './dispatch'
 import { followWithEscape } from './escape'
+import { hiddenKeys } from './hidden-keys'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import { HotkeyPresses } from './presses'
 import { primaryHotkeyRegistration } from './registration'
 import { hotkeyRequests } from './requests'
+
+const HIDDEN_KEYS_NOTICE_MS = 8000
 
 interface HotkeyServices {
   runtime: RuntimeClient
@@ -46,6 +51,10 @@ export function createHotkeys(services: HotkeyServices): { feature: Feature; act
       requests: hotkeyRequests({ shortcuts, settings, runtime, registerPrimaryHotkeys }),
       start() {
         stopListening = presses.attachHotkeyListeners(runtime)
+      },
+      afterWindows() {
+        const problem = hiddenKeys()
+        if (problem) showNoticeInHud({ kind: 'info', message: mt(problem.source) }, HIDDEN_KEYS_NOTICE_MS)
       },
       runtimeReady: async () => registerPrimaryHotkeys(await settings.read()),
       async settingsChanged({ before, after }) {

@@ -6,6 +6,7 @@ import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { ActionHotkeys } from './actions'
 import { followWithEscape } from './escape'
+import { hiddenKeys } from './hidden-keys'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import type { HotkeyPresses } from './presses'
 import { registerHotkeySlot } from './register-slot'
@@ -40,7 +41,7 @@ async function registerAll(
     await runtime.unregisterHotkey(id).catch(() => {})
   }
   await actions.unregisterActionHotkeys()
-  mainState.hotkeyError = null
+  mainState.hotkeyError = hiddenKeys()
 
   const claimed = new Set<string>()
   for (const { id, setting, registered } of PRIMARY_HOTKEYS) {

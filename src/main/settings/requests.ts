@@ -49,7 +49,7 @@ export function settingsRequests(
     },
 
     requestAccessibility: () => ({
-      granted: platform !== 'macos' || permissions.isTrustedForAccessibility(true),
+      granted: permissions.isTrustedForAccessibility(true),
     }),
 
     async requestMicrophone() {

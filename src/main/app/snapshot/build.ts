@@ -7,7 +7,6 @@ import { currentDemoRevision, getDemoModeStatus } from '../../base/demo-state'
 import type { Feature, Surroundings } from '../../base/feature'
 import { getHost } from '../../base/host'
 import { resolveAppUiLocale } from '../../base/language'
-import { platformName } from '../../base/platform'
 import { mainState } from '../../base/state'
 import type { DatabaseStores, FallbackStores } from '../../database'
 import type { SettingsStore } from '../../settings/settings-store'
@@ -100,7 +99,7 @@ function reportPermissions(
   { permissions, features }: SnapshotSources,
   language: ResolvedUiLanguage,
 ): PermissionReport {
-  const isGranted = platformName() !== 'macos' || permissions.isTrustedForAccessibility(false)
+  const isGranted = permissions.isTrustedForAccessibility(false)
   if (mainState.lastAxGranted === false && isGranted) void tellTogether(features, 'accessibilityGranted')
   mainState.lastAxGranted = isGranted
   const { hotkeyError } = mainState

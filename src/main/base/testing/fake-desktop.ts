@@ -78,7 +78,7 @@ export function createFakeDesktop() {
     permissions: {
       microphone: () => 'granted',
       requestMicrophone: async () => true,
-      isTrustedForAccessibility: () => true,
+      isTrustedForAccessibility: (): boolean => true,
     },
     clipboard: {
       readText: async () => clipboard.text,

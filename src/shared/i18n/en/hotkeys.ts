@@ -43,6 +43,8 @@ export const hotkeys: Record<string, string> = {
   '覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。': 'While Nuvra runs, this shortcut belongs to Nuvra alone.',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
+  '当前是 Wayland 会话，快捷键只在 X11 应用中有效':
+    'This is a Wayland session: shortcuts work in X11 applications only',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
   '快捷键 {{key}} 注册失败：{{message}}': 'The shortcut {{key}} could not be registered: {{message}}',
 }
