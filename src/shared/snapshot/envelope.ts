@@ -111,36 +111,49 @@ function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number
 
 /** The wanted list, but for new items that have to wait, and how it comes out of the one that is held. */
 function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem[], portion: number) {
-  const heldItems = new Map(held.map(item => [snapshotItemKey(item), item]))
+  // Hardly ever has more than one item changed. What is the same on both sides of it is not looked at.
+  const { start, end } = sharedEnds(held, wanted)
+  const heldEnd = held.length - end
+  const places = new Map<string, number>()
+  for (let place = start; place < heldEnd; place++) places.set(snapshotItemKey(held[place]!), place)
+
+  const chosen: SnapshotTransportItem[] = []
+  const chosenPlaces: number[] = []
   const upsert: SnapshotTransportItem[] = []
   let room = portion
-  const list = wanted.filter(item => {
-    const known = heldItems.get(snapshotItemKey(item))
-    if (known && deepEqual(known, item)) return true
-    if (!known && room <= 0) return false
-    if (!known) room -= JSON.stringify(item).length
-    upsert.push(item)
-    return true
-  })
-  const keys = list.map(snapshotItemKey)
-  const kept = new Set(keys)
-  const remove = [...heldItems.keys()].filter(key => !kept.has(key))
-  const order = leadingKeys(heldItems, keys)
-  return {
-    list,
-    change: { kind: 'list-change', upsert, remove, ...(order.length && { order }) } as SnapshotListChange,
+  for (const item of wanted.slice(start, wanted.length - end)) {
+    const key = snapshotItemKey(item)
+    const place = places.get(key)
+    if (place === undefined) {
+      if (room <= 0) continue
+      room -= JSON.stringify(item).length
+    }
+    places.delete(key)
+    chosen.push(item)
+    chosenPlaces.push(place ?? held.length + chosen.length)
+    if (place === undefined || !deepEqual(held[place], item)) upsert.push(item)
   }
+  const list = [...wanted.slice(0, start), ...chosen, ...wanted.slice(wanted.length - end)]
+  const moved = lastMoved(end ? [...chosenPlaces, heldEnd] : chosenPlaces)
+  const change: SnapshotListChange = {
+    kind: 'list-change',
+    upsert,
+    remove: [...places.keys()],
+    ...(moved >= 0 && { order: list.slice(0, start + moved + 1).map(snapshotItemKey) }),
+  }
+  return { list, change }
 }
 
-/** Keys of the new list up to the point from which on the held order, with what is new behind it, is right. */
-function leadingKeys(held: Map<string, unknown>, keys: string[]): string[] {
-  const places = new Map([...held.keys()].map((key, place) => [key, place]))
-  let next = Number.POSITIVE_INFINITY
-  const last = keys.findLastIndex((key, index) => {
-    const place = places.get(key) ?? held.size + index
-    const isMoved = place >= next
-    next = place
-    return isMoved
-  })
-  return keys.slice(0, last + 1)
+/** How many items at the start and at the end of both lists are the same objects. */
+function sharedEnds(first: unknown[], second: unknown[]) {
+  const length = Math.min(first.length, second.length)
+  let start = 0
+  while (start < length && first[start] === second[start]) start++
+  let end = 0
+  while (end < length - start && first.at(-1 - end) === second.at(-1 - end)) end++
+  return { start, end }
 }
+
+/** From the item behind it on, all stand in their old order; -1 when that holds for the whole list. */
+const lastMoved = (places: number[]) =>
+  places.findLastIndex((place, index) => index + 1 < places.length && place > places[index + 1]!)
