@@ -10,6 +10,7 @@ const wanted = process.argv.slice(2).filter(word => !word.startsWith('-'))
 const benchmarks = [
   ['dictation', 'measureDictation'],
   ['start', 'measureStart'],
+  ['full-account', 'measureFullAccount'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
   ['notes', 'measureNotes'],

@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { authStateSchema } from '#shared/records/account'
 import type { AppSnapshot } from '#shared/records/snapshot'
-import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
+import type { SnapshotMessage } from '#shared/snapshot/decoder'
+import { SnapshotEnvelopeReceiver } from '#shared/snapshot/receiver'
 import { fromMessageText, toMessageText } from '../platform/desktop/chromium/page/message-text.js'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { createSnapshotHost } from '../src/main/app/snapshot/broadcast'
 import { snapshotRequests } from '../src/main/app/snapshot/requests'
 import { type Host, initHost } from '../src/main/base/host'
@@ -14,12 +16,13 @@ import { installFakeDesktop } from '../src/main/base/testing/fake-desktop'
 import { sampleSession } from '../src/main/base/testing/sample-snapshot'
 import { createStores } from '../src/main/database'
 import { SettingsStore } from '../src/main/settings/settings-store'
+import { ENTRIES, FILLED, fillAccount, NOTES } from './filled-account'
 import { compare, type Measurement } from './measurement'
 
-const ENTRIES = 5_000
 const ROUNDS = 15
 const AIM = 1
-const TEXT = 'We meet at three, and somebody brings the figures of the last quarter. '.repeat(4)
+const EDIT_LIMIT_MS = 30
+const EDITED_NOTE = 5_000
 
 /** What a partial text costs on its way into a page, as a share of the whole snapshot that a new page gets. */
 export async function measureSnapshots(): Promise<Measurement[]> {
@@ -29,7 +32,7 @@ export async function measureSnapshots(): Promise<Measurement[]> {
   const stores = createStores({ userDataFolder: folder, interfaceLanguage: () => 'en', logger })
   if (stores.kind !== 'database') throw new Error('The database could not be opened')
   try {
-    fill(stores)
+    fillAccount(stores.database.openDatabase())
     const settings = new SettingsStore({ folder, platform: 'linux', locale: () => 'en' })
     const sources = { settings, stores, permissions, features: [] }
     const host = createSnapshotHost(sources, { revealMainWindow() {}, follow() {} })
@@ -39,61 +42,64 @@ export async function measureSnapshots(): Promise<Measurement[]> {
     mainState.mainWindow = window
     mainState.activeSession = sampleSession()
 
-    type Message = SnapshotMessage<AppSnapshot>
-    const page = new SnapshotEnvelopeReceiver<AppSnapshot>(async () => {
-      throw new Error('The page missed a snapshot')
-    })
-    const cross = (message: unknown) => page.accept(fromMessageText(toMessageText(message)) as Message)
+    const cross = (message: unknown) =>
+      fromMessageText(toMessageText(message)) as SnapshotMessage<AppSnapshot>
+    const openPage = () =>
+      new SnapshotEnvelopeReceiver<AppSnapshot>({
+        readBaseline: async held => cross(await messages.ask('nuv:get-snapshot', window.page, held)),
+        readOn: async () => cross(await messages.ask('nuv:refresh', window.page)),
+      })
+    let page = openPage()
+    const hear = () => {
+      if (!page.accept(cross(window.page.received('nuv:snapshot').at(-1)))) {
+        throw new Error('The page missed a snapshot')
+      }
+    }
     await host.broadcastSnapshot()
 
     const whole = async () => {
       const start = performance.now()
-      cross(await messages.ask('nuv:get-snapshot', window.page))
+      page = openPage()
+      await page.read()
+      const isThere = () => page.current?.notes.length === NOTES && page.current.history.length === ENTRIES
+      await waitUntil('the page has everything', isThere, { every: 0 })
       return performance.now() - start
     }
     const partial = () => {
       const start = performance.now()
       mainState.activePartialText = `${mainState.activePartialText ?? ''} word`
       host.broadcastSessionSnapshot({ skipSideEffects: true })
-      if (!cross(window.page.received('nuv:snapshot').at(-1))) throw new Error('The page missed a snapshot')
+      hear()
       return performance.now() - start
     }
-    const [wholeTime, partialTime] = await compare(ROUNDS, whole, partial)
+    const edit = async () => {
+      const { sessionId, finalText } = page.current!.notes[EDITED_NOTE]!
+      const start = performance.now()
+      await stores.notes.updateText(sessionId, `${finalText}!`)
+      await host.broadcastNoteTextSnapshot(sessionId)
+      hear()
+      return performance.now() - start
+    }
+    const [wholeTime, partialTime, editTime] = await compare(ROUNDS, whole, partial, edit)
     const share = (partialTime! / wholeTime!) * 100
     return [
       {
-        name: `partial text to a page, with ${ENTRIES} notes and ${ENTRIES} history entries stored`,
+        name: `partial text to a page, ${FILLED}`,
         value: share,
         unit: '% of a whole snapshot',
         aim: `under ${AIM}`,
         met: share < AIM,
+      },
+      {
+        name: `a changed note to a page, ${FILLED}`,
+        value: editTime!,
+        unit: 'ms',
+        aim: `under ${EDIT_LIMIT_MS}`,
+        met: editTime! < EDIT_LIMIT_MS,
       },
     ]
   } finally {
     stores.database.closeDatabase()
     await rm(folder, { recursive: true })
   }
-}
-
-function fill({ database }: { database: { openDatabase(): import('better-sqlite3').Database } }): void {
-  const db = database.openDatabase()
-  const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
-  const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
-  db.transaction(() => {
-    for (let index = 0; index < ENTRIES; index++) {
-      const createdAt = new Date(index * 1000).toISOString()
-      note.run(`note-${index}`, createdAt, TEXT)
-      const sessionId = `entry-${index}`
-      const stored = {
-        sessionId,
-        createdAt,
-        target: {},
-        state: 'done',
-        rawText: TEXT,
-        finalText: TEXT,
-        model: '',
-      }
-      entry.run(sessionId, createdAt, JSON.stringify(stored))
-    }
-  })()
 }

@@ -9,7 +9,7 @@ const ROUNDS = 7
 const MOST_TIMES_BARE = 2
 
 /** A part of the main window with text in it. */
-const TEXT = { x: 200, y: 200, width: 350, height: 400 }
+export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
 
 /** From the start of the program to a window that can be read, against the same for a browser alone. */
 export async function measureStart(): Promise<Measurement[]> {
@@ -49,7 +49,7 @@ export async function measureStart(): Promise<Measurement[]> {
 }
 
 /** Dark letters on a light ground. */
-function isReadable(pixels: Buffer): boolean {
+export function isReadable(pixels: Buffer): boolean {
   let light = 0
   let dark = 0
   for (let at = 0; at < pixels.length; at += 4) {

@@ -2,13 +2,13 @@ import {
   type BridgeApi,
   buildDesktopApi,
   buildDesktopDevApi,
+  type DesktopDevApi,
   type SnapshotTransportApi,
 } from '#shared/desktop-api'
 import type { BridgeHost } from '#shared/ipc/bridge-host'
 import { DRAFTS_SAVED, type DraftSavingApi, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
-import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
-import type { Snapshot } from '#shared/snapshot/envelope'
+import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 
 export function buildBridgeApi(host: BridgeHost): BridgeApi {
   const api = buildDesktopApi(host)
@@ -19,19 +19,27 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
     onSnapshotTransport: api.onSnapshot,
     onCapsuleSnapshotTransport: api.onCapsuleSnapshot,
   }
-  const main = new SnapshotEnvelopeReceiver<AppSnapshot>(api.getSnapshot)
-  const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>(api.getCapsuleSnapshot)
+  const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
+    readBaseline: api.getSnapshot,
+    readOn: () => api.refresh(),
+  })
+  const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
+    readBaseline: api.getCapsuleSnapshot,
+    readOn: api.getCapsuleSnapshot,
+  })
 
   return {
     ...api,
-    getSnapshot: async () => main.receive(await api.getSnapshot()),
-    getCapsuleSnapshot: async () => capsule.receive(await api.getCapsuleSnapshot()),
-    updateNoteText: async request => main.receive(await api.updateNoteText(request)),
-    onSnapshot: listener => api.onSnapshot(message => deliver(main, message, listener)),
-    onCapsuleSnapshot: listener => api.onCapsuleSnapshot(message => deliver(capsule, message, listener)),
+    getSnapshot: () => main.read(),
+    getCapsuleSnapshot: () => capsule.read(),
+    updateNoteText: async request => main.newest(await api.updateNoteText(request)),
+    onSnapshot: listener => main.follow(api.onSnapshot, listener),
+    onCapsuleSnapshot: listener => capsule.follow(api.onCapsuleSnapshot, listener),
     ...transport,
     ...buildDraftSavingApi(host),
-    ...(isDevelopment(host.environment) && { __dev: buildDesktopDevApi(host) }),
+    ...(isDevelopment(host.environment) && {
+      __dev: withWholeSnapshots(buildDesktopDevApi(host), main) as DesktopDevApi,
+    }),
   }
 }
 
@@ -49,16 +57,6 @@ function buildDraftSavingApi(host: BridgeHost): DraftSavingApi {
       }
     },
   }
-}
-
-/** A message that can't be decoded reaches no listener; the next one brings the page up to date. */
-async function deliver<S extends Snapshot>(
-  receiver: SnapshotEnvelopeReceiver<S>,
-  message: SnapshotMessage<S>,
-  listener: (snapshot: S) => void,
-): Promise<void> {
-  const decoded = await receiver.receive(message).catch(() => undefined)
-  if (decoded) listener(receiver.current ?? decoded)
 }
 
 function isDevelopment({ mode, NUV_PROD_PRELOAD }: BridgeHost['environment']): boolean {

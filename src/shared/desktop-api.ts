@@ -8,6 +8,7 @@ import type { DraftSavingApi } from './ipc/draft-saving'
 import type { AutomationRequests } from './ipc/requests/automation'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './records/snapshot'
 import type { OwnSearchProvider } from './settings/vocabulary'
+import type { SnapshotMessage } from './snapshot/decoder'
 
 const METHOD_NAMES = {
   micTestStart: 'startMicTest',
@@ -70,6 +71,19 @@ type Requests<Key extends keyof RequestContract> = {
   ) => Promise<ReturnType<RequestContract[K]>>
 }
 
+/** Snapshots travel as messages, which `SnapshotEnvelopeReceiver` makes whole again. */
+type Sent<Answer> = Answer extends AppSnapshot
+  ? SnapshotMessage<AppSnapshot>
+  : Answer extends { snapshot: AppSnapshot }
+    ? Omit<Answer, 'snapshot'> & { snapshot: SnapshotMessage<AppSnapshot> }
+    : Answer
+
+type SentAnswers<Api> = {
+  [Name in keyof Api]: Api[Name] extends (...args: infer Arguments) => Promise<infer Answer>
+    ? (...args: Arguments) => Promise<Sent<Answer>>
+    : Api[Name]
+}
+
 // Callers chain on the messages of a drag as if they were requests.
 type Messages<Key extends keyof PageMessages> = {
   [K in Key as MethodName<K>]: (
@@ -86,21 +100,30 @@ type Subscriptions<Key extends keyof PageEvents> = {
   [K in Key as MethodName<K>]: (listener: (payload: PageEvents[K]) => void) => () => void
 }
 
-/** Every method, with snapshots as they were sent. */
-export type PlainDesktopApi = Requests<Exclude<keyof RequestContract, UnusedKey | DeveloperKey>> &
-  Messages<Exclude<keyof PageMessages, UnusedKey>> &
+type PageRequests = Requests<Exclude<keyof RequestContract, UnusedKey | DeveloperKey>>
+type PageMethods = Messages<Exclude<keyof PageMessages, UnusedKey>> &
   BlockingCalls &
   Subscriptions<Exclude<keyof PageEvents, DeveloperKey>>
+
+/** Every method, with snapshots as they were sent. */
+export type PlainDesktopApi = SentAnswers<PageRequests> & PageMethods
 
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
   Subscriptions<Extract<keyof PageEvents, DeveloperKey>>
 
-/** What pages work with: every snapshot is whole and never older than one handed out before. */
-export interface DesktopApi
-  extends Omit<PlainDesktopApi, 'updateNoteText' | 'onSnapshot' | 'onCapsuleSnapshot'> {
-  updateNoteText(...args: Parameters<PlainDesktopApi['updateNoteText']>): Promise<AppSnapshot>
+interface WholeSnapshots {
+  getSnapshot(): Promise<AppSnapshot>
+  getCapsuleSnapshot(): Promise<CapsuleWindowSnapshot>
+  updateNoteText: PageRequests['updateNoteText']
   onSnapshot(listener: (snapshot: AppSnapshot) => void): () => void
   onCapsuleSnapshot(listener: (snapshot: CapsuleWindowSnapshot) => void): () => void
+}
+
+/** What pages work with: every snapshot is whole and never older than one handed out before. */
+export interface DesktopApi
+  extends Omit<PageRequests & PageMethods, keyof WholeSnapshots | 'refresh'>,
+    WholeSnapshots {
+  refresh(): Promise<AppSnapshot>
 }
 
 /** The snapshot traffic as it was sent, for a page that decodes it itself. */
@@ -112,8 +135,12 @@ export interface SnapshotTransportApi {
   onCapsuleSnapshotTransport: PlainDesktopApi['onCapsuleSnapshot']
 }
 
-/** The record that pages find under `nuv`. */
-export interface BridgeApi extends DesktopApi, SnapshotTransportApi, DraftSavingApi {
+/** The record that pages find under `nuv`. Other answers than those of `WholeSnapshots` it hands on as they were sent. */
+export interface BridgeApi
+  extends Omit<PlainDesktopApi, keyof WholeSnapshots>,
+    WholeSnapshots,
+    SnapshotTransportApi,
+    DraftSavingApi {
   /** Only while developing. */
   __dev?: DesktopDevApi
 }

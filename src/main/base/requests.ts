@@ -10,6 +10,7 @@ import type {
   RequestKey,
 } from '#shared/ipc/contract'
 import { sendToWindow } from './send-to-page'
+import { encodeAnswerFor } from './snapshot-encoders'
 
 /** What a handler throws rejects the page's request with its message. */
 export type RequestHandlers = {
@@ -38,7 +39,9 @@ type Handler = (page: Page, ...args: unknown[]) => unknown
 
 export function answerPages(messages: Messages, handlers: PageHandlers): Unsubscribe {
   const undo = [
-    ...register(REQUEST_CHANNELS, handlers.requests, (channel, handler) => messages.handle(channel, handler)),
+    ...register(REQUEST_CHANNELS, handlers.requests, (channel, handler) =>
+      messages.handle(channel, async (page, ...args) => encodeAnswerFor(page, await handler(page, ...args))),
+    ),
     ...register(MESSAGE_CHANNELS, handlers.messages, (channel, listener) => messages.on(channel, listener)),
     ...register(BLOCKING_CHANNELS, handlers.blocking, (channel, handler) =>
       messages.handleSync(channel, handler),

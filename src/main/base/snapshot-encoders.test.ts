@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AppWindow } from '#desktop/contract'
 import { capsuleWindowSnapshotSchema } from '#shared/records/snapshot'
+import { stampSnapshotRevision } from '#shared/snapshot/envelope'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
-import { sendEncodedSnapshot } from './snapshot-encoders'
+import { encodeAnswerFor, sendEncodedSnapshot } from './snapshot-encoders'
+import { mainState } from './state'
+import { sampleSnapshot } from './testing/sample-snapshot'
 
 function openWindow() {
   const sent: SnapshotEnvelope[] = []
@@ -41,4 +44,28 @@ test('a send that fails or has nowhere to go disturbs nobody', () => {
   }
   sendEncodedSnapshot(window, 'a', snapshot())
   sendEncodedSnapshot(null, 'a', snapshot())
+})
+
+const withFolder = () =>
+  stampSnapshotRevision(sampleSnapshot({ folders: [{ id: 'f', name: 'Work', createdAt: '' }] }))
+
+test('an answer brings what the page has not been told yet, also as a member of a result', () => {
+  const { window, page } = openWindow()
+  const told = withFolder()
+  sendEncodedSnapshot(window, 'nuv:snapshot', told)
+  expect(encodeAnswerFor(window.page, told)).toMatchObject({ datasets: {} })
+  const other = openWindow().window.page
+  expect(encodeAnswerFor(other, { ok: true, snapshot: told })).toMatchObject({
+    ok: true,
+    snapshot: { baseRevision: null, datasets: { folders: told.folders } },
+  })
+  expect(encodeAnswerFor(window.page, page)).toBe(page)
+})
+
+test('the HUD, which shows no lists, gets none', () => {
+  const { window, sent } = openWindow()
+  mainState.hudWindow = window
+  sendEncodedSnapshot(window, 'nuv:snapshot', withFolder())
+  expect(sent[0]).toMatchObject({ datasets: { folders: [] } })
+  mainState.hudWindow = null
 })

@@ -1,16 +1,44 @@
 import type { AppWindow, Page } from '#desktop/contract'
-import { type Snapshot, SnapshotEnvelopeEncoder } from '#shared/snapshot/envelope'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import type { AppSnapshot } from '#shared/records/snapshot'
+import {
+  type EncodeOptions,
+  type Snapshot,
+  SnapshotEnvelopeEncoder,
+  type SnapshotRevisionStamp,
+} from '#shared/snapshot/envelope'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { sendToWindow } from './send-to-page'
+import { mainState } from './state'
 
 const encodersOfPages = new WeakMap<Page, Map<string, SnapshotEnvelopeEncoder>>()
 
 /** What brings this page from the last snapshot it got on the channel to this one. */
-export function encodeSnapshotFor(page: Page, channel: string, snapshot: Snapshot): SnapshotEnvelope {
+export function encodeSnapshotFor(
+  page: Page,
+  channel: string,
+  snapshot: Snapshot,
+  options?: EncodeOptions,
+): SnapshotEnvelope {
   const encoders = encodersOf(page)
   const encoder = encoders.get(channel) ?? new SnapshotEnvelopeEncoder()
   encoders.set(channel, encoder)
-  return encoder.encode(snapshot)
+  return encoder.encode(page === mainState.hudWindow?.page ? { ...snapshot, ...NO_LISTS } : snapshot, options)
+}
+
+/** The HUD shows none. */
+const NO_LISTS = { notes: [], history: [], folders: [] }
+
+/** Answers with a snapshot, alone or in a record, carry only what is new to the page that asked. */
+export function encodeAnswerFor(page: Page, answer: unknown): unknown {
+  const encode = (snapshot: AppSnapshot) => encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot)
+  if (isAppSnapshot(answer)) return encode(answer)
+  if (!(answer instanceof Object && 'snapshot' in answer && isAppSnapshot(answer.snapshot))) return answer
+  return { ...answer, snapshot: encode(answer.snapshot) }
+}
+
+function isAppSnapshot(value: unknown): value is AppSnapshot & SnapshotRevisionStamp {
+  return value instanceof Object && '__nuvSnapshotRevision' in value && 'history' in value
 }
 
 function encodersOf(page: Page): Map<string, SnapshotEnvelopeEncoder> {

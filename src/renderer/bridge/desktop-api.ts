@@ -10,58 +10,8 @@ import {
 import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
-import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
-import type { Snapshot } from '#shared/snapshot/envelope'
+import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 import { flushAllDrafts } from './draft-flushers'
-
-/** Requests that the main process answers with its newest snapshot. */
-export const SNAPSHOT_RESULT_METHODS = [
-  'getSnapshot',
-  'cancelSession',
-  'refresh',
-  'deleteHistory',
-  'updateHistoryText',
-  'clearHistory',
-  'debugEnableDemoMode',
-  'debugDisableDemoMode',
-  'debugSeedWelcomeNote',
-  'debugStartDealerStress',
-  'debugStopDealerStress',
-  'deleteRecording',
-  'cleanupAllRecordings',
-  'testDealerSearch',
-  'closeDealerWindows',
-  'dealerDragCommit',
-  'dealerPaneAction',
-  'expandDealerSource',
-  'collapseDealerWorkspace',
-  'closeDealerSource',
-  'importSystemContacts',
-  'clearSystemContacts',
-  'deleteNote',
-  'restoreNote',
-  'permanentDeleteNote',
-  'emptyTrash',
-  'restoreNoteRecording',
-  'restoreHistory',
-  'permanentDeleteHistory',
-  'createFolder',
-  'renameFolder',
-  'deleteFolder',
-  'moveNoteToFolder',
-  'removeNoteAttachment',
-  'clearNotes',
-  'deleteNoteRecording',
-  'convertToNote',
-  'updateNoteText',
-  'createNote',
-  'toggleCapsule',
-  'hideCapsule',
-  'updateNoteColor',
-  'insertNoteToCapturedTarget',
-  'completeCapsuleDrag',
-  'capsuleDragEnd',
-] as const satisfies readonly (keyof DesktopApi)[]
 
 /** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
 export type PageBridge = (PlainDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
@@ -86,15 +36,19 @@ export function wrapDesktopApi(bridge: PageBridge): PageApi {
 }
 
 function buildPageApi(bridge: PageBridge): PageApi {
-  const main = snapshotChannel<AppSnapshot>(
-    bridge.getSnapshotTransport ?? bridge.getSnapshot,
-    'snapshot recovery failed',
-  )
-  const capsule = snapshotChannel<CapsuleWindowSnapshot>(
-    bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot,
-    'capsule snapshot recovery failed',
-  )
-  const demoRevision = () => main.current()?.demoMode.revision
+  const readMain = bridge.getSnapshotTransport ?? bridge.getSnapshot
+  const readCapsule = bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot
+  const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
+    readBaseline: readMain,
+    readOn: () => bridge.refresh(),
+  })
+  const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
+    readBaseline: readCapsule,
+    readOn: readCapsule,
+  })
+  const sent = { ...bridge, updateNoteText: bridge.updateNoteTextTransport ?? bridge.updateNoteText }
+  const whole = withWholeSnapshots(sent, main) as PageApi
+  const demoRevision = () => main.current?.demoMode.revision
   const installUpdate = shared(async () => {
     try {
       await flushAllDrafts()
@@ -105,63 +59,27 @@ function buildPageApi(bridge: PageBridge): PageApi {
     }
   })
 
-  const plain = {
-    ...bridge,
-    getSnapshot: bridge.getSnapshotTransport ?? bridge.getSnapshot,
-    updateNoteText: bridge.updateNoteTextTransport ?? bridge.updateNoteText,
-  }
-  const answeredBySnapshot = SNAPSHOT_RESULT_METHODS.filter(name => name in bridge).map(name => {
-    const request = plain[name] as (...args: unknown[]) => Promise<unknown>
-    const ask = async (...args: unknown[]) => {
-      const answer = await request(...args)
-      // The dealer's process answers some of these with something else, which nobody reads.
-      return isSnapshotMessage(answer) ? main.newest(answer) : answer
-    }
-    return [name, ask]
-  })
-
   return {
-    ...bridge,
-    ...(Object.fromEntries(answeredBySnapshot) as Pick<DesktopApi, (typeof SNAPSHOT_RESULT_METHODS)[number]>),
-    saveSettings: async (settings, base, revision) =>
-      main.newest(
-        await bridge.saveSettings(settings, base ?? main.current()?.settings, revision ?? demoRevision()),
-      ),
+    ...whole,
+    getSnapshot: () => main.read(),
+    saveSettings: (settings, base, revision) =>
+      whole.saveSettings(settings, base ?? main.current?.settings, revision ?? demoRevision()),
     authLogout: revision => bridge.authLogout(revision ?? demoRevision()),
     installUpdate,
-    onSnapshot: main.subscription(bridge.onSnapshotTransport ?? bridge.onSnapshot),
-    getCapsuleSnapshot: async () =>
-      capsule.newest(await (bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot)()),
-    onCapsuleSnapshot: capsule.subscription(bridge.onCapsuleSnapshotTransport ?? bridge.onCapsuleSnapshot),
+    onSnapshot: listener =>
+      main.follow(bridge.onSnapshotTransport ?? bridge.onSnapshot, listener, logAs('snapshot')),
+    getCapsuleSnapshot: () => capsule.read(),
+    onCapsuleSnapshot: listener =>
+      capsule.follow(
+        bridge.onCapsuleSnapshotTransport ?? bridge.onCapsuleSnapshot,
+        listener,
+        logAs('capsule snapshot'),
+      ),
   }
 }
 
-function snapshotChannel<S extends Snapshot>(
-  readBaseline: () => Promise<SnapshotMessage<S>>,
-  recoveryFailed: string,
-) {
-  const receiver = new SnapshotEnvelopeReceiver<S>(readBaseline)
-
-  async function newest(message: SnapshotMessage<S>): Promise<S> {
-    await receiver.receive(message)
-    return receiver.current!
-  }
-
-  return {
-    current: () => receiver.current,
-    newest,
-    subscription:
-      (subscribe: (listener: (message: SnapshotMessage<S>) => void) => () => void) =>
-      (listener: (snapshot: S) => void) =>
-        subscribe(message => {
-          newest(message).then(listener, error => console.error(`[nuv-renderer] ${recoveryFailed}`, error))
-        }),
-  }
-}
-
-function isSnapshotMessage(answer: unknown): answer is SnapshotMessage<AppSnapshot> {
-  return answer instanceof Object && ('__nuvSnapshot' in answer || 'uiLocale' in answer)
-}
+const logAs = (what: string) => (error: unknown) =>
+  console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
 /** Whoever calls while a run goes on shares it. */
 function shared(run: () => Promise<void>): () => Promise<void> {

@@ -1,5 +1,5 @@
-import type { DesktopApi } from '#shared/desktop-api'
 import type { UpdateInfo } from '#shared/records/updates'
+import { useDesktopApi, useSnapshot } from '../base/snapshots'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 import { Spinner } from '../widgets/Spinner'
@@ -7,17 +7,13 @@ import { useToast } from '../widgets/toasts'
 import { useI18n } from './i18n'
 import './ForcedUpdateOverlay.css'
 
-interface ForcedUpdateOverlayProps {
-  update: UpdateInfo
-  api: DesktopApi
-}
-
 /** The service no longer understands this version: nothing can be done but to update it. */
-export function ForcedUpdateOverlay({ update, api }: ForcedUpdateOverlayProps) {
+export function ForcedUpdateOverlay() {
   const { t } = useI18n()
+  const update = useSnapshot(snapshot => snapshot.update)
   const { state, error, releaseNotes, progress } = update
   return (
-    <Dialog title={t('需要更新 Nuvra')} actions={<UpdateActions update={update} api={api} />}>
+    <Dialog title={t('需要更新 Nuvra')} actions={<UpdateActions {...update} />}>
       <p>{t('此版本已停止支持，请更新后继续使用。')}</p>
       {releaseNotes && (
         <div className="forced-update__notes selectable">
@@ -37,7 +33,8 @@ export function ForcedUpdateOverlay({ update, api }: ForcedUpdateOverlayProps) {
   )
 }
 
-function UpdateActions({ update: { state, downloadUrl }, api }: ForcedUpdateOverlayProps) {
+function UpdateActions({ state, downloadUrl }: UpdateInfo) {
+  const api = useDesktopApi()
   const { t } = useI18n()
   const toast = useToast()
   const action = (label: string, run: () => Promise<void>) => (

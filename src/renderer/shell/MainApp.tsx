@@ -1,7 +1,8 @@
-import { lazy, useEffect } from 'react'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import { lazy, startTransition, useDeferredValue, useEffect, useState } from 'react'
 import { needsSetup } from '#shared/settings/needs-setup'
 import type { UserSettings } from '#shared/settings/schema'
+import { SnapshotStore } from '../base/snapshot-store'
+import { SnapshotProvider, useDesktopApi, useSnapshot } from '../base/snapshots'
 import type { PageApi } from '../bridge/desktop-api'
 import { saveDraftsOnRequest } from '../bridge/draft-flushers'
 import { WelcomeDemo } from '../onboarding/WelcomeDemo'
@@ -13,13 +14,12 @@ import { BridgeGate } from './BridgeGate'
 import { BootErrorPanel } from './ErrorPanel'
 import { ForcedLogoutNotice, useForcedLogout } from './ForcedLogoutNotice'
 import { ForcedUpdateOverlay } from './ForcedUpdateOverlay'
-import { useI18n } from './i18n'
+import { systemLanguage, useI18n } from './i18n'
 import { MainFrame } from './MainFrame'
 import { playTonesOnRequest } from './recording-tones'
 import { useMainTheme } from './theme'
-import { useWindowSnapshot } from './useWindowSnapshot'
+import { useSnapshotSource } from './useWindowSnapshot'
 
-/** Snapshots are shown in transitions, which wait for it without a fallback. */
 const AuthView = lazy(async () => ({ default: (await import('../account/AuthView')).AuthView }))
 
 export default function MainApp() {
@@ -28,35 +28,49 @@ export default function MainApp() {
 
 function MainWindow({ api }: { api: PageApi }) {
   const [draft, settings] = useSettingsDraft(api)
-  const { snapshot, language, error } = useWindowSnapshot(
-    { read: api.getSnapshot, follow: api.onSnapshot },
-    '无法加载初始快照。',
-    draft.takeIn,
-  )
+  const [snapshots] = useState(() => new SnapshotStore())
+  const [isReady, setReady] = useState(false)
+  const source = { read: api.getSnapshot, follow: api.onSnapshot }
+  const error = useSnapshotSource(source, '无法加载初始快照。', snapshot => {
+    if (!draft.takeIn(snapshot)) return
+    snapshots.show(snapshot)
+    // A transition waits for the first screen's code, without a fallback.
+    startTransition(() => setReady(true))
+  })
   useEffect(() => playTonesOnRequest(api), [api])
   useEffect(() => saveDraftsOnRequest(api), [api])
 
-  if (error) return <BootErrorPanel error={error} language={language} />
-  if (!snapshot || !settings) return null
+  if (error) return <BootErrorPanel error={error} language={systemLanguage()} />
+  if (!isReady || !settings) return null
   return (
-    <AppProviders language={language}>
-      <Screens api={api} snapshot={snapshot} settings={settings} draft={draft} />
-    </AppProviders>
+    <SnapshotProvider api={api} snapshots={snapshots}>
+      <LocalizedScreens settings={settings} draft={draft} />
+    </SnapshotProvider>
   )
 }
 
 interface ScreensProps {
-  api: PageApi
-  snapshot: AppSnapshot
   settings: UserSettings
   draft: SettingsDraft
 }
 
-function Screens({ api, snapshot, settings, draft }: ScreensProps) {
+function LocalizedScreens(props: ScreensProps) {
+  const language = useSnapshot(snapshot => snapshot.uiLocale.resolved)
+  return (
+    <AppProviders language={language}>
+      <Screens {...props} />
+    </AppProviders>
+  )
+}
+
+function Screens({ settings, draft }: ScreensProps) {
   const { t } = useI18n()
   const toast = useToast()
+  const api = useDesktopApi()
   const [logoutReason, clearLogoutReason] = useForcedLogout(api)
-  const { auth, update } = snapshot
+  const isUpdateRequired = useSnapshot(snapshot => snapshot.update.updateRequired)
+  // Deferred: who signs out sees the last screen until the next one is loaded.
+  const auth = useDeferredValue(useSnapshot(snapshot => snapshot.auth))
   const isSignedIn = auth.status === 'authenticated'
   const isCompact = !isSignedIn || needsSetup(settings)
 
@@ -67,7 +81,7 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
   return (
     <>
       {isSignedIn ? (
-        <MainFrame api={api} snapshot={snapshot} settings={settings} />
+        <MainFrame settings={settings} />
       ) : (
         <>
           <AuthView
@@ -83,7 +97,7 @@ function Screens({ api, snapshot, settings, draft }: ScreensProps) {
           {logoutReason && <ForcedLogoutNotice reason={logoutReason} onClose={clearLogoutReason} />}
         </>
       )}
-      {update.updateRequired && <ForcedUpdateOverlay update={update} api={api} />}
+      {isUpdateRequired && <ForcedUpdateOverlay />}
     </>
   )
 }

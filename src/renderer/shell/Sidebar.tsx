@@ -1,6 +1,6 @@
 import { Plus, Settings } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { AuthState } from '#shared/records/account'
+import { useSnapshot } from '../base/snapshots'
 import { Button, PlainButton } from '../widgets/Button'
 import { IS_MAC } from '../widgets/platform'
 import { Tooltip } from '../widgets/Tooltip'
@@ -12,12 +12,11 @@ import './Sidebar.css'
 
 interface SidebarProps {
   activeView: ViewId
-  auth: AuthState
   onShow: (destination: Destination) => void
   onCreate: (kind: 'notes' | 'phrases') => void
 }
 
-export function Sidebar({ activeView, auth, onShow, onCreate }: SidebarProps) {
+export function Sidebar({ activeView, onShow, onCreate }: SidebarProps) {
   const { t } = useI18n()
   const entry = (id: ViewId, label: string, icon: ReactNode, shortcut?: string) => (
     <PlainButton
@@ -37,7 +36,7 @@ export function Sidebar({ activeView, auth, onShow, onCreate }: SidebarProps) {
   return (
     <aside className="sidebar">
       {hasView('settings') && (
-        <AccountButton auth={auth} onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
+        <AccountButton onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
       )}
       {hasView('notes') && <CreateMenu onCreate={onCreate} />}
       <nav className="sidebar__list" aria-label={t('导航')}>
@@ -51,8 +50,9 @@ export function Sidebar({ activeView, auth, onShow, onCreate }: SidebarProps) {
   )
 }
 
-function AccountButton({ auth: { email, profile }, onClick }: { auth: AuthState; onClick: () => void }) {
+function AccountButton({ onClick }: { onClick: () => void }) {
   const { t } = useI18n()
+  const { email, profile } = useSnapshot(snapshot => snapshot.auth)
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
   const name = profile?.displayName || email || ''
   const avatarUrl = profile?.avatarUrl

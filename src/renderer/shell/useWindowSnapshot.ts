@@ -1,4 +1,4 @@
-import { startTransition, useCallback, useEffect, useState } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { AppSnapshot } from '#shared/records/snapshot'
 import { systemLanguage } from './i18n'
@@ -12,28 +12,30 @@ interface WindowSnapshot<Snapshot> {
   /** The newest one; null until the first has come. */
   snapshot: Snapshot | null
   language: ResolvedUiLanguage
-  /** For a snapshot that came as the answer to a request. */
-  show: (snapshot: Snapshot) => void
   /** For `BootErrorPanel`. It stays for as long as the page lives. */
   error: string | null
 }
 
-/** `source` and `isWanted` are those of the first rendering: both live as long as the page. */
+/** For a small window, which is drawn anew with every snapshot. */
 export function useWindowSnapshot<Snapshot extends Pick<AppSnapshot, 'uiLocale'>>(
   source: SnapshotSource<Snapshot>,
   failureText: string,
-  isWanted: (snapshot: Snapshot) => boolean = () => true,
 ): WindowSnapshot<Snapshot> {
   const [snapshot, setSnapshot] = useState<Snapshot | null>(null)
-  const [error, setError] = useState<string | null>(null)
-
   // What the user types goes first.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const show = useCallback((next: Snapshot) => {
-    if (isWanted(next)) startTransition(() => setSnapshot(next))
-  }, [])
+  const error = useSnapshotSource(source, failureText, next => startTransition(() => setSnapshot(next)))
+  const language = snapshot?.uiLocale.resolved ?? systemLanguage()
+  return { snapshot, language, error }
+}
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+/** Gives an error when there is nothing to begin with. All arguments are those of the first rendering. */
+export function useSnapshotSource<Snapshot>(
+  source: SnapshotSource<Snapshot>,
+  failureText: string,
+  show: (snapshot: Snapshot) => void,
+): string | null {
+  const [error, setError] = useState<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they live as long as the page
   useEffect(() => {
     source.read().then(show, reason => {
       console.error('[nuv-renderer] getSnapshot failed', reason)
@@ -41,6 +43,5 @@ export function useWindowSnapshot<Snapshot extends Pick<AppSnapshot, 'uiLocale'>
     })
     return source.follow(show)
   }, [])
-  const language = snapshot?.uiLocale.resolved ?? systemLanguage()
-  return { snapshot, language, show, error }
+  return error
 }

@@ -1,25 +1,22 @@
 import { useEffect, useState } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
 import type { UpdateInfo } from '#shared/records/updates'
+import { useDesktopApi, useSnapshot } from '../base/snapshots'
 import { useI18n } from '../shell/i18n'
 import { useToast } from './toasts'
 import { type UpdateToastActions, UpdateToasts } from './update-toasts'
 
 /** Shows what the main process has to tell. */
-export function MainToastBridge({ api }: { api: DesktopApi }) {
+export function MainToastBridge() {
   const toast = useToast()
+  const api = useDesktopApi()
   useEffect(() => api.onToast(message => void toast.show(message)), [api, toast])
   return null
 }
 
-interface UpdateToastBridgeProps {
-  update: UpdateInfo
-  api: DesktopApi
-  onReleaseNote?: (version: string) => void
-}
-
-export function UpdateToastBridge({ update, api, onReleaseNote }: UpdateToastBridgeProps) {
+export function UpdateToastBridge({ onReleaseNote }: { onReleaseNote?: (version: string) => void }) {
   const toast = useToast()
+  const api = useDesktopApi()
+  const update = useSnapshot(snapshot => snapshot.update)
   const { t } = useI18n()
   useUpdateToasts(update, {
     install: () => void api.installUpdate().catch(() => toast.show(t('保存失败，请重试。'))),

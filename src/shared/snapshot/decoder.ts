@@ -14,7 +14,10 @@ export type SnapshotMessage<S extends Snapshot> = (S & Partial<SnapshotRevisionS
 /** Turns messages back into whole snapshots. What did not change stays the same object. */
 export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private value: S | undefined
-  private revision = 0
+  /** 0 while nothing is held, and for a snapshot that came without one. */
+  revision = 0
+  /** Whether items of its lists are still to come. */
+  isPartial = false
 
   get current(): S | undefined {
     return this.value
@@ -28,15 +31,18 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private decodeSnapshot(message: S & Partial<SnapshotRevisionStamp>): S {
     const { __nuvSnapshotRevision: revision = 0, ...snapshot } = message
     if (this.value && revision !== 0 && revision <= this.revision) return this.value
+    this.isPartial = false
     return this.hold(revision, snapshot, (held, name) => {
       const next = (snapshot as SnapshotLists)[name]
       return next && mergeListPreservingIdentity(held ?? [], next)
     })
   }
 
-  private decodeEnvelope({ revision, baseRevision, state, datasets }: SnapshotEnvelope): S | undefined {
+  private decodeEnvelope(envelope: SnapshotEnvelope): S | undefined {
+    const { revision, baseRevision, state, datasets } = envelope
     if (this.value && revision <= this.revision) return this.value
     if (baseRevision !== null && baseRevision !== this.revision) return undefined
+    this.isPartial = envelope.isPartial ?? false
     // Of the held snapshot only lists stay: `state` has every other member, and one that it lacks is gone.
     return this.hold(revision, state, (held, name) => {
       const next = datasets[name]
@@ -85,37 +91,10 @@ function applyChange(held: SnapshotTransportItem[], change: SnapshotListChange):
   const items = new Map(held.map(item => [snapshotItemKey(item), item]))
   for (const key of change.remove) items.delete(key)
   for (const item of change.upsert) items.set(snapshotItemKey(item), item)
-  return change.order ? change.order.map(key => items.get(key)!) : [...items.values()]
-}
-
-/** Takes in every message of a channel, and reads a whole snapshot when one was missed. */
-export class SnapshotEnvelopeReceiver<S extends Snapshot> {
-  private readonly decoder = new SnapshotEnvelopeDecoder<S>()
-  private recovery: Promise<void> | undefined
-
-  constructor(private readonly readBaseline: () => Promise<SnapshotMessage<S>>) {}
-
-  get current(): S | undefined {
-    return this.decoder.current
-  }
-
-  accept(message: SnapshotMessage<S>): S | undefined {
-    return this.decoder.decode(message)
-  }
-
-  /** Hand on `current` afterwards, not the result: a newer message may have come in the meantime. */
-  async receive(message: SnapshotMessage<S>): Promise<S> {
-    for (;;) {
-      const snapshot = this.accept(message)
-      if (snapshot) return snapshot
-      this.recovery ??= this.recover().finally(() => {
-        this.recovery = undefined
-      })
-      await this.recovery
-    }
-  }
-
-  private async recover(): Promise<void> {
-    if (!this.accept(await this.readBaseline())) throw new Error('Snapshot baseline unavailable')
-  }
+  const first = (change.order ?? []).map(key => {
+    const item = items.get(key)!
+    items.delete(key)
+    return item
+  })
+  return [...first, ...items.values()]
 }

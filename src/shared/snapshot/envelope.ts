@@ -31,27 +31,54 @@ export function stampSnapshotRevision<S extends Snapshot>(snapshot: S): S & Snap
 }
 
 /**
- * Encodes the snapshots that one page gets on one channel. It keeps the last one without copying it: a
- * snapshot and its lists must never change after they were encoded.
+ * How much of a list's new items goes into one envelope, in characters. The rest waits until the page asks for it, so
+ * that neither the process nor what the user does next is held up by thousands of texts.
+ */
+export const PORTION = { unasked: 10_000, asked: 100_000 }
+/** A page that missed more envelopes than this gets its lists anew. */
+const REMEMBERED = 20
+
+export interface EncodeOptions {
+  /** The revision that the page says it has: 0 when it has none. Without it, the last one that was encoded. */
+  held?: number
+  portion?: number
+}
+
+/**
+ * Encodes the snapshots that one page gets on one channel. It keeps what was sent without copying it: a snapshot and
+ * its lists must never change after they were encoded.
  */
 export class SnapshotEnvelopeEncoder {
-  private previous: Snapshot | null = null
-  private previousEnvelope: SnapshotEnvelope | null = null
+  /** The lists that a page holds with each of the last revisions. */
+  private readonly sent = new Map<number, SnapshotLists>()
+  /** For a snapshot that the page was sent already. */
+  private repetition: SnapshotEnvelope | null = null
 
-  encode(snapshot: Snapshot & Partial<SnapshotRevisionStamp>): SnapshotEnvelope {
+  encode(
+    snapshot: Snapshot & Partial<SnapshotRevisionStamp>,
+    { held = this.repetition?.revision ?? 0, portion = PORTION.unasked }: EncodeOptions = {},
+  ): SnapshotEnvelope {
     const revision = snapshot.__nuvSnapshotRevision ?? stampSnapshotRevision(snapshot).__nuvSnapshotRevision
-    if (this.previousEnvelope && revision <= this.previousEnvelope.revision) return this.previousEnvelope
+    if (this.repetition && revision <= this.repetition.revision) return this.repetition
 
+    const base = this.sent.get(held)
+    const { lists, datasets, isPartial } = encodeLists(base ?? {}, snapshot, portion)
     const envelope = {
       __nuvSnapshot: 1,
       revision,
-      baseRevision: this.previousEnvelope?.revision ?? null,
+      baseRevision: base ? held : null,
       state: stateOf(snapshot),
-      datasets: changedLists(this.previous ?? {}, snapshot),
+      datasets,
+      ...(isPartial && { isPartial }),
     } as SnapshotEnvelope
-    this.previous = snapshot
-    this.previousEnvelope = envelope
+    this.remember(revision, lists)
+    this.repetition = { ...envelope, baseRevision: revision, datasets: {} }
     return envelope
+  }
+
+  private remember(revision: number, lists: SnapshotLists): void {
+    this.sent.set(revision, lists)
+    if (this.sent.size > REMEMBERED) this.sent.delete(this.sent.keys().next().value!)
   }
 }
 
@@ -61,29 +88,72 @@ function stateOf(snapshot: Snapshot) {
   return Object.fromEntries(Object.entries(snapshot).filter(([name]) => !NOT_STATE.has(name)))
 }
 
-function changedLists(previous: SnapshotLists, next: SnapshotLists) {
-  const changes: Record<string, SnapshotTransportItem[] | SnapshotListChange> = {}
+function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number) {
+  const lists: SnapshotLists = {}
+  const datasets: Record<string, SnapshotTransportItem[] | SnapshotListChange> = {}
+  let isPartial = false
   for (const name of SNAPSHOT_DATASET_KEYS) {
-    const before = previous[name]
-    const after = next[name]
-    if (!after || after === before) continue
-    const change = before ? listChange(before, after) : after
-    if (change) changes[name] = change
+    const before = held[name]
+    const after = wanted[name]
+    if (!after) continue
+    lists[name] = after
+    if (after === before) continue
+    const { list, change } = changeList(before ?? [], after, portion)
+    if (list.length < after.length) {
+      lists[name] = list
+      isPartial = true
+    }
+    if (!before) datasets[name] = list
+    else if (change.upsert.length || change.remove.length || change.order) datasets[name] = change
   }
-  return changes
+  return { lists, datasets, isPartial }
 }
 
-function listChange(
-  before: SnapshotTransportItem[],
-  after: SnapshotTransportItem[],
-): SnapshotListChange | null {
-  const keysBefore = before.map(snapshotItemKey)
-  const order = after.map(snapshotItemKey)
-  const held = new Map(before.map((item, index) => [keysBefore[index], item]))
-  const kept = new Set(order)
-  const upsert = after.filter((item, index) => !deepEqual(held.get(order[index]), item))
-  const remove = keysBefore.filter(key => !kept.has(key))
-  const moved = order.length !== keysBefore.length || order.some((key, index) => key !== keysBefore[index])
-  if (!upsert.length && !moved) return null
-  return { kind: 'list-change', upsert, remove, ...(moved && { order }) }
+/** The wanted list, but for new items that have to wait, and how it comes out of the one that is held. */
+function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem[], portion: number) {
+  // Hardly ever has more than one item changed. What is the same on both sides of it is not looked at.
+  const { start, end } = sharedEnds(held, wanted)
+  const heldEnd = held.length - end
+  const places = new Map<string, number>()
+  for (let place = start; place < heldEnd; place++) places.set(snapshotItemKey(held[place]!), place)
+
+  const chosen: SnapshotTransportItem[] = []
+  const chosenPlaces: number[] = []
+  const upsert: SnapshotTransportItem[] = []
+  let room = portion
+  for (const item of wanted.slice(start, wanted.length - end)) {
+    const key = snapshotItemKey(item)
+    const place = places.get(key)
+    if (place === undefined) {
+      if (room <= 0) continue
+      room -= JSON.stringify(item).length
+    }
+    places.delete(key)
+    chosen.push(item)
+    chosenPlaces.push(place ?? held.length + chosen.length)
+    if (place === undefined || !deepEqual(held[place], item)) upsert.push(item)
+  }
+  const list = [...wanted.slice(0, start), ...chosen, ...wanted.slice(wanted.length - end)]
+  const moved = lastMoved(end ? [...chosenPlaces, heldEnd] : chosenPlaces)
+  const change: SnapshotListChange = {
+    kind: 'list-change',
+    upsert,
+    remove: [...places.keys()],
+    ...(moved >= 0 && { order: list.slice(0, start + moved + 1).map(snapshotItemKey) }),
+  }
+  return { list, change }
 }
+
+/** How many items at the start and at the end of both lists are the same objects. */
+function sharedEnds(first: unknown[], second: unknown[]) {
+  const length = Math.min(first.length, second.length)
+  let start = 0
+  while (start < length && first[start] === second[start]) start++
+  let end = 0
+  while (end < length - start && first.at(-1 - end) === second.at(-1 - end)) end++
+  return { start, end }
+}
+
+/** From the item behind it on, all stand in their old order; -1 when that holds for the whole list. */
+const lastMoved = (places: number[]) =>
+  places.findLastIndex((place, index) => index + 1 < places.length && place > places[index + 1]!)

@@ -11,7 +11,7 @@ export const snapshotListChangeSchema = z.object({
   /** New and changed items, in the order of the new list. */
   upsert: z.array(snapshotTransportItemSchema),
   remove: z.array(z.string()),
-  /** The keys of the whole new list, when they moved. */
+  /** The keys that come first now. All others follow in the order that the page has, new ones last. */
   order: z.array(z.string()).optional(),
 })
 export type SnapshotListChange = z.infer<typeof snapshotListChangeSchema>
@@ -41,5 +41,7 @@ export const snapshotEnvelopeSchema = z.object({
     deletedNotes: z.union([z.array(noteEntrySchema), snapshotListChangeSchema]).optional(),
     deletedHistory: z.union([z.array(historyEntrySchema), snapshotListChangeSchema]).optional(),
   }),
+  /** More items wait until the page asks for them. */
+  isPartial: z.literal(true).optional(),
 })
 export type SnapshotEnvelope = z.infer<typeof snapshotEnvelopeSchema>

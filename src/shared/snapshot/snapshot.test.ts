@@ -2,10 +2,11 @@ import fc from 'fast-check'
 import { describe, expect, test, vi } from 'vitest'
 import type { NoteEntry } from '../records/notes'
 import { type CapsuleWindowSnapshot, capsuleWindowSnapshotSchema } from '../records/snapshot'
-import { SnapshotEnvelopeDecoder, SnapshotEnvelopeReceiver } from './decoder'
+import { SnapshotEnvelopeDecoder } from './decoder'
 import { deepEqual } from './deep-equal'
 import { SnapshotEnvelopeEncoder, stampSnapshotRevision } from './envelope'
-import { snapshotEnvelopeSchema } from './schema'
+import { SnapshotEnvelopeReceiver } from './receiver'
+import { type SnapshotEnvelope, snapshotEnvelopeSchema } from './schema'
 
 const note = (sessionId: string, finalText = ''): NoteEntry => ({
   sessionId,
@@ -50,38 +51,82 @@ const anySnapshot = fc
     ),
   )
 
-test('a page holds the newest snapshot, whatever changed, was missed or came late', () =>
+/** The items of an envelope with a portion this small come one by one. */
+const ONE_ITEM = 1
+
+/** A page and the process behind it. Messages arrive in order; some are lost, and some answers come late. */
+function connect(portion: number) {
+  let encoder = new SnapshotEnvelopeEncoder()
+  let latest = snapshot([])
+  const cross = (envelope: SnapshotEnvelope) => {
+    expect(snapshotEnvelopeSchema.parse(envelope)).toEqual(envelope)
+    return structuredClone(envelope)
+  }
+  const build = () => stampSnapshotRevision({ ...latest })
+  const openPage = () =>
+    new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
+      readBaseline: async (held = 0) => cross(encoder.encode(build(), { held, portion })),
+      readOn: async () => cross(encoder.encode(build(), { portion })),
+    })
+  const connection = {
+    page: openPage(),
+    change(next: CapsuleWindowSnapshot) {
+      latest = stampSnapshotRevision({ ...next })
+    },
+    send: () => cross(encoder.encode(latest, { portion })),
+    reload() {
+      encoder = new SnapshotEnvelopeEncoder()
+      connection.page = openPage()
+    },
+    latest: () => content(latest),
+  }
+  return connection
+}
+
+test('a page holds the newest snapshot in the end, whatever changed, was missed, overtook another or came twice', () =>
   fc.assert(
     fc.asyncProperty(
-      fc.array(fc.tuple(anySnapshot, fc.constantFrom('received', 'missed', 'repeated'))),
-      async steps => {
-        const encoder = new SnapshotEnvelopeEncoder()
-        let latest = snapshot([])
-        const receiver = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>(async () => {
-          encoder.encode(latest)
-          return structuredClone(latest)
-        })
-        for (const [generated, fate] of steps) {
-          const next = { ...generated }
-          latest = next
-          const envelope = structuredClone(encoder.encode(next))
-          expect(snapshotEnvelopeSchema.parse(envelope)).toEqual(envelope)
-          if (fate === 'missed') continue
-          await receiver.receive(envelope)
-          if (fate === 'repeated') receiver.accept(envelope)
-          expect(receiver.current).toStrictEqual(content(next))
+      fc.array(
+        fc.tuple(
+          anySnapshot,
+          fc.constantFrom('received', 'received', 'missed', 'repeated', 'late', 'asked', 'reloaded'),
+        ),
+      ),
+      fc.constantFrom(ONE_ITEM, 500, 1_000_000),
+      async (steps, portion) => {
+        const connection = connect(portion)
+        const late: (() => Promise<unknown>)[] = []
+        const underWay: Promise<unknown>[] = []
+        for (const [next, fate] of steps) {
+          const { page } = connection
+          connection.change(next)
+          if (fate === 'reloaded') connection.reload()
+          else if (fate === 'asked') underWay.push(page.read())
+          else {
+            const message = connection.send()
+            if (fate === 'missed') continue
+            if (fate === 'late') late.push(() => page.receive(message))
+            else underWay.push(page.receive(message))
+            if (fate === 'repeated') underWay.push(page.receive(message))
+          }
+          if (underWay.length % 3 === 0) await underWay.at(-1)
         }
+        await Promise.all([...underWay, ...late.map(receive => receive())])
+        connection.change(snapshot([note('last')], { parked: true }))
+        await connection.page.receive(connection.send())
+        await vi.waitFor(() => expect(connection.page.current).toStrictEqual(connection.latest()))
       },
     ),
   ))
 
 describe('long lists', () => {
+  const everything = { portion: Number.POSITIVE_INFINITY }
   const notes = Array.from({ length: 5000 }, (_, index) => note(`${index}`))
 
   test('of 5,000 notes with one edited only that one travels, and the page keeps the others', () => {
     const encoder = new SnapshotEnvelopeEncoder()
     const decoder = new SnapshotEnvelopeDecoder<CapsuleWindowSnapshot>()
-    const held = decoder.decode(structuredClone(encoder.encode(snapshot(notes))))!.notes
+    const held = decoder.decode(structuredClone(encoder.encode(snapshot(notes), everything)))!.notes
     const edited = note('7', 'new')
     const envelope = encoder.encode(snapshot(structuredClone(notes).with(7, edited)))
     expect(envelope.datasets).toEqual({ notes: { kind: 'list-change', upsert: [edited], remove: [] } })
@@ -90,19 +135,24 @@ describe('long lists', () => {
   })
 
   test('an unchanged list is not even read', () => {
-    const unreadable = new Proxy(notes, {
-      get: () => {
-        throw new Error('read')
-      },
-    })
+    const read = vi.fn(Reflect.get)
+    const unreadable: NoteEntry[] = new Proxy(notes, { get: read as typeof Reflect.get })
     const encoder = new SnapshotEnvelopeEncoder()
-    encoder.encode(snapshot(unreadable))
+    encoder.encode(snapshot(unreadable), everything)
+    read.mockImplementation(() => {
+      throw new Error('read')
+    })
     expect(encoder.encode(snapshot(unreadable, { parked: true })).datasets).toEqual({})
   })
 
   test.each([
-    ['moved', [note('b'), note('a')], { upsert: [], remove: [], order: ['b', 'a'] }],
-    ['emptied', [], { upsert: [], remove: ['a', 'b'], order: [] }],
+    ['moved', [note('b'), note('a')], { upsert: [], remove: [], order: ['b'] }],
+    ['emptied', [], { upsert: [], remove: ['a', 'b'] }],
+    [
+      'added to at its head',
+      [note('c'), note('a'), note('b')],
+      { upsert: [note('c')], remove: [], order: ['c'] },
+    ],
     ['equal', [note('a'), note('b')], undefined],
   ])('a list that was %s', (_, next, change) => {
     const encoder = new SnapshotEnvelopeEncoder()
@@ -112,19 +162,23 @@ describe('long lists', () => {
   })
 })
 
-test('a repeated or older snapshot gives the last envelope again', () => {
+test('a repeated or older snapshot brings nothing new', () => {
   const encoder = new SnapshotEnvelopeEncoder()
   const older = stampSnapshotRevision(snapshot([]))
   const newer = snapshot([note('a')])
-  const envelope = encoder.encode(newer)
-  expect(encoder.encode(newer)).toBe(envelope)
-  expect(encoder.encode(older)).toBe(envelope)
+  const { revision } = encoder.encode(newer)
+  const repetition = { revision, baseRevision: revision, datasets: {} }
+  expect(encoder.encode(newer)).toMatchObject(repetition)
+  expect(encoder.encode(older)).toMatchObject(repetition)
 })
 
 describe('a page that missed an envelope', () => {
   function missedOne(readBaseline: () => Promise<CapsuleWindowSnapshot>) {
     const encoder = new SnapshotEnvelopeEncoder()
-    const receiver = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>(readBaseline)
+    const receiver = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
+      readBaseline,
+      readOn: readBaseline,
+    })
     receiver.accept(encoder.encode(snapshot([])))
     encoder.encode(snapshot([note('missed')]))
     const latest = snapshot([note('latest')])

@@ -6,7 +6,9 @@ import { authStateSchema } from '#shared/records/account'
 import type { NoteEntry } from '#shared/records/notes'
 import { insertTargetStateSchema } from '#shared/records/session'
 import type { AppSnapshot } from '#shared/records/snapshot'
-import { SnapshotEnvelopeReceiver, type SnapshotMessage } from '#shared/snapshot/decoder'
+import type { SnapshotMessage } from '#shared/snapshot/decoder'
+import { SnapshotEnvelopeReceiver } from '#shared/snapshot/receiver'
+import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { getDemoModeStatus } from '../../base/demo-state'
 import type { Feature } from '../../base/feature'
 import { type Host, initHost } from '../../base/host'
@@ -44,8 +46,13 @@ function start(features: Feature[] = []) {
   answerPages(messages, { requests: snapshotRequests(sources) })
   const window = desktop.windows.create({ width: 1, height: 1, page: {} })
   mainState.mainWindow = window
-  const refetch = vi.fn(() => messages.ask('nuv:get-snapshot', window.page) as Promise<AppSnapshot>)
-  const receiver = new SnapshotEnvelopeReceiver<AppSnapshot>(refetch)
+  const refetch = vi.fn(
+    (held?: number) => messages.ask('nuv:get-snapshot', window.page, held) as Promise<SnapshotEnvelope>,
+  )
+  const receiver = new SnapshotEnvelopeReceiver<AppSnapshot>({
+    readBaseline: refetch,
+    readOn: () => messages.ask('nuv:refresh', window.page) as Promise<SnapshotEnvelope>,
+  })
   const sent = () => window.page.received('nuv:snapshot') as SnapshotMessage<AppSnapshot>[]
   const page = {
     sent,
@@ -90,13 +97,15 @@ test('a change in memory reads no store and sends no list', async () => {
   const list = vi.spyOn(stores.notes, 'list').mockReturnValue(notes)
   const { host, page } = start()
   await host.broadcastSnapshot()
+  await vi.waitFor(async () => expect((await page.snapshot()).notes).toHaveLength(notes.length))
+  list.mockClear()
   mainState.activeSession = sampleSession()
   mainState.activePartialText = 'Dear'
   host.broadcastSessionSnapshot()
 
-  expect(list).toHaveBeenCalledOnce()
+  expect(list).not.toHaveBeenCalled()
   expect(await page.snapshot()).toMatchObject({ partialText: 'Dear', notes })
-  const [whole, light] = page.sent().map(message => JSON.stringify(message).length)
+  const [whole, light] = [notes, page.sent().at(-1)].map(sent => JSON.stringify(sent).length)
   expect(light! / whole!).toBeLessThan(0.01)
 })
 
@@ -151,9 +160,9 @@ test('what was read before a change of demo mode is read again', async () => {
 
 test('the next envelope builds on the answer that a page has asked for', async () => {
   const { host, page } = start()
-  const answer = (await page.refetch()) as AppSnapshot & { __nuvSnapshotRevision: number }
+  const answer = await page.refetch()
   await host.broadcastSnapshot()
-  expect(page.sent()).toMatchObject([{ baseRevision: answer.__nuvSnapshotRevision }])
+  expect(page.sent()).toMatchObject([{ baseRevision: answer.revision }])
 })
 
 test('features bring their members, and learn when macOS trusts the application at last', async () => {

@@ -9,7 +9,6 @@ import type {
   NoteSearchRequest,
 } from '../../records/notes'
 import type { AppSnapshot } from '../../records/snapshot'
-import type { SnapshotEnvelope } from '../../snapshot/schema'
 
 export interface AddAttachmentRequest {
   sessionId: string
@@ -46,8 +45,7 @@ export interface CorrectTextRequest {
 
 export interface NoteRequests {
   createNote(): AppSnapshot
-  /** Answers the change that the page's own snapshot channel carries. */
-  updateNoteText(request: { sessionId: string; finalText: string }): SnapshotEnvelope
+  updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
   updateNoteColor(request: { sessionId: string; colorTag: NoteColorTag }): AppSnapshot
   moveNoteToFolder(request: { sessionId: string; folderId: string | null }): AppSnapshot
   deleteNote(sessionId: string): AppSnapshot

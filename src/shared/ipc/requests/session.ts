@@ -2,6 +2,7 @@ import type { AudioLevels, DictationSession, TranscriptionResult } from '../../r
 import type { AppSnapshot, CapsuleWindowSnapshot } from '../../records/snapshot'
 import type { AsrSceneCatalog } from '../../records/speech-scenes'
 import type { InstalledApp } from '../../settings/schema'
+import type { SnapshotMessage } from '../../snapshot/decoder'
 
 export type PolishRetryResult =
   | { ok: true; text: string; promptVersion?: number }
@@ -16,9 +17,11 @@ export interface NoteVoiceEditRequest {
 }
 
 export interface SessionRequests {
-  getSnapshot(): AppSnapshot
-  getCapsuleSnapshot(): CapsuleWindowSnapshot
-  refresh(): AppSnapshot
+  /** `held` is the revision of the snapshot that the page has: the answer builds on it. */
+  getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
+  getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
+  /** Builds on the last snapshot that the page was sent. Pages ask for the rest of long lists with it. */
+  refresh(): SnapshotMessage<AppSnapshot>
 
   startSession(): DictationSession
   stopSession(): TranscriptionResult | null

@@ -1,0 +1,29 @@
+import type { Database } from 'better-sqlite3'
+
+export const NOTES = 10_000
+export const NOTE_LENGTH = 2_000
+export const ENTRIES = 5_000
+export const FILLED = `with ${NOTES} notes of ${NOTE_LENGTH} characters and ${ENTRIES} history entries`
+
+const TEXT = 'We meet at three, and somebody brings the figures. '
+  .repeat(NOTE_LENGTH / 50)
+  .slice(0, NOTE_LENGTH)
+
+/** Years of notes and dictations. */
+export function fillAccount(db: Database): void {
+  const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
+  const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
+  const id = (kind: string, index: number) => `${kind}-0000-0000-0000-${String(index).padStart(12, '0')}`
+  db.transaction(() => {
+    for (let index = 0; index < NOTES; index++) {
+      note.run(id('11111111', index), new Date(index * 1000).toISOString(), `<p>${TEXT}</p>`)
+    }
+    for (let index = 0; index < ENTRIES; index++) {
+      const spoken = { rawText: TEXT.slice(0, 280), finalText: TEXT.slice(0, 280) }
+      const sessionId = id('22222222', index)
+      const createdAt = new Date(index * 1000).toISOString()
+      const stored = { sessionId, createdAt, target: {}, state: 'done', model: '', ...spoken }
+      entry.run(sessionId, createdAt, JSON.stringify(stored))
+    }
+  })()
+}

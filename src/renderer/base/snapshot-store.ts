@@ -1,0 +1,20 @@
+import type { AppSnapshot } from '#shared/records/snapshot'
+
+/** The newest snapshot of a window. */
+export class SnapshotStore {
+  #newest: AppSnapshot | null = null
+  readonly #listeners = new Set<() => void>()
+
+  /** Null until the first has come. */
+  read = (): AppSnapshot | null => this.#newest
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  show(snapshot: AppSnapshot): void {
+    this.#newest = snapshot
+    for (const listener of this.#listeners) listener()
+  }
+}
