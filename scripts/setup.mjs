@@ -9,7 +9,7 @@ import { takeTurn } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
-/** Debian package -> the programs of which it brings one. */
+/** Debian package -> the programs of which it brings one, or how else to know whether it is needed. */
 const TO_BUILD = { 'g++': ['g++'], make: ['make'], python3: ['python3'] }
 const TO_SHOW_WINDOWS = {
   chromium: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
@@ -20,6 +20,7 @@ const TO_START = {
   procps: ['ps'],
   zenity: ['zenity'],
   pocketsphinx: ['pocketsphinx_continuous'],
+  'fonts-noto-cjk': hasChineseFont,
 }
 const VIRTUAL_DESKTOP = {
   xvfb: ['Xvfb'],
@@ -45,7 +46,17 @@ function isInstalled(program) {
   })
 }
 
-const missingFrom = wanted => Object.keys(wanted).filter(name => !wanted[name].some(isInstalled))
+/** Any will do. Minimal systems can't list their fonts, but know their packages. */
+function hasChineseFont() {
+  const ask = (command, ...args) => spawnSync(command, args, { encoding: 'utf8' }).stdout
+  if (isInstalled('fc-list')) return ask('fc-list', ':lang=zh') !== ''
+  return (
+    !isInstalled('dpkg-query') || ask('dpkg-query', '--status', 'fonts-noto-cjk').includes('ok installed')
+  )
+}
+
+const isThere = known => (typeof known === 'function' ? known() : known.some(isInstalled))
+const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted[name]))
 
 /** `needed` must be there in the end; without the rest some things don't work. */
 function setUpSystem(needed, useful) {
@@ -53,7 +64,7 @@ function setUpSystem(needed, useful) {
   if (!missing.length) return
   const list = missing.join(' ')
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    console.error(`Missing system programs. On Debian: sudo apt-get install ${list}`)
+    console.error(`Missing on this system. On Debian: sudo apt-get install ${list}`)
   } else {
     console.log(`Installing ${list}`)
     const failure = installOnDebian(missing)
@@ -65,42 +76,49 @@ function setUpSystem(needed, useful) {
 /** Gives what went wrong, if something did. */
 function installOnDebian(names) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const install = () =>
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...names], { env, encoding: 'utf8' })
-  let result = install()
-  if (result.status !== 0) {
-    // The list of packages may be missing or old.
-    spawnSync('apt-get', ['update'], { env })
-    result = install()
-  }
-  return result.status === 0 ? '' : result.stderr.trim()
+  // An old list brings an old browser. Without a network it may still do for what lies on this machine.
+  spawnSync('apt-get', ['update'], { env })
+  const { status, stderr } = spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...names], {
+    env,
+    encoding: 'utf8',
+  })
+  return status === 0 ? '' : stderr.trim()
 }
 
-/** Packages are installed again when the lock file or Node's own binary interface changed. */
+function runNpm(...args) {
+  // What must be compiled takes Node's own headers, when they were installed with it, instead of loading them.
+  const nodeFolder = path.resolve(process.execPath, '../..')
+  const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
+  const { status, stdout, stderr } = spawnSync('npm', [...args, '--loglevel=error'], {
+    cwd: root,
+    encoding: 'utf8',
+    env: { ...process.env, ...(hasHeaders ? { npm_config_nodedir: nodeFolder } : {}) },
+  })
+  if (status === 0) return
+  console.error(`The packages could not be installed:\n${stdout}${stderr}`)
+  process.exit(1)
+}
+
+/** Packages are installed again when the lock file changed. */
 function setUpPackages() {
-  const lockFile = readFileSync(path.join(root, 'package-lock.json'))
-  const current = createHash('sha256').update(lockFile).update(process.versions.modules).digest('hex')
+  const current = createHash('sha256')
+    .update(readFileSync(path.join(root, 'package-lock.json')))
+    .digest('hex')
   const mark = path.join(root, 'node_modules', '.set-up')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === current) return
   setUpSystem({}, TO_BUILD)
   console.log('Installing packages, which can take a minute or two')
-  // What must be compiled takes Node's own headers, when they were installed with it, instead of loading them.
-  const nodeFolder = path.resolve(process.execPath, '../..')
-  const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
-  const { status, stdout, stderr } = spawnSync(
-    'npm',
-    ['install', '--no-audit', '--no-fund', '--loglevel=error'],
-    {
-      cwd: root,
-      encoding: 'utf8',
-      env: { ...process.env, ...(hasHeaders ? { npm_config_nodedir: nodeFolder } : {}) },
-    },
-  )
-  if (status !== 0) {
-    console.error(`The packages could not be installed:\n${stdout}${stderr}`)
-    process.exit(1)
-  }
+  runNpm('install', '--no-audit', '--no-fund')
   writeFileSync(mark, current)
+}
+
+/** It is compiled for one version of Node. A process of its own, since a broken one can end whoever loads it. */
+function setUpDatabase() {
+  const script = `new (require('better-sqlite3'))(':memory:')`
+  if (spawnSync(process.execPath, ['-e', script], { cwd: root }).status === 0) return
+  setUpSystem({}, TO_BUILD)
+  console.log('Building the database for this version of Node, which can take a minute or two')
+  runNpm('rebuild', 'better-sqlite3')
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number)
@@ -116,4 +134,5 @@ setUpSystem(
   TO_START,
 )
 setUpPackages()
+setUpDatabase()
 process.exit()

@@ -121,6 +121,8 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
+    // Pages load before their window is shown. Some versions drop every key and click until that has been drawn once.
+    '--allow-pre-commit-input',
     '--autoplay-policy=no-user-gesture-required',
     '--disable-background-networking',
     '--disable-component-update',

@@ -20,6 +20,7 @@ export class ManagedFrame extends X11Frame {
   #page: Rectangle | null = null
   #awaitsFrame = false
   #wasMinimized = false
+  #mayMissFocus = false
   #rereading: NodeJS.Timeout | undefined
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
@@ -63,6 +64,7 @@ export class ManagedFrame extends X11Frame {
 
   protected override receive(event: XEvent): void {
     super.receive(event)
+    if (event.name === 'FocusIn' && this.#mayMissFocus) this.#repeatFocus().catch(() => {})
     if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
     // The window manager has let go of a hidden window. What it was told meanwhile it took for its own affair, and the
     // page would get its new size only when its user sees it.
@@ -140,10 +142,14 @@ export class ManagedFrame extends X11Frame {
     this.client.SendClientMessage(this.connection.root, window, message, 32, data)
   }
 
-  /** The browser has slept through the focus that came while it took its window for minimised. */
+  /**
+   * The browser sleeps through the focus that comes while it takes its window for minimised: it is told again. The focus
+   * may come before the window manager says that the window is back, or after.
+   */
   async #repeatFocus(): Promise<void> {
     const { focus } = await this.connection.ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
-    if (focus !== this.handle) return
+    if (focus !== this.handle || !this.#mayMissFocus) return
+    this.#mayMissFocus = false
     this.#tellBrowser('FocusOut')
     this.#tellBrowser('FocusIn')
   }
@@ -204,8 +210,9 @@ export class ManagedFrame extends X11Frame {
       Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4)),
     )
     const isMinimized = states.has(atoms._NET_WM_STATE_HIDDEN)
-    if (this.#wasMinimized && !isMinimized) await this.#repeatFocus()
+    if (this.#wasMinimized && !isMinimized) this.#mayMissFocus = true
     this.#wasMinimized = isMinimized
+    if (this.#mayMissFocus) await this.#repeatFocus()
     return {
       isMinimized,
       isMaximized: states.has(atoms._NET_WM_STATE_MAXIMIZED_VERT),
