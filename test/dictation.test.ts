@@ -149,11 +149,10 @@ test('a crash of the runtime program costs neither words nor the next dictation'
   const { pid } = JSON.parse(await readFile(pidFile, 'utf8'))
   process.kill(pid, 'SIGKILL')
   await user.notice('error')
-  await waitUntil('its sound is there', async () => {
-    const [entry] = (await user.snapshot()).history
-    return entry?.rawText === 'until now' && entry.hasAudio
+  await waitUntil('its sound can be played', async () => {
+    const { rawText, seconds } = await newestEntry()
+    return rawText === 'until now' && seconds > 0.3
   })
-  expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
   await waitUntil('the computer has its sound back', async () => !(await isMuted()))
   await waitUntil('the microphones are known again', async () => {
     const { runtime, devices } = await user.snapshot()
