@@ -40,7 +40,7 @@ export class DictatingUser {
     const user = new DictatingUser({ backend, desktop, application, page, editor })
     await user.signIn()
     await editor.focus()
-    await waitUntil('it can record', async () => (await user.snapshot()).runtime.healthy)
+    await user.#waitForMicrophone()
     return user
   }
 
@@ -53,6 +53,7 @@ export class DictatingUser {
   async startAgain(): Promise<void> {
     this.application = await startApplication(this)
     this.page = await this.application.page()
+    await this.#waitForMicrophone()
   }
 
   async leave(): Promise<void> {
@@ -86,6 +87,10 @@ export class DictatingUser {
     await this.desktop.press(DICTATION_KEY)
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.#sayUntilHeard(text)
+  }
+
+  async #waitForMicrophone(): Promise<void> {
+    await waitUntil('it can record', async () => (await this.snapshot()).runtime.healthy)
   }
 
   /** On a very busy machine the sound stutters. What isn't heard well is left out, so it can be said again. */

@@ -108,6 +108,7 @@ export function createDesktop(
     launched ??= launchBrowser()
     const browser = await launched
     browser.exited.then(({ signal, code }) => {
+      frames?.stopWatching()
       if (isStopping) return
       // The browser goes with its display, and hears of that no sooner than we do.
       const isDisplayGone = frames?.isDisplayGone ?? false

@@ -26,6 +26,7 @@ export class X11Frames {
   readonly #scale: number
   /** Of windows that the application opens next. */
   usualMargins = NO_MARGINS
+  #isWatching = true
   #browserPid: number | undefined
   #browserClient: number | undefined
   readonly #hidden = new Set<number>()
@@ -42,7 +43,7 @@ export class X11Frames {
     })
     connection.onEvent(event => {
       // Windows of other programs may be gone before they are looked at.
-      if (event.name === 'CreateNotify') this.#inspect(event).catch(() => {})
+      if (event.name === 'CreateNotify' && this.#isWatching) this.#inspect(event).catch(() => {})
       if (event.name === 'ConfigureNotify') this.#keepAway(event)
       if (event.name === 'MapNotify') this.#claim(event.wid as number)
       if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
@@ -69,6 +70,11 @@ export class X11Frames {
 
   watch(browserPid: number | undefined): void {
     this.#browserPid = browserPid
+  }
+
+  /** The display gives the place of a browser that has ended to the next program, whose windows are to be seen. */
+  stopWatching(): void {
+    this.#isWatching = false
   }
 
   /** The frame of the window that the browser opens next. */

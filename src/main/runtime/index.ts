@@ -2,6 +2,7 @@ import path from 'node:path'
 import type { Application, Unsubscribe } from '#desktop/contract'
 import { isE2EMode } from '../base/automation'
 import { devLog } from '../base/dev-log'
+import { endsWithin } from '../base/ends-within'
 import type { Feature } from '../base/feature'
 import { broadcastSessionSnapshot, startBroadcast } from '../base/host'
 import { sendEvent } from '../base/requests'
@@ -86,7 +87,8 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
       for (const remove of undo.splice(0)) remove()
     },
     async shutDown({ forUpdate, soundRestored }) {
-      await soundRestored
+      // A program that doesn't get round to it still does so when it is told to leave, but not when it is killed.
+      await endsWithin(forUpdate ? 400 : 1_000, soundRestored)
       await runtime.shutdown(forUpdate)
     },
     kill: () => runtime.forceKillSync(),
