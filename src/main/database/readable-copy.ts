@@ -1,5 +1,6 @@
 import Sqlite, { type Database } from 'better-sqlite3'
 import { END_MARK } from './notes-index'
+import { readOrphanedPages } from './orphaned-pages'
 
 export interface SavedRows {
   /** False when only indexes or the search table were damaged: those are made anew from the rows. */
@@ -11,6 +12,10 @@ export interface SavedRows {
 /** A damaged page hides the rows of a stretch of ids. None is as long as this. */
 const LONGEST_GAP = 50_000
 
+/** The tables that grow. By the place of the time of creation their rows are told apart. */
+const LARGE_TABLES = new Set(['notes', 'history', 'attachments', 'phrases'])
+const TIME = /^\d{4}-\d\d-\d\dT/
+
 /** Whether the error says that a database isn't as it was written. */
 export function tellsOfDamage(error: unknown): boolean {
   if (!(error instanceof Sqlite.SqliteError)) return false
@@ -21,13 +26,14 @@ export function tellsOfDamage(error: unknown): boolean {
   )
 }
 
-/** Copies every row that can still be read into a new database. Fails where there is none. */
-export function copyReadable(file: string, target: string): SavedRows {
+/** Copies every row that can still be read into a new database, and spoils the first. Fails where there is none. */
+export function saveReadableRows(file: string, target: string): SavedRows {
   const from = new Sqlite(file)
   const to = new Sqlite(target)
   try {
     // Reads on where a file is shorter than it says, or one of its tables is unknown.
     from.unsafeMode().pragma('writable_schema = ON')
+    from.pragma('journal_mode = DELETE')
     to.pragma('foreign_keys = OFF')
     const { tables, others } = readSchema(from)
     const lostTables = to.transaction(() => {
@@ -37,6 +43,11 @@ export function copyReadable(file: string, target: string): SavedRows {
         ({ sql, name }) => !/^CREATE VIRTUAL/i.test(sql) && name !== 'note_fts_rows',
       )
       const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
+      copyOrphans(
+        from,
+        to,
+        lost.filter(name => LARGE_TABLES.has(name)),
+      )
       if (lost.includes('notes')) copyLostTexts(from, to)
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
       // What the server has of lost rows comes again when its changes are read from the first one.
@@ -75,16 +86,27 @@ function readSchema(db: Database): { tables: SchemaEntry[]; others: SchemaEntry[
 }
 
 /** Tells whether it could read everything. */
-function copyTable(from: Database, to: Database, table: string): boolean {
+function copyTable(from: Database, to: Database, table: string, { mayBeForeign = false } = {}): boolean {
   const columns = from.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
   const insert = to.prepare(
     `INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
   )
   let refused = 0
+  const time = columns.indexOf('created_at')
   const isComplete = readAroundDamage(from, table, columns, values => {
+    if (mayBeForeign && !TIME.test(String(values[time]))) return
     if (insert.run(values).changes === 0) refused++
   })
   return isComplete && refused === 0
+}
+
+function copyOrphans(from: Database, to: Database, tables: string[]): void {
+  try {
+    readOrphanedPages(from, tables, table => copyTable(from, to, table, { mayBeForeign: true }))
+  } catch (error) {
+    // With too much damage nobody can tell which pages are still in use.
+    if (!tellsOfDamage(error)) throw error
+  }
 }
 
 /** The search table has the text of a note once more, without its form. From the trash it comes back, too. */

@@ -206,16 +206,33 @@ test.each([0, 100])('a first page that is damaged from byte %i on costs nothing'
   stores.database.closeDatabase()
 })
 
-test('the texts of lost notes come back from the search table', () => {
-  const { stores } = openCopy(damageRoots('notes'))
-  const notes = stores.notes.list()
-  expect(notes).toHaveLength(150)
-  expect(notes).toContainEqual(
-    expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
-  )
+test('rows come back to which only a damaged page leads, and none that were deleted', () => {
+  const { stores, file } = openCopy([])
+  for (let index = 0; index < 60; index++) stores.history.hardDelete(`h${index}`)
+  const listAll = () =>
+    new Map([...stores.notes.list(), ...stores.history.list()].map(item => [item.sessionId, item]))
+  const before = listAll()
+  stores.database.closeDatabase()
+  damagePages(file, damageRoots('notes', 'history'))
+  expect(listAll()).toEqual(before)
   const [recovery] = recoveries
-  expect(recovery).toMatchObject({ lostRows: true, notes: 150, historyEntries: 300 })
+  expect(recovery).toMatchObject({ lostRows: true, notes: 150, historyEntries: 240 })
   expect(existsSync(recovery!.damagedFile)).toBe(true)
   expect(stores.database.hasDamagedCopy()).toBe(true)
+  stores.database.closeDatabase()
+})
+
+test('the text of a note that is lost comes back from the search table', () => {
+  const { stores, file } = openCopy([])
+  const db = stores.database.openDatabase()
+  const findPage = db.prepare<[], number>(
+    "SELECT pageno - 1 FROM dbstat WHERE name = 'notes' AND pagetype = 'leaf' ORDER BY path LIMIT 1",
+  )
+  const page = findPage.pluck().get()!
+  stores.database.closeDatabase()
+  damagePages(file, [{ page, start: 0, byte: 0 }])
+  expect(stores.notes.list()).toContainEqual(
+    expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
+  )
   stores.database.closeDatabase()
 })

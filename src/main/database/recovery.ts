@@ -1,16 +1,18 @@
 import {
+  closeSync,
   copyFileSync,
   existsSync,
+  fstatSync,
+  openSync,
   readdirSync,
-  readFileSync,
   renameSync,
   rmSync,
-  writeFileSync,
+  writeSync,
 } from 'node:fs'
 import path from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { runMigrations } from './migrate'
-import { copyReadable, type SavedRows } from './readable-copy'
+import { type SavedRows, saveReadableRows } from './readable-copy'
 
 /** What was saved of a damaged database. */
 export interface Recovery extends SavedRows {
@@ -31,34 +33,42 @@ const WRITE_AHEAD_LOG = 2
  * connection may be open. Fails, and leaves everything as it was, where nothing can be read.
  */
 export function recoverDatabase(file: string): Recovery {
+  const copy = `${file}.copy`
   const recovered = `${file}.recovered`
-  const grafted = `${file}.grafted`
-  removeDatabase(recovered)
   try {
-    let saved: SavedRows
-    try {
-      saved = copyReadable(file, recovered)
-    } catch {
-      // Perhaps only the names of the tables are damaged.
-      removeDatabase(recovered)
-      graftSchema(file, grafted)
-      saved = copyReadable(grafted, recovered)
-    }
+    const saved = readCopy(file, copy, recovered)
     const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
     for (const part of PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
     renameSync(recovered, file)
     return { damagedFile, ...saved }
   } finally {
+    removeDatabase(copy)
     removeDatabase(recovered)
-    removeDatabase(grafted)
+  }
+}
+
+function readCopy(file: string, copy: string, recovered: string): SavedRows {
+  const startAnew = () => {
+    removeDatabase(copy)
+    removeDatabase(recovered)
+    for (const part of ['', '-wal']) if (existsSync(file + part)) copyFileSync(file + part, copy + part)
+  }
+  startAnew()
+  try {
+    return saveReadableRows(copy, recovered)
+  } catch {
+    // Perhaps only the names of the tables are damaged.
+    startAnew()
+    graftSchema(copy)
+    return saveReadableRows(copy, recovered)
   }
 }
 
 /**
- * Copies the file and gives it the schema of a new database. All were made in the same steps, so that each table
- * begins at the same page in all of them.
+ * Gives the file the schema of a new database. All were made in the same steps, so that each table begins at the same
+ * page in all of them.
  */
-function graftSchema(file: string, target: string): void {
+function graftSchema(file: string): void {
   const model = new Sqlite(':memory:')
   runMigrations(model)
   const pageSize = model.pragma('page_size', { simple: true }) as number
@@ -69,12 +79,17 @@ function graftSchema(file: string, target: string): void {
   const schema = model.serialize()
   model.close()
 
-  const bytes = readFileSync(file)
-  for (const page of pages) schema.copy(bytes, (page - 1) * pageSize, (page - 1) * pageSize, page * pageSize)
-  bytes.writeUInt32BE(Math.floor(bytes.length / pageSize), HEADER_PAGE_COUNT)
-  bytes.fill(WRITE_AHEAD_LOG, HEADER_FORMATS, HEADER_FORMATS + 2)
-  writeFileSync(target, bytes)
-  if (existsSync(`${file}-wal`)) copyFileSync(`${file}-wal`, `${target}-wal`)
+  const handle = openSync(file, 'r+')
+  try {
+    schema.writeUInt32BE(Math.floor(fstatSync(handle).size / pageSize), HEADER_PAGE_COUNT)
+    schema.fill(WRITE_AHEAD_LOG, HEADER_FORMATS, HEADER_FORMATS + 2)
+    for (const page of pages) {
+      const start = (page - 1) * pageSize
+      writeSync(handle, schema, start, pageSize, start)
+    }
+  } finally {
+    closeSync(handle)
+  }
 }
 
 export function hasDamagedCopy(file: string): boolean {

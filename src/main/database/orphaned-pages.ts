@@ -1,0 +1,57 @@
+import { closeSync, openSync, readSync, writeSync } from 'node:fs'
+import type { Database } from 'better-sqlite3'
+
+/** The first byte of a page that holds rows. */
+const HOLDS_ROWS = 0x0d
+// In the first page: what tells a connection that the file has changed, and the first of the free pages.
+const HEADER_CHANGES = 24
+const HEADER_FREE_PAGES = 32
+
+/**
+ * Finds the pages that are whole but to which only a damaged page leads. Each is put where a table begins, so that
+ * `read` sees its rows as if they were the whole table. Needs a file without a log, and spoils it.
+ */
+export function readOrphanedPages(db: Database, tables: string[], read: (table: string) => void): void {
+  if (tables.length === 0) return
+  const pageSize = db.pragma('page_size', { simple: true }) as number
+  const findRoot = db.prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?').pluck()
+  const roots = tables.map(table => ({ table, page: findRoot.get(table)! }))
+  const known = new Set(db.prepare<[], number>('SELECT pageno FROM dbstat').pluck().all())
+  const handle = openSync(db.name, 'r+')
+  const readPage = (page: number) => {
+    const content = Buffer.alloc(pageSize)
+    return readSync(handle, content, 0, pageSize, (page - 1) * pageSize) === pageSize ? content : null
+  }
+  try {
+    const header = readPage(1)!
+    const free = freePages(header.readUInt32BE(HEADER_FREE_PAGES), readPage)
+    // Rather miss some rows than bring back what the user has deleted.
+    if (free.size !== header.readUInt32BE(HEADER_FREE_PAGES + 4)) return
+    for (const page of free) known.add(page)
+    for (let page = 2, content = readPage(page); content; content = readPage(++page)) {
+      if (content[0] !== HOLDS_ROWS || known.has(page)) continue
+      for (const root of roots) {
+        writeSync(handle, content, 0, pageSize, (root.page - 1) * pageSize)
+        header.writeUInt32BE((header.readUInt32BE(HEADER_CHANGES) + 1) >>> 0, HEADER_CHANGES)
+        writeSync(handle, header, 0, pageSize, 0)
+        read(root.table)
+      }
+    }
+  } finally {
+    closeSync(handle)
+  }
+}
+
+/** Their rows were deleted. A page of the list names the next one, how many others it names, and those. */
+function freePages(first: number, readPage: (page: number) => Buffer | null): Set<number> {
+  const free = new Set<number>()
+  for (let page = first; page > 0 && !free.has(page); ) {
+    free.add(page)
+    const list = readPage(page)
+    if (!list) break
+    const end = Math.min(8 + list.readUInt32BE(4) * 4, list.length)
+    for (let at = 8; at < end; at += 4) free.add(list.readUInt32BE(at))
+    page = list.readUInt32BE(0)
+  }
+  return free
+}
