@@ -4,25 +4,52 @@ import type { Page } from 'puppeteer-core'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { launchApplication, RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
 import { FILLED, fillAccount } from './filled-account'
-import { compare, type Measurement, median } from './measurement'
+import { compare, type Measurement } from './measurement'
 import { isReadable, TEXT } from './start'
 import { Witness } from './witness'
 
 const STARTS = 5
 const REQUESTS = 15
-const MOST_TIMES_EMPTY = 1.3
-const ANSWER_LIMIT_MS = 50
+const MOST_START_TIMES = 1.3
+/** On a machine at rest an empty account answers in 17 ms, and 50 ms feel like at once. */
+const MOST_ANSWER_TIMES = 3
 
-/** What years of data cost a user: at the start, and with every click that changes something. */
+/** What years of data cost a user, against an empty account: at the start, and with every click that changes something. */
 export async function measureFullAccount(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
-  const witness = await Witness.open(desktop)
   const empty = path.join(desktop.folder, 'empty')
   const full = path.join(desktop.folder, 'full')
-  fill(full)
+  const database = new LocalDatabase(path.join(full, 'nuv.db'), { ...console, info() {} })
+  fillAccount(database.openDatabase())
+  database.closeDatabase()
+  try {
+    const start = await compareStarts(desktop, full, empty)
+    const answers = await compareAnswers(desktop, full, empty)
+    return [
+      measurement('start to painted main window', start, MOST_START_TIMES),
+      measurement('changed setting to its answer while texts still arrive', answers.early, MOST_ANSWER_TIMES),
+      measurement('changed setting to its answer', answers.later, MOST_ANSWER_TIMES),
+    ]
+  } finally {
+    await desktop.stop()
+  }
+}
 
+function measurement(what: string, times: number, most: number): Measurement {
+  return {
+    name: `${what}, ${FILLED}`,
+    value: times,
+    unit: 'times that of an empty account',
+    aim: `within ${most}`,
+    met: times <= most,
+  }
+}
+
+async function compareStarts(desktop: VirtualDesktop, full: string, empty: string): Promise<number> {
+  const witness = await Witness.open(desktop)
   const timeStart = (userData: string) => async () => {
     const start = performance.now()
     const { process } = launchApplication(desktop, { userData })
@@ -33,56 +60,39 @@ export async function measureFullAccount(): Promise<Measurement[]> {
     await witness.when('the window is gone', TEXT, pixels => !isReadable(pixels))
     return painted - start
   }
-  try {
-    // The first start of each makes its profile.
-    await timeStart(full)()
-    await timeStart(empty)()
-    const [fullStart, emptyStart] = await compare(STARTS, timeStart(full), timeStart(empty))
-    const application = await RunningApplication.start(desktop, { userData: full })
-    const answers = await timeAnswers(await application.page())
-    await application.quit()
-    const times = fullStart! / emptyStart!
-    const answer = median(answers)
-    return [
-      {
-        name: `start to painted main window, ${FILLED}`,
-        value: times,
-        unit: 'times that of an empty account',
-        aim: `within ${MOST_TIMES_EMPTY}`,
-        met: times <= MOST_TIMES_EMPTY,
-      },
-      {
-        name: `a changed setting to its answer in the page, ${FILLED}`,
-        value: answer,
-        unit: 'ms',
-        aim: `under ${ANSWER_LIMIT_MS}`,
-        met: answer < ANSWER_LIMIT_MS,
-      },
-    ]
-  } finally {
-    witness.close()
-    await desktop.stop()
+  // The first start of each makes its profile.
+  await timeStart(full)()
+  await timeStart(empty)()
+  const [fullTime, emptyTime] = await compare(STARTS, timeStart(full), timeStart(empty))
+  witness.close()
+  return fullTime! / emptyTime!
+}
+
+/** Right after the start, while the texts still arrive, and when the page has got them all. */
+async function compareAnswers(desktop: VirtualDesktop, full: string, empty: string) {
+  const applications = [
+    await RunningApplication.start(desktop, { userData: empty }),
+    await RunningApplication.start(desktop, { userData: full }),
+  ]
+  const [emptyPage, fullPage] = await Promise.all(applications.map(application => application.page()))
+  const compareNow = async () => {
+    const timeAnswer = (page: Page) => async () => (await changeSetting(page)).time
+    const [fullTime, emptyTime] = await compare(REQUESTS, timeAnswer(fullPage!), timeAnswer(emptyPage!))
+    return fullTime! / emptyTime!
   }
+  const early = await compareNow()
+  const hasAll = async () => !(await changeSetting(fullPage!)).isPartial
+  await waitUntil('the page has everything', hasAll, { every: 1000, timeout: 300_000 })
+  const later = await compareNow()
+  await Promise.all(applications.map(application => application.quit()))
+  return { early, later }
 }
 
-function timeAnswers(page: Page): Promise<number[]> {
-  return page.evaluate(
-    async (settings, rounds) => {
-      const times = []
-      for (let round = 0; round < rounds; round++) {
-        const start = performance.now()
-        await nuv.saveSettings({ ...settings, attachmentMaxMB: 10 + round }, settings)
-        times.push(performance.now() - start)
-      }
-      return times
-    },
-    DEFAULT_SETTINGS,
-    REQUESTS,
-  )
-}
-
-function fill(folder: string): void {
-  const database = new LocalDatabase(path.join(folder, 'nuv.db'), { ...console, info() {} })
-  fillAccount(database.openDatabase())
-  database.closeDatabase()
+function changeSetting(page: Page) {
+  return page.evaluate(async settings => {
+    const changed = { ...settings, attachmentMaxMB: 10 + Math.floor(Math.random() * 40) }
+    const start = performance.now()
+    const answer = await nuv.saveSettings(changed, settings)
+    return { time: performance.now() - start, isPartial: 'isPartial' in answer }
+  }, DEFAULT_SETTINGS)
 }

@@ -111,6 +111,7 @@ export type PlainDesktopApi = SentAnswers<PageRequests> & PageMethods
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
   Subscriptions<Extract<keyof PageEvents, DeveloperKey>>
 
+/** Of long lists the first items come at once. Who follows the snapshots hears of the rest as it arrives. */
 interface WholeSnapshots {
   getSnapshot(): Promise<AppSnapshot>
   getCapsuleSnapshot(): Promise<CapsuleWindowSnapshot>

@@ -2,7 +2,6 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import type { FakeWindow } from '../base/testing/fake-windows'
@@ -72,8 +71,8 @@ test('a start shows the main window, gives the computer its id, and ends with th
   window.emit('readyToShow')
   await vi.waitFor(() => expect(window.isVisible()).toBe(true))
   const deviceId = await readFile(userData('device-id.txt'), 'utf8')
-  const snapshot = (await desktop.messages.ask('nuv:get-snapshot', window.page)) as AppSnapshot
-  expect(snapshot.settings.installId).toBe(deviceId)
+  const snapshot = await desktop.messages.ask('nuv:get-snapshot', window.page)
+  expect(snapshot).toMatchObject({ state: { settings: { installId: deviceId } } })
   await expect(desktop.messages.ask('nuv:start-session', window.page)).rejects.toThrow(
     'Sign in to start dictating.',
   )

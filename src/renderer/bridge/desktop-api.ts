@@ -10,6 +10,7 @@ import {
 import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
+import type { SnapshotMessage } from '#shared/snapshot/decoder'
 import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 import { flushAllDrafts } from './draft-flushers'
 
@@ -40,7 +41,7 @@ function buildPageApi(bridge: PageBridge): PageApi {
   const readCapsule = bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot
   const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
     readBaseline: readMain,
-    readOn: () => bridge.refresh(),
+    readOn: unhurried(() => bridge.refresh()),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
     readBaseline: readCapsule,
@@ -80,6 +81,20 @@ function buildPageApi(bridge: PageBridge): PageApi {
 
 const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
+
+type SnapshotRequest = () => Promise<SnapshotMessage<AppSnapshot>>
+
+/** Rests before each request for as long as the last one took: the other half is for what the user does meanwhile. */
+function unhurried(request: SnapshotRequest): SnapshotRequest {
+  let rest = 0
+  return async () => {
+    await new Promise(resolve => setTimeout(resolve, rest))
+    const start = performance.now()
+    const answer = await request()
+    rest = performance.now() - start
+    return answer
+  }
+}
 
 /** Whoever calls while a run goes on shares it. */
 function shared(run: () => Promise<void>): () => Promise<void> {
