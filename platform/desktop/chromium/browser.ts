@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, rmSync } from 'node:fs'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { DevToolsConnection } from './devtools-connection'
+import { markProfile, socketFolder } from './profile'
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
@@ -33,9 +34,11 @@ export class Browser {
   readonly connection: DevToolsConnection
   readonly exited: Promise<{ code: number | null; signal: string | null }>
   readonly #process: ChildProcess
+  readonly #profileFolder: string
 
-  private constructor(browser: ChildProcess) {
+  private constructor(browser: ChildProcess, profileFolder: string) {
     this.#process = browser
+    this.#profileFolder = profileFolder
     const [, , , input, output] = browser.stdio
     this.connection = new DevToolsConnection(input as Writable, output as Readable)
     this.exited = new Promise(resolve => {
@@ -58,7 +61,8 @@ export class Browser {
         BREAKPAD_DUMP_LOCATION: path.join(options.profileFolder, 'Crash Reports'),
       },
     })
-    return new Browser(child)
+    if (child.pid) markProfile(options.profileFolder, child.pid)
+    return new Browser(child, options.profileFolder)
   }
 
   /** Rejects when the browser ends instead of answering. */
@@ -74,10 +78,13 @@ export class Browser {
   }
 
   async close(): Promise<void> {
+    const socket = socketFolder(this.#profileFolder)
     this.connection.browser.post('Browser.close')
     const deadline = setTimeout(() => this.kill(), 2000)
     await this.exited
     clearTimeout(deadline)
+    // Killed on its way out, it has already forgotten the folder that it was about to remove.
+    if (socket) rmSync(socket, { recursive: true, force: true })
   }
 
   kill(): void {

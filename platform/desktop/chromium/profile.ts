@@ -1,6 +1,10 @@
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+
+/** Holds the number of the browser's process. */
+const PROCESS_FILE = 'Process'
+const PATIENCE_MS = 5000
 
 const FIRST_PREFERENCES = {
   /** The desktop's own window frames, as other applications have them. */
@@ -16,35 +20,46 @@ export async function prepareProfile(folder: string): Promise<void> {
     mkdirSync(path.dirname(preferences), { recursive: true })
     writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES))
   }
-  // A browser whose application has just been killed is on its way out.
-  for (let waited = 0; isHeld(folder) && waited < 5000; waited += 20) await delay(20)
+  await previousBrowserEnded(folder)
   releaseProfile(folder)
+}
+
+/** Tells the next start whose the folder is: a browser that is just starting has yet to lock it. */
+export function markProfile(folder: string, browser: number): void {
+  writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
 }
 
 /** Takes away what a killed browser leaves behind: its lock, and the folder of its socket. */
 export function releaseProfile(folder: string): void {
-  const socket = linkTarget(path.join(folder, 'SingletonSocket'))
-  if (socket) rmSync(path.dirname(socket), { recursive: true, force: true })
-  for (const name of ['SingletonSocket', 'SingletonLock', 'SingletonCookie']) {
+  const socket = socketFolder(folder)
+  if (socket) rmSync(socket, { recursive: true, force: true })
+  for (const name of ['SingletonSocket', 'SingletonLock', 'SingletonCookie', PROCESS_FILE]) {
     rmSync(path.join(folder, name), { force: true })
   }
 }
 
-function isHeld(folder: string): boolean {
-  const owner = Number(linkTarget(path.join(folder, 'SingletonLock'))?.split('-').pop())
-  if (!owner) return false
+/** Outside the profile, whose path may be too long for a socket; null while no browser has locked it. */
+export function socketFolder(folder: string): string | null {
   try {
-    process.kill(owner, 0)
-    return true
+    return path.dirname(readlinkSync(path.join(folder, 'SingletonSocket')))
   } catch {
-    return false
+    return null
   }
 }
 
-function linkTarget(link: string): string | null {
+/** When its application has just been killed it is on its way out; the next one would be sent to it, and end. */
+async function previousBrowserEnded(folder: string): Promise<void> {
+  const browser = Number(readText(path.join(folder, PROCESS_FILE)))
+  if (!browser) return
+  const isRunning = () => readText(`/proc/${browser}/cmdline`).includes(`--user-data-dir=${folder}`)
+  for (let waited = 0; isRunning() && waited < PATIENCE_MS; waited += 20) await delay(20)
+  if (isRunning()) process.kill(-browser, 'SIGKILL')
+}
+
+function readText(file: string): string {
   try {
-    return readlinkSync(link)
+    return readFileSync(file, 'utf8')
   } catch {
-    return null
+    return ''
   }
 }
