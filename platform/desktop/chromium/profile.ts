@@ -4,7 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 
 /** Holds the number of the browser's process. */
 const PROCESS_FILE = 'Process'
-const PATIENCE_MS = 5000
+const PATIENCE_MS = 2000
 
 const FIRST_PREFERENCES = {
   /** The desktop's own window frames, as other applications have them. */
@@ -52,8 +52,10 @@ async function previousBrowserEnded(folder: string): Promise<void> {
   const browser = Number(readText(path.join(folder, PROCESS_FILE)))
   if (!browser) return
   const isRunning = () => readText(`/proc/${browser}/cmdline`).includes(`--user-data-dir=${folder}`)
-  for (let waited = 0; isRunning() && waited < PATIENCE_MS; waited += 20) await delay(20)
-  if (isRunning()) process.kill(-browser, 'SIGKILL')
+  for (let waited = 0; isRunning() && waited < 5000; waited += 20) {
+    if (waited === PATIENCE_MS) process.kill(-browser, 'SIGKILL')
+    await delay(20)
+  }
 }
 
 function readText(file: string): string {
