@@ -29,7 +29,7 @@ async function startWith(settingsFile: string): Promise<void> {
   const settings = new SettingsStore({ folder: home.folder, platform: 'linux', locale: () => 'en' })
   const files = { ...home.recordings, removeNoteAttachmentsDir }
   trashFeature(home.stores, settings, files).start?.()
-  await expect.poll(() => log.mock.calls.length).toBe(1)
+  await expect.poll(() => log.mock.calls.join()).toContain('[trash]')
 }
 
 test('a start empties the trash of what has lain there long enough', async () => {
