@@ -47,7 +47,7 @@ test('every format comes back as it was, also after being replaced for a moment'
 test('when two programs copy at the same moment, one of them has the clipboard', async () => {
   for (let round = 0; round < 20; round++) {
     await mine.write(toClipboardContents({ text: 'before' }))
-    await Promise.allSettled([mine, theirs].map(each => each.write(toClipboardContents({ text: 'new' }))))
+    await Promise.all([mine, theirs].map(each => each.write(toClipboardContents({ text: 'new' }))))
     expect([await mine.isOurs(), await theirs.isOurs()].filter(Boolean)).toHaveLength(1)
     expect(Buffer.from((await theirs.read('UTF8_STRING')) ?? []).toString()).toBe('new')
   }
@@ -56,7 +56,7 @@ test('when two programs copy at the same moment, one of them has the clipboard',
 test('other programs exchange texts of any size with it', async () => {
   const long = 'Grüße, 世界! '.repeat(60_000)
   const taken: string[] = []
-  await mine.write(toClipboardContents({ text: long }), format => taken.push(format))
+  await mine.write(toClipboardContents({ text: long }), { onTaken: format => taken.push(format) })
   const pasted = await desktop.run('sh', '-c', 'xclip -selection clipboard -o | sha256sum')
   const expected = sha256(long)
   expect(pasted).toContain(expected)
@@ -79,7 +79,7 @@ test('an editor copies and pastes', async () => {
     .toBe('from the editor')
 
   const pasted = new Promise(resolve => {
-    void mine.write(toClipboardContents({ text: 'dictated 文字' }), format => resolve(format))
+    void mine.write(toClipboardContents({ text: 'dictated 文字' }), { onTaken: resolve })
   })
   await expect.poll(() => theirs.formats()).toContain('UTF8_STRING')
   await desktop.press('ctrl+a', 'ctrl+v')
@@ -102,7 +102,7 @@ test('a clipboard manager keeps what we hold when we end', async () => {
 async function startClipboardManager(
   connection: X11Connection,
   formats: string[],
-  keep: (contents: ClipboardContents) => Promise<void>,
+  keep: (contents: ClipboardContents) => Promise<unknown>,
 ): Promise<void> {
   const { client } = connection
   const atoms = (names: string[]) => Promise.all(names.map(name => connection.atom(name)))

@@ -1,5 +1,6 @@
+import { PNG_FORMAT, TEXT_FORMATS } from './clipboard-formats'
 import type { X11Connection } from './connection'
-import { SelectionOwner, type TakenListener } from './selection-owner'
+import { type OfferOptions, SelectionOwner } from './selection-owner'
 import { readSelection } from './selection-reader'
 
 /** What lies on the clipboard: the bytes of every format by its name, such as "UTF8_STRING" or "image/png". */
@@ -13,7 +14,10 @@ const NOT_CONTENT = new Set([
 ])
 
 /** Owners offer one picture in a dozen encodings and make each when asked: seconds of work for the same pixels. */
-const PICTURE = /^image\/(?!svg)/
+const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdimetafile)/
+
+/** An owner that takes longer for everything has hung, or would let a text wait for too long. */
+const PATIENCE_FOR_ALL = 5000
 
 /** PRIMARY holds what was selected last, without being copied. */
 export type Selection = 'CLIPBOARD' | 'PRIMARY'
@@ -35,6 +39,15 @@ export class X11Clipboard {
     return (await this.#owner.ownContents()) !== null
   }
 
+  /** The window of the program that holds it; 0 when nothing is copied. */
+  owner(): Promise<number> {
+    return this.#owner.currentOwner()
+  }
+
+  isOwnWindow(window: number): boolean {
+    return this.#owner.isOwn(window)
+  }
+
   async formats(): Promise<string[]> {
     const own = await this.#owner.ownContents()
     if (own) return [...own.keys()]
@@ -52,25 +65,37 @@ export class X11Clipboard {
     return readSelection(this.#connection, this.#selection, format)
   }
 
-  /** Everything, to be put back later. Of a picture that comes in several encodings only the PNG is taken. */
-  async readAll(): Promise<ClipboardContents> {
+  /**
+   * Everything, to be put back later; `onMissed` tells what the owner didn't give in time. Of a picture that comes in
+   * several encodings only the PNG is taken.
+   */
+  async readAll(onMissed?: (format: string) => void): Promise<ClipboardContents> {
     const own = await this.#owner.ownContents()
     if (own) return new Map(own)
+    const deadline = performance.now() + PATIENCE_FOR_ALL
     const offered = await this.formats()
-    const wanted = offered.includes('image/png')
-      ? offered.filter(format => format === 'image/png' || !PICTURE.test(format))
-      : offered
-    const contents = await Promise.all(wanted.map(async format => [format, await this.read(format)] as const))
-    return new Map(contents.filter((entry): entry is [string, Uint8Array] => entry[1] !== null))
+    const hasPng = offered.includes(PNG_FORMAT)
+    const wanted = offered.filter(format => format === PNG_FORMAT || !hasPng || !PICTURE.test(format))
+    const contents: ClipboardContents = new Map()
+    // One after another: an owner makes each when it is asked, and stands still meanwhile. Texts are made fastest.
+    for (const format of wanted.toSorted((a, b) => Number(isText(b)) - Number(isText(a)))) {
+      const patience = deadline - performance.now()
+      const content =
+        patience > 0 && (await readSelection(this.#connection, this.#selection, format, patience))
+      if (content) contents.set(format, content)
+      else if (performance.now() > deadline) onMissed?.(format)
+    }
+    return contents
   }
 
   /**
    * Replaces what the clipboard holds; nothing at all empties it. `onTaken` tells each time another program has
    * fetched one of the formats in full, so that a pasted text can make room for what was there before. Mind
-   * that clipboard managers fetch too: the window's client tells them from the program that was meant.
+   * that clipboard managers fetch too: the window's client tells them from the program that was meant. False when
+   * another program has copied something meanwhile, which then stays.
    */
-  write(contents: ClipboardContents, onTaken?: TakenListener): Promise<void> {
-    return this.#owner.offer(contents, onTaken)
+  write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
+    return this.#owner.offer(contents, options)
   }
 
   /**
@@ -80,4 +105,8 @@ export class X11Clipboard {
   handOver(): Promise<boolean> {
     return this.#owner.handOver()
   }
+}
+
+function isText(format: string): boolean {
+  return TEXT_FORMATS.includes(format)
 }

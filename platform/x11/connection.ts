@@ -16,6 +16,8 @@ export class X11Connection {
     this.display = display
     this.root = display.screen[0]!.root
     this.client.setMaxListeners(0)
+    // The package shares them between displays, though each server counts its own.
+    this.client.atoms = { ...this.client.atoms }
     this.closed = new Promise(resolve => {
       const lost = () => {
         this.#isOpen = false

@@ -3,6 +3,13 @@ import type { X11Connection } from './connection'
 
 const INPUT_ONLY = 2
 
+/** Atoms that every server has. */
+const STRING = 31
+const WM_NAME = 39
+
+const APPEND = 2
+const PATIENCE = 5000
+
 /** A window that is never shown: an address for the answers of other programs. */
 export class HelperWindow {
   readonly id: number
@@ -33,6 +40,15 @@ export class HelperWindow {
       })
       this.#listeners.add(giveUp)
     })
+  }
+
+  /** The server tells its time with every change of a property; adding nothing to one is a change. */
+  async serverTime(): Promise<number> {
+    const changed = this.next(({ name, atom }) => name === 'PropertyNotify' && atom === WM_NAME, PATIENCE)
+    this.#connection.client.ChangeProperty(APPEND, this.id, WM_NAME, STRING, 8, '')
+    const event = await changed
+    if (!event) throw new Error('The display does not answer')
+    return event.time as number
   }
 
   close(): void {

@@ -20,8 +20,14 @@ interface Transfer {
   expiry: NodeJS.Timeout
 }
 
-/** Told when a program has fetched a format in full; `window` is where it wanted it. */
+/** Told when a program has fetched a format in full, or the list of them, "TARGETS"; `window` is where it wanted it. */
 export type TakenListener = (format: string, window: number) => void
+
+export interface OfferOptions {
+  onTaken?: TakenListener
+  /** Asked when all that other programs have taken before is known. */
+  isWanted?(): boolean
+}
 
 /** Holds the contents of a selection and gives them to every program that asks. */
 export class SelectionOwner {
@@ -38,21 +44,27 @@ export class SelectionOwner {
     this.#selection = selection
   }
 
+  isOwn(window: number): boolean {
+    return this.#window?.id === window
+  }
+
   /** Null while another program has the selection. The server is asked: its news of a loss may be outdated. */
   async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {
     if (!this.#window) return null
-    return (await this.#currentOwner()) === this.#window.id ? this.#contents : null
+    return (await this.currentOwner()) === this.#window.id ? this.#contents : null
   }
 
-  async offer(contents: Map<string, Uint8Array>, onTaken?: TakenListener): Promise<void> {
-    const { client } = this.#connection
+  /** False when it isn't wanted any more, or when another program takes the selection at this very moment. */
+  async offer(contents: Map<string, Uint8Array>, { onTaken, isWanted }: OfferOptions = {}): Promise<boolean> {
     const selection = await this.#connection.atom(this.#selection)
     this.#window ??= this.#open()
+    const now = await this.#window.serverTime()
+    if (isWanted?.() === false) return false
     this.#contents = new Map(contents)
     this.#onTaken = onTaken
-    client.SetSelectionOwner(this.#window.id, selection, 0)
-    if ((await this.#currentOwner()) !== this.#window.id)
-      throw new Error('Another program took the clipboard at the same moment')
+    // The server refuses a time before that of the last owner, who may have come in the same millisecond.
+    this.#connection.client.SetSelectionOwner(this.#window.id, selection, isWanted ? now - 1 : now)
+    return (await this.currentOwner()) === this.#window.id
   }
 
   /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
@@ -71,7 +83,8 @@ export class SelectionOwner {
     return Boolean((await saved)?.property)
   }
 
-  async #currentOwner(): Promise<number> {
+  /** The window that stands for the selection; 0 when nothing is selected. */
+  async currentOwner(): Promise<number> {
     const selection = await this.#connection.atom(this.#selection)
     return this.#connection.ask(reply => this.#connection.client.GetSelectionOwner(selection, reply))
   }
@@ -110,6 +123,7 @@ export class SelectionOwner {
       const names = ['TARGETS', 'MULTIPLE', ...contents.keys()]
       const atoms = await Promise.all(names.map(name => this.#connection.atom(name)))
       client.ChangeProperty(0, requestor, property, await this.#connection.atom('ATOM'), 32, atoms)
+      this.#onTaken?.(format, requestor)
       return true
     }
     if (format === 'MULTIPLE') return this.#giveSeveral(requestor, property)

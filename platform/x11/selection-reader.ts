@@ -13,6 +13,7 @@ export async function readSelection(
   connection: X11Connection,
   selection: string,
   format: string,
+  patience = PATIENCE,
 ): Promise<Uint8Array | null> {
   const { client } = connection
   const property = await connection.atom(selection)
@@ -23,7 +24,7 @@ export async function readSelection(
   const take = () =>
     connection.ask<XProperty>(reply => client.GetProperty(1, window.id, property, ANY_TYPE, 0, WHOLE, reply))
   try {
-    const answered = window.next(({ name }) => name === 'SelectionNotify', PATIENCE)
+    const answered = window.next(({ name }) => name === 'SelectionNotify', patience)
     client.ConvertSelection(window.id, property, target, property, 0)
     if (!(await answered)?.property) return null
 

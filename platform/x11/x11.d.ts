@@ -32,6 +32,7 @@ declare module 'x11' {
   }
 
   export interface XClient extends EventEmitter {
+    atoms: Record<string, number>
     AllocID(): number
     terminate(): void
     require(extension: string, done: (error: Error | null, extension: unknown) => void): void
@@ -74,6 +75,7 @@ declare module 'x11' {
       type: number,
       format: 8 | 16 | 32,
       data: number[],
+      eventMask?: number,
     ): void
     ChangeProperty(
       mode: 0 | 1 | 2,

@@ -11,7 +11,8 @@ import type { Clipboard, ClipboardContents } from '../contract'
 export interface ClipboardStore {
   read(format: string): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
-  write(contents: ClipboardContents): Promise<void>
+  /** False when another program has copied something at the same moment. */
+  write(contents: ClipboardContents): Promise<boolean>
 }
 
 /** Texts and pictures on a clipboard that opens at its first use. */
@@ -47,7 +48,8 @@ export class SystemClipboard implements Clipboard {
   }
 
   async writeAll(contents: ClipboardContents): Promise<void> {
-    await (await this.#open()).write(contents)
+    const isWritten = await (await this.#open()).write(contents)
+    if (!isWritten) throw new Error('Another program took the clipboard at the same moment')
   }
 
   async #readFirst(formats: string[]): Promise<string> {
@@ -72,7 +74,8 @@ export class PrivateClipboard implements ClipboardStore {
     return new Map(this.#contents)
   }
 
-  async write(contents: ClipboardContents): Promise<void> {
+  async write(contents: ClipboardContents): Promise<boolean> {
     this.#contents = new Map(contents)
+    return true
   }
 }

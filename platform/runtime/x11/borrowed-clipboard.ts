@@ -1,23 +1,26 @@
-import { setTimeout as delay } from 'node:timers/promises'
 import { type ClipboardContents, type Selection, X11Clipboard } from '../../x11/clipboard'
 import { toClipboardContents } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
+import type { TakenListener } from '../../x11/selection-owner'
+import { log } from '../diagnostics'
 import { onSelectionChanged } from './selection-changes'
-
-/** Browsers ask several times for one paste, with pauses when the machine is busy. */
-const QUIET_MS = 500
 
 /** Asks the programs that keep a history of the clipboard to leave this out. */
 const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
 
+interface Loan {
+  /** The window of the program that had the clipboard; 0 when nobody had. */
+  ownerBefore: number
+  /** Brings back what was there, unless the user has copied something since or another text has followed. */
+  giveBack(): Promise<void>
+}
+
 /** A clipboard over which texts pass on their way into applications. Afterwards it holds what it held before. */
 export class BorrowedClipboard {
   readonly #clipboard: X11Clipboard
-  /** What is to come back; null when nothing is. */
-  #before: ClipboardContents | null = null
-  #readAhead: Promise<ClipboardContents> | null = null
-  #quietSince = 0
-  #returning: Promise<void> | null = null
+  /** What the user has copied; null until somebody wants to know, and again when they copy something else. */
+  #copied: Promise<ClipboardContents> | null = null
+  #loan: Loan | null = null
 
   private constructor(connection: X11Connection, selection: Selection) {
     this.#clipboard = new X11Clipboard(connection, selection)
@@ -25,60 +28,61 @@ export class BorrowedClipboard {
 
   static async open(connection: X11Connection, selection: Selection): Promise<BorrowedClipboard> {
     const clipboard = new BorrowedClipboard(connection, selection)
-    await onSelectionChanged(connection, selection, () => {
-      clipboard.#readAhead = null
+    await onSelectionChanged(connection, selection, (_time, owner) => {
+      if (!clipboard.#clipboard.isOwnWindow(owner)) clipboard.#forget()
     })
     return clipboard
   }
 
-  /** Fetching a large picture from another program takes a while: better before a text waits for it. */
-  readAhead(): void {
-    if (this.#returning) return
-    this.#readAhead ??= this.#clipboard.readAll()
-    this.#readAhead.catch(() => {
-      this.#readAhead = null
-    })
+  /** Fetching a large content from another program takes a while: better before a text waits for it. */
+  remember(): Promise<ClipboardContents> {
+    if (!this.#copied) {
+      this.#copied = this.#clipboard.readAll(format =>
+        log(`the copied ${format} can't be kept: its program is too slow`),
+      )
+      this.#copied.catch(() => this.#forget())
+    }
+    return this.#copied
   }
 
-  /** Lays a text down until `giveBack`; `onTaken` tells the window of each program that fetches it. */
-  async lend(text: string, onTaken: (window: number) => void): Promise<void> {
-    await this.#returning
-    this.#before = await (this.#readAhead ?? this.#clipboard.readAll())
+  /** Lays a text down for a while; `onTaken` tells the window of each program that fetches it. */
+  async lend(text: string, onTaken: TakenListener): Promise<Loan> {
     const contents = toClipboardContents({ text }).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
-    await this.#clipboard.write(contents, (_format, window) => onTaken(window))
+    while (true) {
+      const copied = this.remember()
+      await copied
+      const loan = { ownerBefore: await this.#clipboard.owner(), giveBack: () => this.#end(loan) }
+      // What the user copies at this very moment is what has to come back.
+      const isWanted = () => {
+        if (this.#copied !== copied) return false
+        this.#loan = loan
+        return true
+      }
+      if (await this.#clipboard.write(contents, { onTaken, isWanted })) return loan
+    }
   }
 
   /** Lays a text down to stay. */
-  async give(text: string, onTaken: (window: number) => void): Promise<void> {
-    await this.#returning
-    await this.#clipboard.write(toClipboardContents({ text }), (_format, window) => onTaken(window))
-  }
-
-  /** What was lent stays after all. */
-  keep(): void {
-    this.#before = null
-  }
-
-  /** Brings back what was there, unless this is asked for again soon. */
-  giveBack(): void {
-    this.#quietSince = performance.now()
-    this.#returning ??= this.#giveBack().finally(() => {
-      this.#returning = null
-    })
+  async give(text: string): Promise<void> {
+    this.#forget()
+    await this.#clipboard.write(toClipboardContents({ text }))
   }
 
   /** The contents must outlive this process; false when nothing on this desktop keeps them. */
   async close(): Promise<boolean> {
-    this.#quietSince = Number.NEGATIVE_INFINITY
-    await this.#returning
+    await this.#loan?.giveBack()
     return this.#clipboard.handOver()
   }
 
-  async #giveBack(): Promise<void> {
-    while (this.#before && performance.now() - this.#quietSince < QUIET_MS) await delay(QUIET_MS / 10)
-    const before = this.#before
-    this.#before = null
-    // The user may have copied something in the meantime.
-    if (before && (await this.#clipboard.isOurs())) await this.#clipboard.write(before)
+  async #end(loan: Loan): Promise<void> {
+    if (this.#loan !== loan) return
+    const copied = await this.remember()
+    const isWanted = () => this.#loan === loan
+    if (await this.#clipboard.write(copied, { isWanted })) this.#loan = null
+  }
+
+  #forget(): void {
+    this.#copied = null
+    this.#loan = null
   }
 }

@@ -7,18 +7,18 @@ interface FixesExtension {
 
 const NEW_OWNER = 1
 
-/** Tells each time something is copied or selected, with the display server's time. */
+/** Tells each time something is copied or selected, with the display server's time and the owner's window. */
 export async function onSelectionChanged(
   connection: X11Connection,
   selection: Selection,
-  listener: (time: number) => void,
+  listener: (time: number, owner: number) => void,
 ): Promise<void> {
   const fixes = await connection.extension<FixesExtension>('fixes')
   const meant = await connection.atom(selection)
   connection.onEvent(event => {
     // The answer to a request for a selection has the same name, but no such time.
     const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
-    if (isChange && event.selection === meant) listener(event.timestamp as number)
+    if (isChange && event.selection === meant) listener(event.timestamp as number, event.owner as number)
   })
   fixes.SelectSelectionInput(connection.root, meant, NEW_OWNER)
 }

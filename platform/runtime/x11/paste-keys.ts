@@ -1,0 +1,34 @@
+import { type ParsedHotkey, parseHotkey } from '#shared/hotkeys/grammar'
+import type { Selection } from '../../x11/clipboard'
+
+/** How an application is told to paste. */
+export interface PasteKeys {
+  /** Where it takes the text from. */
+  selection: Selection
+  keys: ParsedHotkey
+}
+
+/** For keyboards of other scripts, which may have no V. */
+export const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
+
+const USUAL: PasteKeys = { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+V') }
+
+/** Applications with keys of their own, by the names of their windows; the first that fits counts. */
+const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
+  // The oldest terminals paste what was selected last, and know only one key for it.
+  [/^(u?xterm|u?rxvt|st-256color|eterm|pterm)$/i, { selection: 'PRIMARY', keys: SHIFT_INSERT }],
+  // The others keep Ctrl+V for the programs that run in them.
+  [
+    /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
+    { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V') },
+  ],
+  [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y') }],
+  // What a key does there depends on the editor's mode.
+  [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
+]
+
+/** Null when no key is known that pastes there. */
+export function pasteKeysOf(names: readonly string[]): PasteKeys | null {
+  const own = OWN_KEYS.find(([name]) => names.some(each => name.test(each)))
+  return own ? own[1] : USUAL
+}

@@ -1,0 +1,85 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Selection } from '../../x11/clipboard'
+import { TEXT_FORMATS } from '../../x11/clipboard-formats'
+import type { X11Connection } from '../../x11/connection'
+import { Attention } from './attention'
+import type { ApplicationWindow, Windows } from './windows'
+
+/** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
+const PATIENCE_MS = 1500
+
+/** Browsers ask several times for one paste, with pauses that are longer when the machine is busy. */
+const QUIET_MS = 500
+const QUIET_TIMES_REACTION = 10
+const LONGEST_QUIET_MS = 3000
+
+const WAKE_EVERY_MS = 10
+
+/**
+ * An application that is to paste a text. The paste has happened when it has fetched the text after the key and then
+ * asks for nothing more.
+ */
+export class Recipient {
+  readonly #connection: X11Connection
+  readonly #windows: Windows
+  readonly #window: ApplicationWindow
+  readonly #attention: Attention
+  /** Where it waits for the clipboard. */
+  #asking: number
+  #isTold = false
+  #lastFetch: number | null = null
+  #quiet = QUIET_MS
+
+  constructor(connection: X11Connection, windows: Windows, window: ApplicationWindow) {
+    this.#connection = connection
+    this.#windows = windows
+    this.#window = window
+    this.#attention = new Attention(connection)
+    this.#asking = window.id
+  }
+
+  /** Clipboard managers fetch everything too, and some applications look at what is new without being told to. */
+  async sees(format: string, window: number): Promise<void> {
+    if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
+    this.#asking = window
+    if (this.#lastFetch !== null || TEXT_FORMATS.includes(format)) this.#lastFetch = performance.now()
+  }
+
+  /**
+   * Has it paste what lies on the clipboard now. Before the key it must know of that: it would paste what it has
+   * copied itself, or nothing, as long as it believes that there is no text.
+   */
+  async paste(press: () => void, selection: Selection, ownerBefore: number): Promise<boolean> {
+    if (await this.#hearsElsewhere(ownerBefore)) await this.#attention.knowsLoss(ownerBefore, selection)
+    await this.#attention.caughtUp(this.#window.id)
+    // Now it may have asked what there is, and then it knows.
+    await this.#attention.caughtUp(this.#window.id)
+    this.#isTold = true
+    const pressed = performance.now()
+    press()
+    await this.#attention.caughtUp(this.#window.id)
+    const deadline = performance.now() + PATIENCE_MS
+    while (this.#lastFetch === null && performance.now() < deadline) await this.#wait()
+    if (this.#lastFetch === null) return false
+    const reaction = this.#lastFetch - pressed
+    this.#quiet = Math.min(QUIET_MS + QUIET_TIMES_REACTION * reaction, LONGEST_QUIET_MS)
+    return true
+  }
+
+  /** Settles when it won't ask for the text again. */
+  async hasPasted(): Promise<void> {
+    while (performance.now() - (this.#lastFetch ?? 0) < this.#quiet) await this.#wait()
+  }
+
+  /** Whether the application learns of the clipboard's loss apart from its keys. */
+  async #hearsElsewhere(owner: number): Promise<boolean> {
+    const client = ~this.#connection.display.resource_mask
+    if (!owner || (owner & client) === (this.#window.id & client)) return false
+    return (await this.#windows.pidOf(owner)) === this.#window.pid
+  }
+
+  async #wait(): Promise<void> {
+    await this.#attention.wake(this.#asking)
+    await delay(WAKE_EVERY_MS)
+  }
+}
