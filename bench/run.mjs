@@ -13,11 +13,14 @@ const benchmarks = [
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
   ['search', 'measureSearch'],
+  ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]
-/** It takes a quarter of an hour. */
-const onlyByName = 'soak'
-const chosen = benchmarks.filter(([name]) => (wanted.length ? wanted.includes(name) : name !== onlyByName))
+/** They take many minutes. */
+const onlyByName = ['insertion', 'soak']
+const chosen = benchmarks.filter(([name]) =>
+  wanted.length ? wanted.includes(name) : !onlyByName.includes(name),
+)
 
 function print(measurement) {
   if (isJson) return console.log(JSON.stringify(measurement))
