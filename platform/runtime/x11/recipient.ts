@@ -34,7 +34,7 @@ export class Recipient {
     this.#connection = connection
     this.#windows = windows
     this.#window = window
-    this.#attention = new Attention(connection)
+    this.#attention = new Attention(connection, window.id)
     this.#asking = window.id
   }
 
@@ -50,14 +50,13 @@ export class Recipient {
    * copied itself, or nothing, as long as it believes that there is no text.
    */
   async paste(press: () => void, selection: Selection, ownerBefore: number): Promise<boolean> {
-    if (await this.#hearsElsewhere(ownerBefore)) await this.#attention.knowsLoss(ownerBefore, selection)
-    await this.#attention.caughtUp(this.#window.id)
+    await Promise.all([this.#knowsLoss(selection, ownerBefore), this.#attention.caughtUp()])
     // Now it may have asked what there is, and then it knows.
-    await this.#attention.caughtUp(this.#window.id)
+    await this.#attention.caughtUp()
     this.#isTold = true
     const pressed = performance.now()
     press()
-    await this.#attention.caughtUp(this.#window.id)
+    await this.#attention.caughtUp()
     const deadline = performance.now() + PATIENCE_MS
     while (this.#lastFetch === null && performance.now() < deadline) await this.#wait()
     if (this.#lastFetch === null) return false
@@ -71,11 +70,12 @@ export class Recipient {
     while (performance.now() - (this.#lastFetch ?? 0) < this.#quiet) await this.#wait()
   }
 
-  /** Whether the application learns of the clipboard's loss apart from its keys. */
-  async #hearsElsewhere(owner: number): Promise<boolean> {
+  /** Some applications learn apart from their keys that they have lost the clipboard. */
+  async #knowsLoss(selection: Selection, owner: number): Promise<void> {
     const client = ~this.#connection.display.resource_mask
-    if (!owner || (owner & client) === (this.#window.id & client)) return false
-    return (await this.#windows.pidOf(owner)) === this.#window.pid
+    if (!owner || (owner & client) === (this.#window.id & client)) return
+    if ((await this.#windows.pidOf(owner)) === this.#window.pid)
+      await this.#attention.knowsLoss(owner, selection)
   }
 
   async #wait(): Promise<void> {
