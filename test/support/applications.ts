@@ -134,8 +134,11 @@ function terminal(program: string, options: string[]): Application {
       // The bus starts the window of some of them.
       await desktop.run('dbus-update-activation-environment', '--all')
       desktop.launch(program, [...options, script])
-      await waitUntil(`${program} runs its program`, () => readFile(file).then(() => true))
-      return { read: () => readFile(file, 'utf8') }
+      await waitUntil(`${program} takes keys`, async () => {
+        await desktop.press('x')
+        return readFile(file, 'utf8')
+      })
+      return { read: async () => (await readFile(file, 'utf8')).replace(/^x+/, '') }
     },
   }
 }

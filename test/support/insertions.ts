@@ -7,7 +7,7 @@ import { X11Connection } from '../../platform/x11/connection'
 import type { Application, Field } from './applications'
 import { RuntimeProgram } from './runtime-program'
 
-const COPIED_FORMATS = ['UTF8_STRING', 'text/html', 'image/png', 'text/uri-list']
+const FORMATS = ['UTF8_STRING', 'text/html', 'image/png', 'text/uri-list']
 
 /**
  * Has the runtime program insert texts one after another, each after something else was copied. Counts those that
@@ -24,9 +24,10 @@ export async function countExactInsertions(application: Application, count: numb
     const rounds = []
     for (let round = 0; round < count; round++) {
       const text = `<${round} 下午三点开会 👩‍👩‍👧🎉 naïve>`
-      const copied = await copySomething(round, clipboard, field)
+      const formats = await copySomething(round, clipboard, field)
+      const copied = await readCopied(clipboard, formats)
       await insert(program, text)
-      const isBack = async () => (await readCopied(clipboard)) === copied
+      const isBack = async () => (await readCopied(clipboard, formats)) === copied
       const isUnchanged = waitUntil('the clipboard is back', isBack, { timeout: 5000, every: 50 })
       rounds.push({ text, isUnchanged: await isUnchanged.catch(() => false) })
       await field.advance?.()
@@ -58,8 +59,11 @@ async function insert(program: RuntimeProgram, text: string): Promise<void> {
   await program.ask('POST /insert', { text, focusSnapshot: target.focusToken, sessionId: 's' })
 }
 
-/** By turns another program copies a text, a formatted text, a picture and files, and the application a part of its own. */
-async function copySomething(round: number, clipboard: X11Clipboard, field: Field): Promise<string> {
+/**
+ * By turns another program copies a text, a formatted text, a picture and files, and the application a part of its own.
+ * Gives the formats that have to come back.
+ */
+async function copySomething(round: number, clipboard: X11Clipboard, field: Field): Promise<string[]> {
   const turns: (CopiedContent | null)[] = [
     { text: `copied ${round}` },
     { text: 'bold', html: `<b>bold ${round}</b>` },
@@ -72,14 +76,14 @@ async function copySomething(round: number, clipboard: X11Clipboard, field: Fiel
   if (turn === undefined && field.copy) {
     await field.copy()
     await waitUntil('it is copied', async () => !(await clipboard.isOurs()))
+    // An office program writes its HTML anew each time, with other details.
+    return ['UTF8_STRING']
   }
-  return readCopied(clipboard)
+  return FORMATS
 }
 
-async function readCopied(clipboard: X11Clipboard): Promise<string> {
+async function readCopied(clipboard: X11Clipboard, formats: string[]): Promise<string> {
   const contents = []
-  for (const format of COPIED_FORMATS) contents.push(await clipboard.read(format))
-  const text = contents.map(bytes => Buffer.from(bytes ?? []).toString('latin1')).join()
-  // An office program writes anew when it is asked anew.
-  return text.replace(/<meta name="(created|changed)".*>/g, '')
+  for (const format of formats) contents.push(await clipboard.read(format))
+  return contents.map(bytes => Buffer.from(bytes ?? []).toString('latin1')).join()
 }
