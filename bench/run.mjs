@@ -13,7 +13,7 @@ const benchmarks = [
   ['full-account', 'measureFullAccount'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
-  ['notes', 'measureNotes'],
+  ['search', 'measureSearch'],
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]

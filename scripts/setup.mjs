@@ -31,7 +31,7 @@ const VIRTUAL_DESKTOP = {
   pulseaudio: ['pulseaudio'],
   'dbus-daemon': ['dbus-daemon'],
 }
-const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'] }
+const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'], 'gnome-terminal': ['gnome-terminal'] }
 /** What programs need beside themselves. */
 const COMPANIONS = { pocketsphinx: ['pocketsphinx-en-us'] }
 

@@ -55,18 +55,15 @@ export class SelectionOwner {
   }
 
   /** False when it isn't wanted any more, or when another program takes the selection at this very moment. */
-  async offer(
-    contents: Map<string, Uint8Array>,
-    { onTaken, isWanted = () => true }: OfferOptions = {},
-  ): Promise<boolean> {
+  async offer(contents: Map<string, Uint8Array>, { onTaken, isWanted }: OfferOptions = {}): Promise<boolean> {
     const selection = await this.#connection.atom(this.#selection)
     this.#window ??= this.#open()
     const now = await this.#window.serverTime()
-    if (!isWanted()) return false
+    if (isWanted?.() === false) return false
     this.#contents = new Map(contents)
     this.#onTaken = onTaken
-    // With its time the server refuses this to whoever comes later than another program.
-    this.#connection.client.SetSelectionOwner(this.#window.id, selection, now)
+    // The server refuses a time before that of the last owner, who may have come in the same millisecond.
+    this.#connection.client.SetSelectionOwner(this.#window.id, selection, isWanted ? now - 1 : now)
     return (await this.currentOwner()) === this.#window.id
   }
 

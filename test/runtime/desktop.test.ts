@@ -135,6 +135,27 @@ describe('text', () => {
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('nowhere')
   })
 
+  test('stays on the clipboard of an editor whose keys depend on its mode, and no key is pressed', async () => {
+    const typed = path.join(desktop.folder, 'typed-in-editor')
+    const command = [
+      '-name',
+      'gvim',
+      '-class',
+      'Gvim',
+      '-T',
+      'modes',
+      '-e',
+      'sh',
+      '-c',
+      `stty raw; cat > ${typed}`,
+    ]
+    const modal = await openWindow('modes', () => desktop.launch('xterm', command))
+    expect(await insert(':q!')).toMatchObject({ ok: true, textInputFocused: false })
+    expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe(':q!')
+    expect(await readFile(typed, 'utf8')).toBe('')
+    await modal.close()
+  })
+
   test('reaches a terminal, and is sent where the user allows it', async () => {
     const typed = path.join(desktop.folder, 'typed')
     const command = ['-u8', '-T', 'terminal', '-e', 'sh', '-c', `cat > ${typed}`]

@@ -5,38 +5,41 @@ import type { X11Connection } from '../../x11/connection'
 import { HelperWindow } from '../../x11/helper-window'
 
 /** Whoever is busy for longer has to do without. */
-const PATIENCE_MS = 3000
+const PATIENCE_MS = 2000
 
 const ANY_TYPE = 0
 const MOST_PROTOCOLS = 64
 
-/** Finds out what applications have noticed, and wakes them: each reads its events when it has time. */
+/** Finds out what an application has noticed, and wakes it: each reads its events when it has time. */
 export class Attention {
   readonly #connection: X11Connection
+  readonly #window: number
+  #protocols: Promise<number[]> | null = null
   #pings = 0
 
-  constructor(connection: X11Connection) {
+  constructor(connection: X11Connection, window: number) {
     this.#connection = connection
+    this.#window = window
   }
 
-  /** Settles when the application has dealt with all that this window was told before. */
-  async caughtUp(window: number): Promise<void> {
+  /** Settles when the application has dealt with all that its window was told before. */
+  async caughtUp(): Promise<void> {
     const { client, root } = this.#connection
+    const window = this.#window
     const protocols = await this.#connection.atom('WM_PROTOCOLS')
     const ping = await this.#connection.atom('_NET_WM_PING')
-    const { data: known } = await this.#connection.ask<XProperty>(reply =>
-      client.GetProperty(0, window, protocols, ANY_TYPE, 0, MOST_PROTOCOLS, reply),
-    )
-    const isKnown = Array.from({ length: known.length >> 2 }, (_, index) => known.readUInt32LE(index * 4))
-    if (!isKnown.includes(ping)) return
+    this.#protocols ??= this.#readProtocols(protocols)
+    if (!(await this.#protocols).includes(ping)) return
 
-    const { PropertyChange, SubstructureNotify } = x11.eventMask as Record<string, number>
+    const { PropertyChange, StructureNotify, SubstructureNotify } = x11.eventMask as Record<string, number>
     const number = ++this.#pings
     const answered = this.#next(({ name, wid, data }) => {
       return name === 'ClientMessage' && wid === root && (data as number[])[1] === number
     })
     // Answers go to the root window, for window managers: it is listened to no longer than that.
-    client.ChangeWindowAttributes(root, { eventMask: PropertyChange! | SubstructureNotify! })
+    client.ChangeWindowAttributes(root, {
+      eventMask: PropertyChange! | StructureNotify! | SubstructureNotify!,
+    })
     client.SendClientMessage(window, window, protocols, 32, [ping, number, window], 0)
     await answered
     client.ChangeWindowAttributes(root, { eventMask: PropertyChange! })
@@ -65,6 +68,13 @@ export class Attention {
   async wake(window: number): Promise<void> {
     const nothing = await this.#connection.atom('_NUVRA_WAKE')
     this.#connection.client.SendClientMessage(window, window, nothing, 32, [], 0)
+  }
+
+  async #readProtocols(protocols: number): Promise<number[]> {
+    const { data } = await this.#connection.ask<XProperty>(reply =>
+      this.#connection.client.GetProperty(0, this.#window, protocols, ANY_TYPE, 0, MOST_PROTOCOLS, reply),
+    )
+    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
   async #next(matches: (event: XEvent) => boolean): Promise<void> {

@@ -19,12 +19,12 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   [/^(u?xterm|u?rxvt|st-256color|eterm|pterm)$/i, { selection: 'PRIMARY', keys: SHIFT_INSERT }],
   // The others keep Ctrl+V for the programs that run in them.
   [
-    /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|kgx|org\.gnome\.console/i,
+    /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
     { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V') },
   ],
   [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y') }],
   // What a key does there depends on the editor's mode.
-  [/^n?g?vim$/i, null],
+  [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]
 
 /** Null when no key is known that pastes there. */

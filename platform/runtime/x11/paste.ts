@@ -18,6 +18,8 @@ export class Paste {
   readonly #clipboards: Record<Selection, BorrowedClipboard>
   readonly #windows: Windows
   readonly #typist: Typist
+  /** An application that still pastes one text would get the next one in its place. */
+  #lastPaste: Promise<void> = Promise.resolve()
 
   private constructor(
     connection: X11Connection,
@@ -48,6 +50,7 @@ export class Paste {
    * shells would take it for commands.
    */
   async into(window: ApplicationWindow, text: string, { leavesText }: PasteOptions): Promise<boolean> {
+    await this.#lastPaste
     const way = pasteKeysOf(window.names)
     if (!way) {
       await this.#clipboards.CLIPBOARD.give(text)
@@ -62,11 +65,13 @@ export class Paste {
     })
     const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, ownerBefore)
     if (!isTaken || leavesText) await this.#clipboards.CLIPBOARD.give(text)
-    if (isTaken)
-      recipient
+    if (isTaken) {
+      // Without a connection there is nothing to give back.
+      this.#lastPaste = recipient
         .hasPasted()
         .then(giveBack)
         .catch(() => {})
+    }
     return isTaken
   }
 

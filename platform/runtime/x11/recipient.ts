@@ -8,8 +8,10 @@ import type { ApplicationWindow, Windows } from './windows'
 /** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
 const PATIENCE_MS = 1500
 
-/** Browsers ask several times for one paste, with pauses when the machine is busy. */
+/** Browsers ask several times for one paste, with pauses that are longer when the machine is busy. */
 const QUIET_MS = 500
+const QUIET_TIMES_REACTION = 10
+const LONGEST_QUIET_MS = 3000
 
 const WAKE_EVERY_MS = 10
 
@@ -26,12 +28,13 @@ export class Recipient {
   #asking: number
   #isTold = false
   #lastFetch: number | null = null
+  #quiet = QUIET_MS
 
   constructor(connection: X11Connection, windows: Windows, window: ApplicationWindow) {
     this.#connection = connection
     this.#windows = windows
     this.#window = window
-    this.#attention = new Attention(connection)
+    this.#attention = new Attention(connection, window.id)
     this.#asking = window.id
   }
 
@@ -47,26 +50,32 @@ export class Recipient {
    * copied itself, or nothing, as long as it believes that there is no text.
    */
   async paste(press: () => void, selection: Selection, ownerBefore: number): Promise<boolean> {
-    if (await this.#hearsElsewhere(ownerBefore)) await this.#attention.knowsLoss(ownerBefore, selection)
-    await this.#attention.caughtUp(this.#window.id)
+    await Promise.all([this.#knowsLoss(selection, ownerBefore), this.#attention.caughtUp()])
+    // Now it may have asked what there is, and then it knows.
+    await this.#attention.caughtUp()
     this.#isTold = true
+    const pressed = performance.now()
     press()
-    await this.#attention.caughtUp(this.#window.id)
+    await this.#attention.caughtUp()
     const deadline = performance.now() + PATIENCE_MS
     while (this.#lastFetch === null && performance.now() < deadline) await this.#wait()
-    return this.#lastFetch !== null
+    if (this.#lastFetch === null) return false
+    const reaction = this.#lastFetch - pressed
+    this.#quiet = Math.min(QUIET_MS + QUIET_TIMES_REACTION * reaction, LONGEST_QUIET_MS)
+    return true
   }
 
   /** Settles when it won't ask for the text again. */
   async hasPasted(): Promise<void> {
-    while (performance.now() - (this.#lastFetch ?? 0) < QUIET_MS) await this.#wait()
+    while (performance.now() - (this.#lastFetch ?? 0) < this.#quiet) await this.#wait()
   }
 
-  /** Whether the application learns of the clipboard's loss apart from its keys. */
-  async #hearsElsewhere(owner: number): Promise<boolean> {
+  /** Some applications learn apart from their keys that they have lost the clipboard. */
+  async #knowsLoss(selection: Selection, owner: number): Promise<void> {
     const client = ~this.#connection.display.resource_mask
-    if (!owner || (owner & client) === (this.#window.id & client)) return false
-    return (await this.#windows.pidOf(owner)) === this.#window.pid
+    if (!owner || (owner & client) === (this.#window.id & client)) return
+    if ((await this.#windows.pidOf(owner)) === this.#window.pid)
+      await this.#attention.knowsLoss(owner, selection)
   }
 
   async #wait(): Promise<void> {

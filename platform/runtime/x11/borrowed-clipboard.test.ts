@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
+import { X11Clipboard } from '../../x11/clipboard'
+import { toClipboardContents } from '../../x11/clipboard-formats'
+import { X11Connection } from '../../x11/connection'
+import { BorrowedClipboard } from './borrowed-clipboard'
+
+let desktop: VirtualDesktop
+let connections: X11Connection[]
+let borrowed: BorrowedClipboard
+let user: X11Clipboard
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  const open = () => X11Connection.open(desktop.environment.DISPLAY)
+  connections = await Promise.all([open(), open()])
+  borrowed = await BorrowedClipboard.open(connections[0]!, 'CLIPBOARD')
+  user = new X11Clipboard(connections[1]!)
+})
+afterAll(async () => {
+  for (const connection of connections) connection.close()
+  await desktop.stop()
+})
+
+const copy = (text: string) => user.write(toClipboardContents({ text }))
+const copied = async () => Buffer.from((await user.read('UTF8_STRING')) ?? []).toString()
+const lend = (text: string) => borrowed.lend(text, () => {})
+
+test('a text that follows another one makes room for what was there before both', async () => {
+  await copy('mine')
+  const first = await lend('first')
+  const second = await lend('second')
+  await first.giveBack()
+  expect(await copied()).toBe('second')
+  await second.giveBack()
+  expect(await copied()).toBe('mine')
+})
+
+test.each([0, 1, 2, 3])(
+  'what the user copies at the moment of the return stays, %i ms after it',
+  async lateness => {
+    for (let round = 0; round < 20; round++) {
+      await copy('old')
+      const loan = await lend('dictated')
+      const copying = new Promise(resolve => setTimeout(() => resolve(copy('new')), lateness))
+      await Promise.all([loan.giveBack(), copying])
+      expect(await copied()).toBe('new')
+    }
+  },
+)
+
+test('what the user copies at the moment of the loan comes back', async () => {
+  for (let round = 0; round < 20; round++) {
+    await copy('old')
+    const [loan] = await Promise.all([lend('dictated'), copy('new')])
+    await loan.giveBack()
+    expect(await copied()).toBe('new')
+  }
+})
