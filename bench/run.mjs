@@ -13,7 +13,7 @@ const benchmarks = [
   ['full-account', 'measureFullAccount'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
-  ['search', 'measureSearch'],
+  ['notes', 'measureNotes'],
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]
