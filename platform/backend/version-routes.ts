@@ -1,4 +1,4 @@
-import { compareVersions } from '#shared/compare-versions'
+import { compareVersions } from '#shared/updates/compare-versions'
 import type { Routes } from './http/routes'
 import { releaseNotes } from './pages/release-notes'
 import type { BackendSettings, Release } from './settings'

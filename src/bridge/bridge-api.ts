@@ -7,8 +7,8 @@ import {
 } from '#shared/desktop-api'
 import type { BridgeHost } from '#shared/ipc/bridge-host'
 import { DRAFTS_SAVED, type DraftSavingApi, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
-import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/records/snapshot'
 import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
+import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
 
 export function buildBridgeApi(host: BridgeHost): BridgeApi {
   const api = buildDesktopApi(host)

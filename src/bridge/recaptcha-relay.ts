@@ -1,7 +1,8 @@
 // Runs in the window of the safety check, before its page, and hands the page's answer to the process behind it.
+
+import { RECAPTCHA_SOURCE } from '#shared/account/recaptcha'
 import { buildSettings } from '#shared/build-settings'
 import { MESSAGE_CHANNELS } from '#shared/ipc/channels'
-import { RECAPTCHA_SOURCE } from '#shared/recaptcha'
 
 window.addEventListener('message', ({ origin, data }) => {
   if (origin === buildSettings.recaptchaOrigin && data?.source === RECAPTCHA_SOURCE) {

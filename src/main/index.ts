@@ -40,6 +40,6 @@ if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 if (dev || !(await startNewerVersion(desktop.app))) {
   // The browser starts while the application's own code is loaded.
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
-  const { startApplication } = await import('./app/main')
+  const { startApplication } = await import('./app/start')
   await startApplication(desktop)
 }

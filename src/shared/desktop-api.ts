@@ -1,14 +1,14 @@
 // What a page can ask of the process behind it. Methods are named after their channel; the tables below hold
 // the exceptions, everything else follows from the channels and their contract.
 
+import type { AutomationRequests } from './dev/automation-requests'
 import type { PageTransport } from './ipc/bridge-host'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
 import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './ipc/contract'
 import type { DraftSavingApi } from './ipc/draft-saving'
-import type { AutomationRequests } from './ipc/requests/automation'
-import type { AppSnapshot, CapsuleWindowSnapshot } from './records/snapshot'
 import type { OwnSearchProvider } from './settings/vocabulary'
 import type { SnapshotMessage } from './snapshot/decoder'
+import type { AppSnapshot, CapsuleWindowSnapshot } from './snapshot/records'
 
 const METHOD_NAMES = {
   micTestStart: 'startMicTest',

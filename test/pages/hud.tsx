@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { I18nProvider } from '../../src/renderer/base/i18n'
 import { Hud } from '../../src/renderer/hud/Hud'
-import { I18nProvider } from '../../src/renderer/shell/i18n'
 
 const polledSessions: string[] = []
 let root: Root | undefined

@@ -3,7 +3,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { compareVersions } from '#shared/compare-versions'
+import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
 
 /** Native packages are made for one system, one processor and one binary interface of Node. */

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { deviceInfoSchema, userProfileSchema } from '#shared/records/account'
-import { type StyleProfileUpdate, styleProfileSchema } from '#shared/records/agent'
-import { type DictationStatsQuery, dictationStatsSchema } from '#shared/records/statistics'
+import { deviceInfoSchema, userProfileSchema } from '#shared/account/records'
+import { type StyleProfileUpdate, styleProfileSchema } from '#shared/agent/records'
+import { type DictationStatsQuery, dictationStatsSchema } from '#shared/statistics/records'
 import type { AuthorizedClient } from './authorized-client'
 import { readReply } from './backend-reply'
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type UserProfile, userProfileSchema } from '#shared/records/account'
+import { type UserProfile, userProfileSchema } from '#shared/account/records'
 import { isDemoModeActive } from '../base/demo-state'
 import type { JsonFileStore } from '../base/json-file-store'
 

@@ -1,8 +1,8 @@
 import { mkdir, readFile, rename, rm, rmdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { authStateSchema } from '#shared/records/account'
-import type { DictationStats } from '#shared/records/statistics'
+import { authStateSchema } from '#shared/account/records'
+import type { DictationStats } from '#shared/statistics/records'
 import {
   call,
   PASSWORD,

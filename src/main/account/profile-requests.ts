@@ -1,5 +1,5 @@
-import { styleProfileUpdateSchema } from '#shared/records/agent'
-import { dictationStatsQuerySchema } from '#shared/records/statistics'
+import { styleProfileUpdateSchema } from '#shared/agent/records'
+import { dictationStatsQuerySchema } from '#shared/statistics/records'
 import { type DemoWorkspace, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { mt } from '../base/language'

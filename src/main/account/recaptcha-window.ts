@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { AppWindow, Desktop, Unsubscribe } from '#desktop/contract'
+import { RECAPTCHA_ACTIONS, RECAPTCHA_SOURCE } from '#shared/account/recaptcha'
+import type { RecaptchaTokenResult } from '#shared/account/records'
+import type { RecaptchaAction } from '#shared/account/requests'
 import { buildSettings } from '#shared/build-settings'
 import { MESSAGE_CHANNELS } from '#shared/ipc/channels'
-import type { RecaptchaAction } from '#shared/ipc/requests/account'
-import { RECAPTCHA_ACTIONS, RECAPTCHA_SOURCE } from '#shared/recaptcha'
-import type { RecaptchaTokenResult } from '#shared/records/account'
 import { currentUiLanguage } from '../base/language'
 import { mainState } from '../base/state'
 

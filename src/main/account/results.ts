@@ -1,5 +1,5 @@
+import type { AccountResult, RequestFailure } from '#shared/account/requests'
 import type { BackendError } from '#shared/errors/envelope'
-import type { AccountResult, RequestFailure } from '#shared/ipc/requests/account'
 import { mt } from '../base/language'
 import { NotSignedInError } from './authorized-client'
 import { isBackendError } from './backend-error'

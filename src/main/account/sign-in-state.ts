@@ -1,6 +1,6 @@
+import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
-import type { AuthState } from '#shared/records/account'
 import { getE2EAuthEmail, isE2EMode } from '../base/automation'
 import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'

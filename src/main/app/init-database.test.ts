@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { createStores } from '../database'
-import { startApplication } from './main'
+import { startApplication } from './start'
 
 vi.mock('better-sqlite3', () => {
   class Sqlite {

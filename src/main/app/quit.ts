@@ -6,10 +6,10 @@ import { endsWithin } from '../base/ends-within'
 import type { Feature } from '../base/feature'
 import { mt } from '../base/language'
 import { flushPackagedLog } from '../base/log'
+import { clearHudNotice } from '../base/notices'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { markAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
-import { clearHudNotice } from '../hud/notices'
 import { tellInTurn, tellTogether } from './hooks'
 
 const DEADLINE_MS = 3_000

@@ -1,6 +1,6 @@
+import { clearHudNotice } from '../base/notices'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
-import { clearHudNotice } from '../hud/notices'
 import { applyMainWindowSizing } from './windows/reveal'
 
 export const shellRequests: RequestHandlers = {

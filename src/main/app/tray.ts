@@ -2,8 +2,8 @@ import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
+import { trayIconPath } from '../base/windows/icons'
 import { startDictation, stopDictation } from './menu-commands'
-import { trayIconPath } from './windows/icons'
 import { showMainWindow } from './windows/reveal'
 
 export function createTray(platform = platformName()): void {

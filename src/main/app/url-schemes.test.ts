@@ -1,7 +1,7 @@
 import { truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { noteAttachmentSchema } from '#shared/records/notes'
+import { noteAttachmentSchema } from '#shared/notes/records'
 import { WAV_HEADER_BYTES, wavHeader } from '../../../platform/runtime/capture/wav'
 import { TestShell } from '../../../test/support/test-shell'
 import { type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'

@@ -1,6 +1,6 @@
 // The automation mode: a script drives the application, and fakes answer in place of the runtime program and of
 // the back end's speech sessions. The script sets here how they behave and reads what happened.
-import type { E2EHarnessConfig } from '#shared/ipc/requests/automation'
+import type { E2EHarnessConfig } from '#shared/dev/automation-requests'
 
 /** No runtime program starts in this mode. */
 export const isE2EMode = process.env.NUV_E2E_MODE === '1'

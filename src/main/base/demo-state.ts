@@ -1,8 +1,8 @@
 // Whether the application shows its sample workspace. Every store and every caller of the back end asks here, so
 // this module imports none of them.
-import type { AuthState, DeviceInfo } from '#shared/records/account'
-import type { DemoModeState } from '#shared/records/snapshot'
-import type { DictationStats, DictationStatsQuery } from '#shared/records/statistics'
+import type { AuthState, DeviceInfo } from '#shared/account/records'
+import type { DemoModeState } from '#shared/snapshot/records'
+import type { DictationStats, DictationStatsQuery } from '#shared/statistics/records'
 
 /** The sample workspace, as far as other features show it. */
 export interface DemoWorkspace {

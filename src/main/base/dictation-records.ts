@@ -1,5 +1,5 @@
 // Records of a running dictation that the state record holds and several features read.
-import type { AppContext, SessionAction } from '#shared/records/session'
+import type { AppContext, SessionAction } from '#shared/dictation/records'
 
 /** One start timed from the hotkey to the first partial text. Times are epoch milliseconds, absent until reached. */
 export interface StartupTelemetryRecord {

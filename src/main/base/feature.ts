@@ -3,8 +3,8 @@
 // feature's name and disturbs no other.
 import type { AppWindow, SchemeRequest } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import type { UserSettings } from '#shared/settings/schema'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import type { Host } from './host'
 import type { PageHandlers } from './requests'
 

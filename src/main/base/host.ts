@@ -1,14 +1,15 @@
 // The operations through which features reach the snapshots, the dictation and the account without importing
 // them. The composition installs them once, before anything runs.
-import type { BackendError } from '#shared/errors/envelope'
-import type { AuthState } from '#shared/records/account'
+
+import type { AuthState } from '#shared/account/records'
 import type {
   DictationSession,
   SessionPurpose,
   SessionTrigger,
   TranscriptionResult,
-} from '#shared/records/session'
-import type { AppSnapshot } from '#shared/records/snapshot'
+} from '#shared/dictation/records'
+import type { BackendError } from '#shared/errors/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import type {
   DictatedText,
   NoteEditStart,

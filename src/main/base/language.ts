@@ -1,7 +1,7 @@
 // The language of everything that the main process itself says to the user.
 import { resolveUiLocale, translateUiText, type UiTextParams } from '#shared/i18n/translate'
-import type { ResolvedUiLanguage, RuntimeStatus, UiLocaleState } from '#shared/records/snapshot'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import type { ResolvedUiLanguage, RuntimeStatus, UiLocaleState } from '#shared/snapshot/records'
 import { getDesktop } from './desktop'
 import { mainState } from './state'
 

@@ -1,4 +1,4 @@
-import type { SessionPlatform } from '#shared/records/session'
+import type { SessionPlatform } from '#shared/dictation/records'
 
 const PLATFORM_NAMES: Partial<Record<NodeJS.Platform, SessionPlatform>> = {
   darwin: 'macos',

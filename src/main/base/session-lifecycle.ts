@@ -1,6 +1,6 @@
 // Every start, cancel and reset of a dictation moves the lifecycle token on. Work that began under an older
 // token stops quietly at its next step and cleans up only what it owns.
-import type { SessionTrigger } from '#shared/records/session'
+import type { SessionTrigger } from '#shared/dictation/records'
 import type { SessionStopOptions } from './dictation-records'
 import { mainState, type QueuedStop } from './state'
 

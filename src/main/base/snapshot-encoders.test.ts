@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AppWindow } from '#desktop/contract'
-import { capsuleWindowSnapshotSchema } from '#shared/records/snapshot'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import { capsuleWindowSnapshotSchema } from '#shared/snapshot/records'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { encodeAnswerFor, sendEncodedSnapshot } from './snapshot-encoders'
 import { mainState } from './state'

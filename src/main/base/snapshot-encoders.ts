@@ -1,12 +1,12 @@
 import type { AppWindow, Page } from '#desktop/contract'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import {
   type EncodeOptions,
   type Snapshot,
   SnapshotEnvelopeEncoder,
   type SnapshotRevisionStamp,
 } from '#shared/snapshot/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { sendToWindow } from './send-to-page'
 import { mainState } from './state'

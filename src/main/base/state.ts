@@ -2,8 +2,8 @@
 // to and read by anyone; there are no locks, since there is one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
 import { BoundedMap } from '#shared/bounded-map'
-import { type CapsuleState, capsuleStateSchema } from '#shared/records/capsule'
-import { type DealerState, dealerStateSchema } from '#shared/records/dealer'
+import { type CapsuleState, capsuleStateSchema } from '#shared/capsule/records'
+import { type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type {
   DictationSession,
   HudNotice,
@@ -12,8 +12,8 @@ import type {
   TranscriptionResult,
   WarmSessionPhase,
   WarmSessionState,
-} from '#shared/records/session'
-import type { AppSnapshot } from '#shared/records/snapshot'
+} from '#shared/dictation/records'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import type {
   MuteLease,
   PrewarmedAsrSession,

@@ -1,4 +1,4 @@
-import type { NoteAttachment } from '#shared/records/notes'
+import type { NoteAttachment } from '#shared/notes/records'
 import type { DatabaseResolver } from './connection'
 import { type AttachmentRow, attachmentRowToEntry, insertAttachment } from './note-rows'
 import type { AttachmentLookup, AttachmentsStore } from './stores'

@@ -1,4 +1,4 @@
-import type { FolderEntry } from '#shared/records/notes'
+import type { FolderEntry } from '#shared/notes/records'
 import { mergeListPreservingIdentity } from '#shared/snapshot/decoder'
 import type { DatabaseResolver } from './connection'
 import { type FoldersStore, normalizeFolderName } from './stores'

@@ -2,7 +2,7 @@ import { readFileSync, renameSync } from 'node:fs'
 import path from 'node:path'
 import type { Database } from 'better-sqlite3'
 import type { z } from 'zod'
-import { type HistoryEntry, historyEntrySchema, type NoteEntry, noteEntrySchema } from '#shared/records/notes'
+import { type HistoryEntry, historyEntrySchema, type NoteEntry, noteEntrySchema } from '#shared/notes/records'
 import type { Logger } from './logger'
 import { insertNewAttachments, insertNote } from './note-rows'
 

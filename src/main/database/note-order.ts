@@ -1,4 +1,4 @@
-import type { NoteEntry } from '#shared/records/notes'
+import type { NoteEntry } from '#shared/notes/records'
 
 type Ordered = Pick<NoteEntry, 'createdAt' | 'updatedAt' | 'isPinned'>
 

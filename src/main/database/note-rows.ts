@@ -5,7 +5,7 @@ import {
   noteAttachmentSchema,
   noteColorTagSchema,
   noteEntrySchema,
-} from '#shared/records/notes'
+} from '#shared/notes/records'
 
 export interface NoteRow {
   session_id: string

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { NoteAttachment, NoteEntry } from '#shared/records/notes'
+import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
 import { AttachmentsRepository } from './attachments-repository'
 import { openInMemoryDatabase } from './connection'
 import { FoldersRepository } from './folders-repository'

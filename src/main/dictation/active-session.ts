@@ -1,4 +1,4 @@
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 import { mainState } from '../base/state'
 
 /** Pages may still be reading the old record, so a new one takes its place. */

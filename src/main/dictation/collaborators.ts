@@ -1,6 +1,6 @@
 // What a dictation needs from the rest of the application. Every function of this folder that needs any of it
 // takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
-import type { PhoneMicDeviceKind } from '#shared/records/phone-mic'
+import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
 import type { AuthStore } from '../account/auth-store'
 import type { AuthorizedClient } from '../account/authorized-client'
@@ -11,8 +11,8 @@ import type { WireEvents } from '../runtime/wire-events'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Telemetry } from '../telemetry/telemetry'
 import type { RealtimeAsrSession } from './backend/realtime-session'
-import type { MicrophoneTest } from './microphone-test'
-import type { SystemAudio } from './system-audio-mute'
+import type { MicrophoneTest } from './sound/microphone-test'
+import type { SystemAudio } from './sound/system-audio-mute'
 
 export interface DictationCollaborators {
   runtime: RuntimeClient

@@ -2,13 +2,13 @@
 // doesn't have yet: the sound has been written by the runtime program all along.
 import path from 'node:path'
 import { z } from 'zod'
-import { insertTargetStateSchema, sessionActionSchema } from '#shared/records/session'
+import { insertTargetStateSchema, sessionActionSchema } from '#shared/dictation/records'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import { JsonFileStore } from '../base/json-file-store'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
-import { recordCrash, UNKNOWN_TARGET } from './history-record'
+import { recordCrash, UNKNOWN_TARGET } from './finish/history-record'
 import { interruptedDictation } from './runtime-supervision'
 
 /** The words grow many times a second; this many seconds of them may be missing from the text after a crash. */

@@ -1,8 +1,8 @@
+import { clearHudNotice } from '../base/notices'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { hasLiveSessionLifecycle, setSessionLifecycleToken } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
-import { clearHudNotice } from '../hud/notices'
 import type { WarmSessions } from './collaborators'
 
 export interface LifecycleResetDecision {

@@ -1,26 +1,26 @@
 // What becomes of a dictation that is torn from under the user: its stream ends while they speak, or the whole
 // runtime program does. Their words and their sound stay in the history.
 import type { Unsubscribe } from '#desktop/contract'
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
 import { classifyError, classifyWsClose } from '../base/errors'
 import { broadcastSessionSnapshot, startBroadcast, unregisterActionHotkeys } from '../base/host'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
+import { showNoticeInHud } from '../base/notices'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { sendEvent } from '../base/requests'
 import { advanceSessionLifecycle } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
-import { showNoticeInHud } from '../hud/notices'
 import type { WireEvents } from '../runtime/wire-events'
 import { clearActiveSession, updateActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
-import type { StopMoment } from './finish'
-import { recordCrash, recordFailure } from './history-record'
+import type { StopMoment } from './finish/finish'
+import { recordCrash, recordFailure } from './finish/history-record'
+import { releaseCaptureEarly } from './finish/release-capture'
+import { retryablePolishOf } from './finish/retryable-polish'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
-import { releaseCaptureEarly } from './release-capture'
-import { retryablePolishOf } from './retryable-polish'
-import { releaseActiveSystemAudioMute } from './system-audio-mute'
+import { releaseActiveSystemAudioMute } from './sound/system-audio-mute'
 
 const CLOSED_NORMALLY = 1000
 

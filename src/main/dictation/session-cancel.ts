@@ -1,15 +1,15 @@
 import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
+import { clearHudNotice } from '../base/notices'
 import { stopPowerSaveBlocker } from '../base/power-save'
 import { advanceSessionLifecycle, isSessionTokenCurrent } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { clearPendingHudSession } from '../hud/hud-session-view'
 import { hideHud } from '../hud/hud-window'
-import { clearHudNotice } from '../hud/notices'
 import { clearActiveSession } from './active-session'
 import type { DictationServices } from './collaborators'
-import { abortCurrentStart } from './start-attempt'
-import { forgetStartup, markStartupFailed } from './startup-record'
-import { releaseActiveSystemAudioMute } from './system-audio-mute'
+import { releaseActiveSystemAudioMute } from './sound/system-audio-mute'
+import { abortCurrentStart } from './start/start-attempt'
+import { forgetStartup, markStartupFailed } from './start/startup-record'
 
 let cancelInFlight: Promise<void> | null = null
 

@@ -7,8 +7,8 @@ import type { WireEvents } from '../runtime/wire-events'
 import type { DictationServices } from './collaborators'
 import { sendPartialText } from './partial-text'
 import { applyPartialTextUpdate, markSessionRecording } from './session-projection'
-import { failStartupOnWsClose } from './startup-failure'
-import { finalizeStartupTelemetry, forgetStartupEvents, markReadyCueHandled } from './startup-record'
+import { failStartupOnWsClose } from './start/startup-failure'
+import { finalizeStartupTelemetry, forgetStartupEvents, markReadyCueHandled } from './start/startup-record'
 
 /** Events may come before the start has registered their session. The start takes them up. */
 const STARTUP_EVENT_TTL_MS = 60_000

@@ -1,5 +1,5 @@
 // How what the runtime program reports shows in a record of the session's state.
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 import type { WireEvents } from '../runtime/wire-events'
 
 export interface ProjectedSession<Session = DictationSession> {

@@ -1,11 +1,11 @@
 // What pages ask of the dictation.
-import type { DictationSession, TranscriptionResult } from '#shared/records/session'
+import type { DictationSession, TranscriptionResult } from '#shared/dictation/records'
 import type { SessionStartOptions } from '../base/dictation-records'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
-import { startEditSelectionSession } from './session-start'
+import { startEditSelectionSession } from './start/session-start'
 
 export function sessionRequests(services: DictationServices): RequestHandlers {
   const { runtime, microphoneTest } = services

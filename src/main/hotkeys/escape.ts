@@ -1,5 +1,5 @@
 // While a dictation runs, Escape gives it up, whichever modifiers are still held.
-import type { SessionState } from '#shared/records/session'
+import type { SessionState } from '#shared/dictation/records'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { cancelSession } from '../base/host'

@@ -1,4 +1,4 @@
-import type { SessionAction } from '#shared/records/session'
+import type { SessionAction } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../base/host'
 import { mainState } from '../base/state'
 

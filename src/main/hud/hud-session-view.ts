@@ -1,8 +1,9 @@
 // How a dictation looks to the pages: a start that is under way shows at once, and the HUD lets go of a session
 // that it has already said everything about.
+
+import type { DictationSession } from '#shared/dictation/records'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
-import type { DictationSession } from '#shared/records/session'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { sendEncodedSnapshot } from '../base/snapshot-encoders'
 import { mainState } from '../base/state'
 

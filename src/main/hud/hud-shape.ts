@@ -1,7 +1,7 @@
 // The HUD's outline, for desktops that can't show a window with clear parts and cut it out instead.
 import type { Rectangle } from '#desktop/contract'
-import { HUD_PILL_HEIGHT, HUD_SIZE, HUD_TRAY } from '#shared/hud-layout'
-import type { HudStatus } from '#shared/hud-status'
+import { HUD_PILL_HEIGHT, HUD_SIZE, HUD_TRAY } from '#shared/hud/layout'
+import type { HudStatus } from '#shared/hud/status'
 
 export function hudShape(
   windowWidth: number,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Host, initHost } from '../base/host'
+import { clearHudNotice, showNotice, showNoticeGlobally, showNoticeInHud } from '../base/notices'
 import { mainState } from '../base/state'
 import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../base/testing/fake-desktop'
 import type { FakeWindow } from '../base/testing/fake-windows'
@@ -7,7 +8,6 @@ import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
 import { hudPlacementRect } from './hud-placement'
 import { dismissHudSession, hudShouldShow, hudSnapshotFor } from './hud-session-view'
 import { hideHud, hudWindowOptions, resetHudPlacement, setHudCrashHandler, showHud } from './hud-window'
-import { clearHudNotice, showNotice, showNoticeGlobally, showNoticeInHud } from './notices'
 import { beginPendingHudSession } from './pending-session'
 
 let desktop: FakeDesktop

@@ -1,9 +1,9 @@
 // The HUD's window: a small pill near the bottom of the screen that never takes the focus from the application
 // in which the user writes, and follows the pointer from display to display.
 import type { AppWindow, Display, Rectangle, Size, WindowOptions } from '#desktop/contract'
-import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud-layout'
-import { type HudStatus, hudStatus } from '#shared/hud-status'
-import type { SessionPlatform } from '#shared/records/session'
+import type { SessionPlatform } from '#shared/dictation/records'
+import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
+import { type HudStatus, hudStatus } from '#shared/hud/status'
 import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'

@@ -1,9 +1,9 @@
-import type { DictationSession, SessionPurpose } from '#shared/records/session'
+import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../base/host'
+import { clearHudNotice } from '../base/notices'
 import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
 import { showHud } from './hud-window'
-import { clearHudNotice } from './notices'
 
 /** Shows the user that the key was heard, before anything that takes time has begun. */
 export function beginPendingHudSession(

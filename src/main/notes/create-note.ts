@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { NoteEntry } from '#shared/records/notes'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { NoteEntry } from '#shared/notes/records'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { currentDemoRevision } from '../base/demo-state'
 import { broadcastSnapshot } from '../base/host'
 import { currentUiLanguage, mt } from '../base/language'

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 import { SessionSupersededError } from '../base/session-lifecycle'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleSession } from '../base/testing/sample-snapshot'

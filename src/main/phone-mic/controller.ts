@@ -3,7 +3,7 @@ import {
   type PhoneMicState,
   type PhoneMicStore,
   phoneMicStateSchema,
-} from '#shared/records/phone-mic'
+} from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
 import { broadcastSessionSnapshot } from '../base/host'

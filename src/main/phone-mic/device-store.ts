@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import type { Vault } from '#desktop/contract'
-import { type PhoneMicStore, type PhoneMicStoredDevice, phoneMicStoreSchema } from '#shared/records/phone-mic'
+import { type PhoneMicStore, type PhoneMicStoredDevice, phoneMicStoreSchema } from '#shared/phone-mic/records'
 import { JsonFileStore } from '../base/json-file-store'
 import { sealDeviceKey, unsealDeviceKey } from './device-keys'
 

@@ -1,4 +1,4 @@
-import type { PhoneMicDeviceKind } from '#shared/records/phone-mic'
+import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
 import type { DictationSource } from '../dictation/collaborators'
 

@@ -1,4 +1,4 @@
-import type { PhoneMicDeviceKind, PhoneMicRuntimeDeviceStatus } from '#shared/records/phone-mic'
+import type { PhoneMicDeviceKind, PhoneMicRuntimeDeviceStatus } from '#shared/phone-mic/records'
 
 export interface LiveDevice {
   kind: PhoneMicDeviceKind

@@ -1,5 +1,5 @@
 import { Mutex } from 'async-mutex'
-import type { PhoneMicPairingResult } from '#shared/ipc/requests/phone-mic'
+import type { PhoneMicPairingResult } from '#shared/phone-mic/requests'
 import { devLog } from '../base/dev-log'
 import type { PhoneMicController, PhoneMicControllerDeps } from './controller'
 import { buildPhoneMicPairingLink, localLanAddresses, privateLanIPv4 } from './pairing-link'

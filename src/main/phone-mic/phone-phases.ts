@@ -1,5 +1,5 @@
 // What a phone or watch shows of a dictation.
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 import type { PhonePhaseReport } from '../dictation/collaborators'
 
 const REPORTS: Record<DictationSession['state'], PhonePhaseReport | null> = {

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { DictationSession, InsertTargetState, TranscriptionResult } from '#shared/records/session'
-import type { AudioDevice, PermissionReport, RuntimeStatus } from '#shared/records/snapshot'
+import type { DictationSession, InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
+import type { AudioDevice, PermissionReport, RuntimeStatus } from '#shared/snapshot/records'
 import { configureE2EHarness, getE2EHarnessConfig } from '../base/automation'
 import { platformName } from '../base/platform'
 import type { CaptureRequest } from './commands'

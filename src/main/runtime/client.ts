@@ -1,5 +1,12 @@
 import { z } from 'zod'
-import type { ProbeWsConnectReply } from '#shared/records/developer'
+import type { ProbeWsConnectReply } from '#shared/dev/records'
+import {
+  type AudioLevels,
+  type DictationSession,
+  dictationSessionSchema,
+  type InsertTargetState,
+  insertTargetStateSchema,
+} from '#shared/dictation/records'
 import {
   type PhoneMicConfigReply,
   type PhoneMicPairingReply,
@@ -7,21 +14,14 @@ import {
   phoneMicConfigReplySchema,
   phoneMicPairingReplySchema,
   phoneMicStatusReplySchema,
-} from '#shared/records/phone-mic'
-import {
-  type AudioLevels,
-  type DictationSession,
-  dictationSessionSchema,
-  type InsertTargetState,
-  insertTargetStateSchema,
-} from '#shared/records/session'
+} from '#shared/phone-mic/records'
 import {
   type AudioDevice,
   audioDeviceSchema,
   type PermissionReport,
   permissionReportSchema,
   type RuntimeStatus,
-} from '#shared/records/snapshot'
+} from '#shared/snapshot/records'
 import { endsWithin } from '../base/ends-within'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'

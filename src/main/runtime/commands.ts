@@ -1,14 +1,14 @@
 // What the runtime program is asked, and what it answers. Field names are those of the wire.
 import { z } from 'zod'
-import { replayAsrRunSchema } from '#shared/records/developer'
-import type { PhoneMicDeviceKind } from '#shared/records/phone-mic'
+import { replayAsrRunSchema } from '#shared/dev/records'
 import {
   type AppContext,
   type DictationSession,
   errorDetailsSchema,
   insertTargetStateSchema,
   transcriptionResultSchema,
-} from '#shared/records/session'
+} from '#shared/dictation/records'
+import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { RetryablePolishRecord } from '../base/dictation-records'
 
 export interface CaptureRequest {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { z } from 'zod'
 import type { Unsubscribe } from '#desktop/contract'
-import type { RuntimeStatus } from '#shared/records/snapshot'
+import type { RuntimeStatus } from '#shared/snapshot/records'
 import { type WireEvents, wireEvents } from './wire-events'
 
 export interface RuntimeEventPayloads extends WireEvents {

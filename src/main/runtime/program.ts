@@ -1,4 +1,4 @@
-import type { RuntimeStatus } from '#shared/records/snapshot'
+import type { RuntimeStatus } from '#shared/snapshot/records'
 
 export interface RuntimeCommand {
   method: 'GET' | 'POST'

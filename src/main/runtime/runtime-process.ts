@@ -1,4 +1,4 @@
-import { EMPTY_RUNTIME_STATUS, type RuntimeStatus } from '#shared/records/snapshot'
+import { EMPTY_RUNTIME_STATUS, type RuntimeStatus } from '#shared/snapshot/records'
 import { appendPackagedLog } from '../base/log'
 import { emitWireEvent, type RuntimeEvents } from './events'
 import { readRuntimePidFile, removeRuntimePidFile, runtimePidFilePath, writeRuntimePidFile } from './pid-file'

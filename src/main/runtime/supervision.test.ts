@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
+import { EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { RuntimeClient } from './client'
 import { superviseRuntime } from './supervision'

@@ -1,6 +1,6 @@
 // What the runtime program prints, one JSON object a line, and what the main process makes of it.
 import { z } from 'zod'
-import { phoneMicDeviceKindSchema } from '#shared/records/phone-mic'
+import { phoneMicDeviceKindSchema } from '#shared/phone-mic/records'
 
 const text = z.string().min(1)
 const optionalText = text.optional().catch(undefined)

@@ -1,7 +1,7 @@
 // Notes of past releases, which the product's web site publishes. The application does without them.
 import { z } from 'zod'
 import { buildSettings } from '#shared/build-settings'
-import type { ReleaseNote, ReleaseNoteSummary } from '#shared/records/updates'
+import type { ReleaseNote, ReleaseNoteSummary } from '#shared/updates/records'
 import { serviceOrigin } from '../base/service-origin'
 
 export const isReleaseVersion = (version: string) => /^\d+\.\d+\.\d+$/.test(version)

@@ -1,6 +1,6 @@
 // Finds, fetches and installs newer versions of the application, and keeps the record of it that pages show.
 import type { Application, Update, Updates } from '#desktop/contract'
-import { type UpdateInfo, updateInfoSchema } from '#shared/records/updates'
+import { type UpdateInfo, updateInfoSchema } from '#shared/updates/records'
 import { Download, type DownloadResult } from './download'
 import { failureText } from './failure-text'
 import { ProgressReports } from './progress-reports'

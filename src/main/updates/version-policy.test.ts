@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { UpdateInfo } from '#shared/records/updates'
+import type { UpdateInfo } from '#shared/updates/records'
 import { startTestBackend } from '../../../platform/backend/testing/test-user'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { Updater } from './updater'

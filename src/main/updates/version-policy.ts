@@ -1,7 +1,7 @@
 // Which versions may still be used, and which is the newest: the back end says it, or a file on the update host.
 import { z } from 'zod'
 import { buildSettings } from '#shared/build-settings'
-import { compareVersions } from '#shared/compare-versions'
+import { compareVersions } from '#shared/updates/compare-versions'
 import { endsWithin } from '../base/ends-within'
 import { serviceOrigin } from '../base/service-origin'
 import { failureText } from './failure-text'

@@ -1,7 +1,7 @@
 import { Tabs } from 'radix-ui'
 import { type KeyboardEventHandler, type RefObject, useId } from 'react'
 import { buildSettings } from '#shared/build-settings'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
 import { OutsideLink } from '../widgets/OutsideLink'

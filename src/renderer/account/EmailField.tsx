@@ -1,6 +1,6 @@
 import { type KeyboardEventHandler, type Ref, useId } from 'react'
 import { buildSettings } from '#shared/build-settings'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import '../widgets/form.css'
 
 interface EmailFieldProps {

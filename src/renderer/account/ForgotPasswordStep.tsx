@@ -1,5 +1,5 @@
 import { buildSettings } from '#shared/build-settings'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { EmailField } from './EmailField'
 import { ErrorLine } from './ErrorLine'

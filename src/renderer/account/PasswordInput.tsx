@@ -1,6 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { type KeyboardEventHandler, type Ref, useState } from 'react'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { PlainButton } from '../widgets/Button'
 import '../widgets/form.css'
 import './PasswordInput.css'

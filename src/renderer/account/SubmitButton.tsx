@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { Spinner } from '../widgets/Spinner'
 

@@ -1,4 +1,4 @@
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { ErrorLine } from './ErrorLine'
 import { SubmitButton } from './SubmitButton'

@@ -1,6 +1,6 @@
+import type { RecaptchaAction, RequestFailure } from '#shared/account/requests'
 import type { DesktopApi } from '#shared/desktop-api'
-import type { RecaptchaAction, RequestFailure } from '#shared/ipc/requests/account'
-import type { ReducerStore } from '../shell/useReducerStore'
+import type { ReducerStore } from '../base/useReducerStore'
 import { authErrorMessage } from './auth-errors'
 import {
   type AuthAction,

@@ -1,4 +1,4 @@
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { AppSnapshot } from '#shared/snapshot/records'
 
 /** The newest snapshot of a window. */
 export class SnapshotStore {

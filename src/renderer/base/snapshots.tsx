@@ -1,9 +1,9 @@
 // What every part of a window stands on: the newest snapshot, of which each draws only what it selects, and the way
 // to the process behind the page.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import { deepEqual } from '#shared/snapshot/deep-equal'
-import type { PageApi } from '../bridge/desktop-api'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import type { PageApi } from './bridge/desktop-api'
 import type { SnapshotStore } from './snapshot-store'
 
 interface Surroundings {

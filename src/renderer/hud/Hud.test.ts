@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { DictationSession } from '#shared/records/session'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { DictationSession } from '#shared/dictation/records'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { SourcePage } from '../../../test/support/source-page'
 import { sampleSession, sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 

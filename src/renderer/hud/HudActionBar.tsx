@@ -1,8 +1,8 @@
 import { Languages, type LucideIcon, NotebookPen, Search, WandSparkles } from 'lucide-react'
 import { type ActionHotkeySlot, actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
-import { hudTextWeight } from '#shared/hud-layout'
+import { hudTextWeight } from '#shared/hud/layout'
 import type { UserSettings } from '#shared/settings/schema'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { actionHotkeyLabel } from './action-hotkey-label'
 import './HudActionBar.css'
 

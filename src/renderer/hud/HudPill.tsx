@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { HudVisualState } from '#shared/hud-status'
+import type { HudVisualState } from '#shared/hud/status'
 import type { UserSettings } from '#shared/settings/schema'
 import { HudFrostOverlay } from './HudFrostOverlay'
 import { HudSnowfall } from './HudSnowfall'

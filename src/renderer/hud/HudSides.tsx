@@ -1,8 +1,8 @@
 // What stands to the left and to the right of the pill's centre. All are equally wide, so that the centre stays
 // where it is when they change.
 import { RotateCw, Smartphone, Watch, X } from 'lucide-react'
-import type { PageApi } from '../bridge/desktop-api'
-import { useI18n } from '../shell/i18n'
+import type { PageApi } from '../base/bridge/desktop-api'
+import { useI18n } from '../base/i18n'
 import './HudSides.css'
 
 type SideApi = Pick<PageApi, 'stopSession' | 'retryRealtimePolish'> | null

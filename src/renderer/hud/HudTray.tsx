@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { hudTextNeedsWide } from '#shared/hud-layout'
+import { hudTextNeedsWide } from '#shared/hud/layout'
 import './HudTray.css'
 
 const RETRACTION_MS = 380

@@ -1,5 +1,5 @@
-import { type HudStatusSource, hudSessionState } from '#shared/hud-status'
-import type { SessionState } from '#shared/records/session'
+import type { SessionState } from '#shared/dictation/records'
+import { type HudStatusSource, hudSessionState } from '#shared/hud/status'
 
 const SHOWN_STATES: ReadonlySet<SessionState> = new Set([
   'starting',

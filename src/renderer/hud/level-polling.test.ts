@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AudioLevels } from '#shared/records/session'
+import type { AudioLevels } from '#shared/dictation/records'
 import { pollLevels } from './level-polling'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,4 +1,4 @@
-import type { AudioLevels } from '#shared/records/session'
+import type { AudioLevels } from '#shared/dictation/records'
 
 const POLL_PERIOD_MS = 67
 

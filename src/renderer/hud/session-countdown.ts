@@ -1,4 +1,4 @@
-import type { DictationSession } from '#shared/records/session'
+import type { DictationSession } from '#shared/dictation/records'
 
 const WARNING_SECONDS = 20
 const ENDING_SECONDS = 10

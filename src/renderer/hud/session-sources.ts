@@ -1,6 +1,6 @@
-import { effectiveSessionState } from '#shared/hud-status'
-import type { DictationSession } from '#shared/records/session'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { DictationSession } from '#shared/dictation/records'
+import { effectiveSessionState } from '#shared/hud/status'
+import type { AppSnapshot } from '#shared/snapshot/records'
 
 const PHONE_PREFIX = 'phone:'
 

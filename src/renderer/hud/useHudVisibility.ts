@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { HIDDEN, type HudAppearance, nextAppearance } from './hud-appearance'
 
 /** The main process takes the window away 20 ms later. */

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { OnboardingDemoHud } from './OnboardingDemoHud'
 import { welcomeKeys } from './welcome-keys'

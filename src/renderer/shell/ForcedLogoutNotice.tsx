@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { DesktopApi } from '#shared/desktop-api'
+import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
-import { useI18n } from './i18n'
 
 /** Why the signed-in state has ended without the user's doing; null when it has not, or when it was read. */
 export function useForcedLogout(api: DesktopApi): [reason: string | null, clear: () => void] {

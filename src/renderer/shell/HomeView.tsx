@@ -1,6 +1,6 @@
 import type { UserSettings } from '#shared/settings/schema'
+import { useI18n } from '../base/i18n'
 import { WelcomeDemo } from '../onboarding/WelcomeDemo'
-import { useI18n } from './i18n'
 import './HomeView.css'
 
 /** What to do first: which key to press, and what happens then. */

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { SourcePage } from '../../../test/support/source-page'
 import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 

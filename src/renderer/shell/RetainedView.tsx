@@ -1,6 +1,6 @@
 import { Activity, type ReactNode, Suspense, useState } from 'react'
+import { useI18n } from '../base/i18n'
 import { Spinner } from '../widgets/Spinner'
-import { useI18n } from './i18n'
 import { ViewErrorBoundary } from './ViewErrorBoundary'
 
 interface RetainedViewProps {

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
 import { type Translate, translateUiText } from '#shared/i18n/translate'
+import { systemLanguage } from '../base/i18n'
 import { ErrorPanel } from './ErrorPanel'
-import { systemLanguage } from './i18n'
 
 interface RootErrorBoundaryState {
   message: string | null

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react'
+import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
-import { useI18n } from './i18n'
 import './ViewErrorBoundary.css'
 
 /** One view that fails takes neither the window nor the other views with it. */

@@ -1,7 +1,7 @@
 import { startTransition, useEffect, useState } from 'react'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
-import type { AppSnapshot } from '#shared/records/snapshot'
-import { systemLanguage } from './i18n'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { systemLanguage } from '../base/i18n'
 
 interface SnapshotSource<Snapshot> {
   read(): Promise<Snapshot>

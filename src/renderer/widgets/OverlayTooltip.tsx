@@ -1,7 +1,7 @@
 import { Slot } from 'radix-ui'
 import { type FocusEvent, type ReactElement, useEffect, useState } from 'react'
-import type { DealerTooltipRequest } from '#shared/records/dealer-overlay'
-import { getDesktopApi } from '../bridge/desktop-api'
+import type { DealerTooltipRequest } from '#shared/dealer/overlay'
+import { getDesktopApi } from '../base/bridge/desktop-api'
 import { measureTooltipBubble, type TooltipSide } from './overlay-bubbles'
 
 const SHOW_DELAY_MS = 500

@@ -1,7 +1,7 @@
 // The dealer's workspace lies under the outside sites that it shows. Its tooltips and notices are drawn by a
 // window above them, which has to be told their places: so the page measures them as that window will draw them.
-import type { DealerTooltipRequest } from '#shared/records/dealer-overlay'
-import type { Rectangle } from '#shared/records/geometry'
+import type { DealerTooltipRequest } from '#shared/dealer/overlay'
+import type { Rectangle } from '#shared/geometry'
 import './bubbles.css'
 
 export type TooltipSide = 'top' | 'bottom' | 'left' | 'right'

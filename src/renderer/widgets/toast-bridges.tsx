@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
-import type { UpdateInfo } from '#shared/records/updates'
+import type { UpdateInfo } from '#shared/updates/records'
+import { useI18n } from '../base/i18n'
 import { useDesktopApi, useSnapshot } from '../base/snapshots'
-import { useI18n } from '../shell/i18n'
+import { type UpdateToastActions, UpdateToasts } from '../updates/update-toasts'
 import { useToast } from './toasts'
-import { type UpdateToastActions, UpdateToasts } from './update-toasts'
 
 /** Shows what the main process has to tell. */
 export function MainToastBridge() {

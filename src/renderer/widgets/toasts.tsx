@@ -11,7 +11,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { createPortal } from 'react-dom'
-import { useI18n } from '../shell/i18n'
+import { useI18n } from '../base/i18n'
 import { Button } from './Button'
 import { classNames } from './class-names'
 import { IconButton } from './IconButton'

@@ -1,4 +1,4 @@
-import type { ErrorCategory, ErrorSeverity } from '../records/session'
+import type { ErrorCategory, ErrorSeverity } from '../dictation/records'
 
 export interface ErrorCodeInfo {
   /** Also the key of its English text. */

@@ -1,10 +1,10 @@
-import type { Translate } from '../i18n/translate'
 import {
   type ErrorCategory,
   type ErrorDetails,
   type ErrorSeverity,
   errorDetailsSchema,
-} from '../records/session'
+} from '../dictation/records'
+import type { Translate } from '../i18n/translate'
 import {
   ERROR_CATEGORY_MESSAGES,
   ERROR_CODE_MESSAGES,

@@ -1,5 +1,5 @@
-import type { ResolvedUiLanguage, UiLocaleState } from '../records/snapshot'
 import type { UiLanguagePreference } from '../settings/vocabulary'
+import type { ResolvedUiLanguage, UiLocaleState } from '../snapshot/records'
 import { UI_TEXT_EN } from './en/index'
 import { UI_TEXT_EN_SINGULAR } from './singular'
 

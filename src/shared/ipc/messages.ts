@@ -1,20 +1,20 @@
 // What travels one way: notifications of the pages, and events of the process behind them.
 
-import type { PhrasesSnapshot } from '../phrases/records'
-import type { HomeAgentConversationRecord } from '../records/agent'
+import type { HomeAgentConversationRecord } from '../agent/records'
+import type { CapsuleDragRequest } from '../capsule/requests'
 import type {
   DealerOverlayNotice,
   DealerOverlayState,
   DealerPaneSnapshotMessage,
   DealerTooltipRequest,
-} from '../records/dealer-overlay'
-import type { ReplayAsrReply } from '../records/developer'
-import type { ErrorCategory } from '../records/session'
-import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '../records/snapshot'
+} from '../dealer/overlay'
+import type { DealerDragMove } from '../dealer/requests'
+import type { ReplayAsrReply } from '../dev/records'
+import type { ErrorCategory } from '../dictation/records'
+import type { PhrasesSnapshot } from '../phrases/records'
 import type { DealerSourceId, ThemePreference } from '../settings/vocabulary'
 import type { SnapshotMessage } from '../snapshot/decoder'
-import type { CapsuleDragRequest } from './requests/capsule'
-import type { DealerDragMove } from './requests/dealer'
+import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '../snapshot/records'
 
 export interface PageMessages {
   recordingSoundPlayed(message: { requestId: string }): void

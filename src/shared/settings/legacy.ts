@@ -1,6 +1,6 @@
 // Turns what older versions stored into the current form. Nothing here changes the value it is given.
 
-import { termOfLegacyText } from '../text/dictionary-terms'
+import { termOfLegacyText } from '../dictionary/terms'
 import type { HomeAgentMode } from './vocabulary'
 
 type StoredRecord = Record<string, unknown>

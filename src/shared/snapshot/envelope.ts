@@ -1,6 +1,7 @@
 // A snapshot travels whole but for its long lists: of those, a page gets only what changed.
-import type { AppSnapshot, CapsuleWindowSnapshot } from '../records/snapshot'
+
 import { deepEqual } from './deep-equal'
+import type { AppSnapshot, CapsuleWindowSnapshot } from './records'
 import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from './schema'
 
 export type { SnapshotEnvelope } from './schema'

@@ -1,6 +1,6 @@
-import type { AppSnapshot } from '../records/snapshot'
 import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
 import type { Snapshot } from './envelope'
+import type { AppSnapshot } from './records'
 
 export interface SnapshotSource<S extends Snapshot> {
   /** A snapshot for a page that holds this revision; without one it stands alone. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../records/notes'
-import { appSnapshotSchema, capsuleWindowSnapshotSchema } from '../records/snapshot'
+import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../notes/records'
+import { appSnapshotSchema, capsuleWindowSnapshotSchema } from './records'
 
 export const snapshotTransportItemSchema = z.union([noteEntrySchema, historyEntrySchema, folderEntrySchema])
 export type SnapshotTransportItem = z.infer<typeof snapshotTransportItemSchema>

@@ -1,11 +1,11 @@
 import fc from 'fast-check'
 import { describe, expect, test, vi } from 'vitest'
-import type { NoteEntry } from '../records/notes'
-import { type CapsuleWindowSnapshot, capsuleWindowSnapshotSchema } from '../records/snapshot'
+import type { NoteEntry } from '../notes/records'
 import { SnapshotEnvelopeDecoder } from './decoder'
 import { deepEqual } from './deep-equal'
 import { SnapshotEnvelopeEncoder, stampSnapshotRevision } from './envelope'
 import { SnapshotEnvelopeReceiver } from './receiver'
+import { type CapsuleWindowSnapshot, capsuleWindowSnapshotSchema } from './records'
 import { type SnapshotEnvelope, snapshotEnvelopeSchema } from './schema'
 
 const note = (sessionId: string, finalText = ''): NoteEntry => ({

@@ -2,9 +2,9 @@
 // one after a change of what lives in memory, which happens many times a second during a dictation.
 import { setTimeout as delay } from 'node:timers/promises'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
-import type { NoteEntry } from '#shared/records/notes'
-import type { AppSnapshot } from '#shared/records/snapshot'
+import type { NoteEntry } from '#shared/notes/records'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { currentDemoRevision } from '../../base/demo-state'
 import type { Host } from '../../base/host'
 import { singleFlight } from '../../base/single-flight'

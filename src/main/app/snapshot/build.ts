@@ -2,7 +2,7 @@
 import type { Permissions } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import { translateUiText } from '#shared/i18n/translate'
-import type { AppSnapshot, PermissionReport, PermissionState } from '#shared/records/snapshot'
+import type { AppSnapshot, PermissionReport, PermissionState } from '#shared/snapshot/records'
 import { currentDemoRevision, getDemoModeStatus } from '../../base/demo-state'
 import type { Feature, Surroundings } from '../../base/feature'
 import { getHost } from '../../base/host'

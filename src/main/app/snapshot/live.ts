@@ -1,10 +1,10 @@
 // The members of a snapshot that live in memory and are taken anew for every one of them.
 
+import type { RetryablePolish } from '#shared/dictation/records'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
-import { phoneMicStateSchema } from '#shared/records/phone-mic'
-import type { RetryablePolish } from '#shared/records/session'
-import { type AppSnapshot, EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
-import { updateInfoSchema } from '#shared/records/updates'
+import { phoneMicStateSchema } from '#shared/phone-mic/records'
+import { type AppSnapshot, EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
+import { updateInfoSchema } from '#shared/updates/records'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
 import type { Feature, LiveMembers } from '../../base/feature'
 import { localizeRuntimeStatus } from '../../base/language'

@@ -1,13 +1,13 @@
-import type { SessionPlatform } from '#shared/records/session'
+import type { SessionPlatform } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
 import { getDesktop } from '../../base/desktop'
 import { devLog } from '../../base/dev-log'
 import { mainLog } from '../../base/log'
 import { platformName } from '../../base/platform'
-import { resolveTheme } from './appearance'
+import { resolveTheme } from '../../base/windows/appearance'
+import { errorCodeForLog } from '../../base/windows/recovery'
 import { createHudWindow } from './hud'
-import { createMainWindow } from './main'
-import { errorCodeForLog } from './recovery'
+import { createMainWindow } from './main-window'
 
 /** Fails only when the main window's page can't be loaded; the others are made again when they are wanted. */
 export async function createWindows(

@@ -1,11 +1,11 @@
 // When the main window shows itself, and in which size.
 import type { AppWindow, Size } from '#desktop/contract'
-import type { AppSnapshot } from '#shared/records/snapshot'
 import { needsSetup } from '#shared/settings/needs-setup'
+import type { AppSnapshot } from '#shared/snapshot/records'
 import { getDesktop } from '../../base/desktop'
 import { isAppQuitting } from '../../base/quitting'
 import { type MainProcessState, mainState } from '../../base/state'
-import { RendererRecoveryPolicy } from './recovery'
+import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 
 export const MAIN_WINDOW_SIZE = { width: 1280, height: 860 }
 /** For signing in and setting up. */

@@ -1,6 +1,6 @@
-import type { DictationSession } from '#shared/records/session'
-import { type AppSnapshot, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
+import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { type AppSnapshot, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
 
 /** What the pages of a signed-in user with an empty workspace get. */
 export function sampleSnapshot(members: Partial<AppSnapshot> = {}): AppSnapshot {

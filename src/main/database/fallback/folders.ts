@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
-import { type FolderEntry, folderEntrySchema } from '#shared/records/notes'
+import { type FolderEntry, folderEntrySchema } from '#shared/notes/records'
 import { type FoldersStore, normalizeFolderName } from '../stores'
 import { JsonList, patchItems } from './json-list'
 import type { NotesJsonStore } from './notes'

@@ -2,9 +2,9 @@
 // ordinary dictation doesn't come through here but over its speech connection.
 import { setTimeout as delay } from 'node:timers/promises'
 import { z } from 'zod'
+import type { AppContext } from '#shared/dictation/records'
 import { readBackendError } from '#shared/errors/envelope'
 import { retryAfterMs } from '#shared/errors/retry-after'
-import type { AppContext } from '#shared/records/session'
 import type { AuthorizedClient, AuthorizedRequest } from '../../account/authorized-client'
 import { readEventStream } from '../../account/event-stream'
 import { getDesktop } from '../../base/desktop'

@@ -1,4 +1,4 @@
-import type { SessionState, WarmSessionPhase, WarmSessionState } from '#shared/records/session'
+import type { SessionState, WarmSessionPhase, WarmSessionState } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mainState } from '../../base/state'
 

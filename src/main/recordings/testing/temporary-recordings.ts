@@ -11,8 +11,8 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { historyEntrySchema, noteEntrySchema } from '#shared/records/notes'
-import { insertTargetStateSchema } from '#shared/records/session'
+import { insertTargetStateSchema } from '#shared/dictation/records'
+import { historyEntrySchema, noteEntrySchema } from '#shared/notes/records'
 import { createStores, type DatabaseStores } from '../../database'
 import { createRecordingsModule } from '../module'
 

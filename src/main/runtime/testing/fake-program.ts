@@ -1,4 +1,4 @@
-import { EMPTY_RUNTIME_STATUS } from '#shared/records/snapshot'
+import { EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
 import type { RuntimeAnswer, RuntimeCommand, RuntimeProgram } from '../program'
 
 type Answer = unknown | ((body: object | undefined) => unknown)

@@ -1,8 +1,8 @@
-import type { PageApi } from '../../bridge/desktop-api'
+import { BridgeGate } from '../../base/BridgeGate'
+import type { PageApi } from '../../base/bridge/desktop-api'
+import { I18nProvider } from '../../base/i18n'
 import { Hud } from '../../hud/Hud'
-import { BridgeGate } from '../BridgeGate'
 import { BootErrorPanel } from '../ErrorPanel'
-import { I18nProvider } from '../i18n'
 import { useThemePreference } from '../theme'
 import { useWindowSnapshot } from '../useWindowSnapshot'
 

@@ -1,0 +1,83 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mainState } from '../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import type { FakeWindow } from '../base/testing/fake-windows'
+import { startApplication } from './start'
+
+let desktop: FakeDesktop
+const userData = (file: string) => path.join(desktop.app.folder('user-data'), file)
+beforeEach(async () => {
+  desktop = installFakeDesktop()
+  desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'application-'))
+})
+afterEach(() => rm(desktop.app.folders, { recursive: true }))
+
+async function quit(): Promise<void> {
+  const { quits } = desktop.app
+  desktop.app.isPrevented('quitRequested')
+  // Pages that keep no drafts answer at once.
+  const { mainWindow } = mainState
+  if (mainWindow) await desktop.messages.ask('nuv:__drafts-saved', mainWindow.page)
+  await vi.waitFor(() => expect(desktop.app.quits).toBeGreaterThan(quits))
+}
+
+test('a data file that can’t be opened is named to the user and left as it is', async () => {
+  await mkdir(desktop.app.folder('user-data'), { recursive: true })
+  await writeFile(userData('nuv.db'), 'no database, but perhaps somebody can mend it')
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  const written = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
+  await startApplication(desktop)
+  written.mockRestore()
+  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(userData('nuv.db'))]])
+  expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
+  expect(desktop.windows.created).toEqual([])
+  expect(await readFile(userData('nuv.db'), 'utf8')).toContain('mend it')
+})
+
+test.each([
+  [new Error('No browser was found'), 'No browser was found'],
+  [Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
+  [Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
+])('a start that fails says why: %s', async (error, reason) => {
+  desktop.app.whenReady = async () => {
+    throw error
+  }
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(reason)]])
+  expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
+})
+
+test('settings that can’t be read don’t leave the application running unseen', async () => {
+  await mkdir(userData('settings.json'), { recursive: true })
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  expect(told).toHaveBeenCalledOnce()
+  expect(desktop.app.quits).toBe(1)
+})
+
+test('a second start leaves everything to the first', async () => {
+  desktop.app.requestSingleInstance = () => false
+  await startApplication(desktop)
+  expect([desktop.app.quits, desktop.windows.created]).toEqual([1, []])
+})
+
+test('a start shows the main window, gives the computer its id, and ends with the quit', async () => {
+  await startApplication(desktop)
+  const window = mainState.mainWindow as FakeWindow
+  window.emit('readyToShow')
+  await vi.waitFor(() => expect(window.isVisible()).toBe(true))
+  const deviceId = await readFile(userData('device-id.txt'), 'utf8')
+  const snapshot = await desktop.messages.ask('nuv:get-snapshot', window.page)
+  expect(snapshot).toMatchObject({ state: { settings: { installId: deviceId } } })
+  await expect(desktop.messages.ask('nuv:start-session', window.page)).rejects.toThrow(
+    'Sign in to start dictating.',
+  )
+
+  await quit()
+  expect(desktop.theme.listenerCount('changed')).toBe(0)
+  expect(desktop.powerEvents.eventNames()).toEqual([])
+})

@@ -1,0 +1,117 @@
+import type { AppWindow, KeyInput, WindowOptions } from '#desktop/contract'
+import type { SessionPlatform } from '#shared/dictation/records'
+import { getDesktop } from '../../base/desktop'
+import { devLog } from '../../base/dev-log'
+import { startBroadcast } from '../../base/host'
+import { isAppQuitting } from '../../base/quitting'
+import { mainState } from '../../base/state'
+import { PAGE_BRIDGE, rendererUrl, withThemeQuery } from '../../base/windows/address'
+import {
+  type ResolvedTheme,
+  titleBarOverlayFor,
+  WINDOW_BACKGROUND_COLORS,
+} from '../../base/windows/appearance'
+import { appIconPath } from '../../base/windows/icons'
+import { guardWindowNavigation } from '../../base/windows/navigation'
+import { dispatchMenuCommand } from '../menu-commands'
+import { MAIN_WINDOW_SIZE, reloadLostPage, revealMainWindow } from './reveal'
+
+/** Finishes when the page is loaded. */
+export function createMainWindow(theme: ResolvedTheme, platform: SessionPlatform): Promise<void> {
+  const window = getDesktop().windows.create(mainWindowOptions(theme, platform))
+  mainState.mainWindow = window
+  // The page of a window that is made anew has painted nothing yet.
+  mainState.mainReadyToShow = false
+  devLog('main window created')
+  watchMainWindow(window)
+  watchMainPage(window)
+  watchKeys(window, platform)
+  const url = withThemeQuery(rendererUrl(), theme)
+  guardWindowNavigation(window, url)
+  return window.loadUrl(url)
+}
+
+export function mainWindowOptions(theme: ResolvedTheme, platform: SessionPlatform): WindowOptions {
+  const { width, height } = MAIN_WINDOW_SIZE
+  const options: WindowOptions = {
+    title: 'Nuvra',
+    width,
+    height,
+    minWidth: width,
+    minHeight: height,
+    show: false,
+    backgroundColor: WINDOW_BACKGROUND_COLORS[theme],
+    page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
+  }
+  if (platform === 'macos') {
+    return {
+      ...options,
+      titleBarStyle: 'hidden',
+      trafficLightPosition: { x: 20, y: 17 },
+      backgroundMaterial: 'under-window',
+      backgroundColor: '#00000000',
+    }
+  }
+  const icon = appIconPath()
+  if (platform !== 'windows') return { ...options, icon }
+  const titleBarOverlay = titleBarOverlayFor(theme)
+  return {
+    ...options,
+    icon,
+    titleBarStyle: 'hidden',
+    titleBarOverlay,
+    backgroundMaterial: 'mica',
+    backgroundColor: titleBarOverlay.color,
+  }
+}
+
+function watchMainWindow(window: AppWindow): void {
+  window.onClose(event => {
+    if (isAppQuitting()) return
+    const { lastBroadcastedSnapshot: snapshot } = mainState
+    // Someone who doesn't sign in has no use for an application that goes on in the background.
+    if (snapshot && snapshot.auth.status !== 'authenticated') return getDesktop().app.quit()
+    event.preventDefault()
+    window.hide()
+  })
+  window.onReadyToShow(() => {
+    if (mainState.mainWindow !== window) return
+    mainState.mainReadyToShow = true
+    if (mainState.lastBroadcastedSnapshot) revealMainWindow()
+    else startBroadcast()
+  })
+}
+
+function watchMainPage(window: AppWindow): void {
+  const { page } = window
+  page.onConsoleMessage(({ level, text, line, source }) =>
+    devLog(`renderer console [${level}] ${source || 'renderer'}:${line} ${text}`),
+  )
+  page.onLoadFailed(({ code, description, url }) => {
+    console.error('[nuv] renderer failed to load', code, description, url)
+    devLog(`renderer failed to load: ${code} ${description} ${url}`)
+  })
+  page.onGone(details => {
+    console.error('[nuv] renderer process gone', details)
+    devLog(`renderer process gone: ${JSON.stringify(details)}`)
+    reloadLostPage(window)
+  })
+}
+
+/** Keys of the browser that make no sense in an application, and those that no menu bar hears. */
+function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
+  const { isPackaged } = getDesktop().app
+  const isMac = platform === 'macos'
+  page.onKey((event, input) => {
+    if (!(isMac ? input.meta : input.control) || input.shift) return
+    if (!input.alt && ['r', '=', '+', '-'].includes(input.key.toLowerCase())) return event.preventDefault()
+    if (input.type !== 'keyDown') return
+    if (!isPackaged && input.alt && input.code === 'KeyI') return page.toggleDeveloperTools()
+    if (!isMac && isPlainControl(input) && input.key === ',') {
+      event.preventDefault()
+      dispatchMenuCommand('navigate:settings')
+    }
+  })
+}
+
+const isPlainControl = ({ control, alt, shift, meta }: KeyInput) => control && !alt && !shift && !meta

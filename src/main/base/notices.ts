@@ -1,0 +1,60 @@
+// The one short message that the HUD may show: an error, a piece of information or a success.
+import type { ErrorCategory, ErrorSeverity, HudNotice } from '#shared/dictation/records'
+import { broadcastSessionSnapshot } from './host'
+import { mainState } from './state'
+
+/** How long a notice stays, in milliseconds. */
+export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, number>> = {
+  quota: { terminal: 8000, transient: 4000 },
+  auth: { terminal: 5500, transient: 3500 },
+  'rate-limit': { terminal: 3500, transient: 2500 },
+  connection: { terminal: 3500, transient: 2500 },
+  upstream: { terminal: 4000, transient: 3500 },
+  policy: { terminal: 5000, transient: 4500 },
+  config: { terminal: 4000, transient: 3000 },
+  save: { terminal: 4000, transient: 4000 },
+  'capsule-drop': { terminal: 2500, transient: 2500 },
+  generic: { terminal: 3000, transient: 2500 },
+}
+
+/** How long the HUD says that a dictation went into a note. */
+export const NOTE_SAVED_NOTICE_MS = 1800
+
+type NoticeContent = Omit<HudNotice, 'presentation'>
+
+/** Takes the place of the notice before it. */
+export function showNotice(notice: HudNotice, duration = noticeDuration(notice)): void {
+  stopNoticeTimer()
+  mainState.hudNotice = notice
+  broadcastSessionSnapshot()
+  mainState.hudNoticeTimer = setTimeout(() => {
+    mainState.hudNoticeTimer = null
+    if (mainState.hudNotice === notice) clearHudNotice({ broadcast: true })
+  }, duration)
+}
+
+/** Its buttons can be clicked. */
+export function showNoticeInHud(notice: NoticeContent, duration?: number): void {
+  showNotice({ ...notice, presentation: 'hud' }, duration)
+}
+
+/** Clicks go through to what lies below. */
+export function showNoticeGlobally(notice: NoticeContent, duration?: number): void {
+  showNotice({ ...notice, presentation: 'global-notice' }, duration)
+}
+
+export function clearHudNotice({ broadcast = false } = {}): void {
+  stopNoticeTimer()
+  if (!mainState.hudNotice) return
+  mainState.hudNotice = null
+  if (broadcast) broadcastSessionSnapshot()
+}
+
+function stopNoticeTimer(): void {
+  if (mainState.hudNoticeTimer) clearTimeout(mainState.hudNoticeTimer)
+  mainState.hudNoticeTimer = null
+}
+
+function noticeDuration({ category = 'generic', severity = 'transient' }: HudNotice): number {
+  return NOTICE_DURATIONS[category][severity]
+}

@@ -1,0 +1,24 @@
+import type { AppWindow } from '#desktop/contract'
+import { getDesktop } from '../desktop'
+import { mainLog } from '../log'
+import { urlWithoutHashAndQuery } from './address'
+
+const EXTERNAL_LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
+
+export function openExternalIfAllowed(address: string): void {
+  if (!URL.canParse(address) || !EXTERNAL_LINK_PROTOCOLS.includes(new URL(address).protocol)) return
+  getDesktop()
+    .outside.openUrl(address)
+    .catch(error => mainLog(`[nuv] could not open a link outside: ${error}`, 'warn'))
+}
+
+/** Keeps a window on its own page; links to elsewhere open in the programs that the user has for them. */
+export function guardWindowNavigation({ page }: AppWindow, entryUrl: string): void {
+  const entry = urlWithoutHashAndQuery(entryUrl)
+  page.onWindowWanted(openExternalIfAllowed)
+  page.onNavigation((event, url) => {
+    if (entry !== null && urlWithoutHashAndQuery(url) === entry) return
+    event.preventDefault()
+    openExternalIfAllowed(url)
+  })
+}

@@ -1,0 +1,109 @@
+// What becomes of a window whose page's process has ended.
+import type { AppWindow, PageGoneReason } from '#desktop/contract'
+import { mainLog } from '../log'
+import { isAppQuitting } from '../quitting'
+
+const RECOVERY_CAP = 3
+const RECOVERY_WINDOW_MS = 60_000
+
+/** "destroyed": there is no window any more. */
+export type RecoveryReason = PageGoneReason | 'destroyed'
+export type RecoveryDecision = 'ignore' | 'recreate' | 'give-up'
+
+export interface RecoveryDetails {
+  exitCode?: number
+  crashed?: boolean
+}
+
+const RECOVERABLE_GONE_REASONS: ReadonlySet<RecoveryReason> = new Set([
+  'crashed',
+  'oom',
+  'launch-failed',
+  'integrity-failure',
+  'abnormal-exit',
+  'destroyed',
+])
+
+export function decideRendererRecovery({
+  reason,
+  appQuitting,
+  attemptsInWindow,
+  exitCode = 0,
+  crashed = false,
+}: RecoveryDetails & {
+  reason: RecoveryReason
+  appQuitting: boolean
+  attemptsInWindow: number
+}): RecoveryDecision {
+  const wasKilled = reason === 'killed' && (crashed || exitCode !== 0)
+  if (appQuitting || !(wasKilled || RECOVERABLE_GONE_REASONS.has(reason))) return 'ignore'
+  return attemptsInWindow >= RECOVERY_CAP ? 'give-up' : 'recreate'
+}
+
+/** Keeps a page that always crashes from being made again without end. */
+export class RendererRecoveryPolicy {
+  readonly #now: () => number
+  #attempts: number[] = []
+
+  constructor(now = () => Date.now()) {
+    this.#now = now
+  }
+
+  requestRecovery(reason: RecoveryReason, appQuitting: boolean, details?: RecoveryDetails): RecoveryDecision {
+    const now = this.#now()
+    this.#attempts = this.#attempts.filter(attempt => now - attempt < RECOVERY_WINDOW_MS)
+    const attemptsInWindow = this.#attempts.length
+    const decision = decideRendererRecovery({ ...details, reason, appQuitting, attemptsInWindow })
+    if (decision === 'recreate') this.#attempts.push(now)
+    return decision
+  }
+}
+
+/** Makes a window of the given name anew when its page is lost, one recovery at a time. */
+export class WindowRecovery {
+  readonly #policy = new RendererRecoveryPolicy()
+  readonly #tag: string
+  readonly #current: () => AppWindow | null
+  readonly #create: () => Promise<void>
+  #underWay: Promise<void> | null = null
+
+  constructor(name: string, current: () => AppWindow | null, create: () => Promise<void>) {
+    this.#tag = `[nuv][${name}]`
+    this.#current = current
+    this.#create = create
+  }
+
+  /** Null when there is nothing to recover, or too much. */
+  recover(reason: RecoveryReason, details?: RecoveryDetails): Promise<void> | null {
+    if (this.#underWay) return this.#underWay
+    const decision = this.#policy.requestRecovery(reason, isAppQuitting(), details)
+    if (decision === 'give-up') mainLog(`${this.#tag} recovery cap reached reason=${reason}`, 'error')
+    if (decision !== 'recreate') return null
+    this.#underWay = this.#recreate(reason).finally(() => {
+      this.#underWay = null
+    })
+    return this.#underWay
+  }
+
+  async #recreate(reason: RecoveryReason): Promise<void> {
+    // The event that told of the loss is still being handed round.
+    await new Promise(setImmediate)
+    if (isAppQuitting()) return
+    mainLog(`${this.#tag} recreating window reason=${reason}`, 'warn')
+    try {
+      this.#current()?.destroy()
+      await this.#create()
+      const window = this.#current()
+      if (isAppQuitting() || !window || window.isDestroyed() || window.page.isCrashed()) return
+      mainLog(`${this.#tag} recovery completed reason=${reason}`)
+    } catch (error) {
+      mainLog(`${this.#tag} recovery failed reason=${reason} error=${errorCodeForLog(error)}`, 'error')
+    }
+  }
+}
+
+/** Names a failure without its text, which may hold what the user wrote. */
+export function errorCodeForLog(error: unknown): string {
+  if (!(error instanceof Error)) return 'unknown'
+  return 'code' in error && error.code ? String(error.code) : error.name
+}

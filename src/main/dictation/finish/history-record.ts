@@ -1,0 +1,114 @@
+// What the history keeps of a dictation. It is stored after the session has ended, so that the next one can begin
+// at once.
+
+import { type InsertTargetState, insertTargetStateSchema } from '#shared/dictation/records'
+import type { ClassifiedError } from '#shared/errors/classify'
+import { type HistoryEntry, historyEntrySchema } from '#shared/notes/records'
+import { getDesktop } from '../../base/desktop'
+import { diskFailure } from '../../base/disk-failure'
+import { broadcastSnapshot, startBroadcast } from '../../base/host'
+import { mt } from '../../base/language'
+import { showNoticeInHud } from '../../base/notices'
+import { mainState } from '../../base/state'
+import type { DictationServices } from '../collaborators'
+import type { StopMoment } from './finish'
+
+const MISSING_ENTRY_NOTICE_MS = 4_000
+
+export const UNKNOWN_TARGET: InsertTargetState = insertTargetStateSchema.parse({})
+
+type HistoryRecord = Pick<HistoryEntry, 'sessionId' | 'state' | 'rawText' | 'finalText' | 'model'> &
+  Partial<HistoryEntry>
+
+export async function recordInHistory(services: DictationServices, record: HistoryRecord): Promise<void> {
+  await addEntry(services, record)
+  await broadcastSnapshot()
+}
+
+async function addEntry(services: DictationServices, record: HistoryRecord): Promise<void> {
+  const { history, recordings, telemetry } = services
+  const entry = historyEntrySchema.parse({
+    createdAt: new Date().toISOString(),
+    target: mainState.activeTarget ?? UNKNOWN_TARGET,
+    outputMode: 'structure',
+    hasAudio: await recordings.hasRecording(record.sessionId),
+    ...record,
+  })
+  try {
+    await history.append(entry)
+  } catch (error) {
+    await tellOfMissingEntry(entry, error)
+    throw error
+  }
+  keepWithinStorageLimit(services, entry.sessionId)
+  telemetry.trackSessionComplete({
+    durationMs: entry.latencyMs,
+    engine: entry.model,
+    hadCorrection: entry.corrected,
+    state: entry.state,
+  })
+}
+
+async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: unknown): Promise<void> {
+  let message = mt(diskFailure(error) === 'full' ? '磁盘已满，未记入历史' : '未能记入历史')
+  if (rawText && !finalText) {
+    // The words of a failed dictation stand nowhere else.
+    await getDesktop().clipboard.writeText(rawText)
+    message = mt('未能记入历史，文字已复制')
+  }
+  showNoticeInHud(
+    { kind: 'error', message, category: 'save', severity: 'transient' },
+    MISSING_ENTRY_NOTICE_MS,
+  )
+}
+
+export function keepWithinStorageLimit({ recordings }: DictationServices, sessionId: string): void {
+  recordings
+    .enforceStorageLimit(sessionId)
+    .catch(error => console.warn('[nuv] enforceStorageLimit failed', error))
+}
+
+/**
+ * A dictation that failed leaves its sound and the words that the user had seen. Without either there is nothing to
+ * keep.
+ */
+export async function recordFailure(
+  services: DictationServices,
+  { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
+  notice?: ClassifiedError,
+): Promise<void> {
+  try {
+    if (!spokenText && !(await services.recordings.hasRecording(sessionId))) return
+    await recordInHistory(services, {
+      ...FAILED,
+      sessionId,
+      rawText: spokenText,
+      error: notice?.message,
+      action,
+    })
+  } catch (error) {
+    console.error('[nuv] failed dictation not recorded', error)
+  }
+}
+
+const FAILED = { state: 'error', finalText: '', model: 'online-asr' } as const
+
+/**
+ * The runtime program died while it recorded: the next one closes the recording. The entry stands before that, so
+ * that nobody takes the sound for an orphan. The caller broadcasts.
+ */
+export async function recordCrash(
+  services: DictationServices,
+  record: Pick<HistoryEntry, 'sessionId' | 'rawText' | 'action' | 'error'> & Partial<HistoryEntry>,
+): Promise<void> {
+  const { history, recordings, runtime } = services
+  const { sessionId, rawText } = record
+  const unsubscribe = runtime.on('ready', async () => {
+    unsubscribe()
+    if (await recordings.hasRecording(sessionId)) return
+    if (rawText) await history.updateAudioFlag(sessionId, false)
+    else await history.remove(sessionId)
+    startBroadcast()
+  })
+  await addEntry(services, { ...FAILED, ...record, hasAudio: true })
+}

@@ -1,0 +1,110 @@
+import type { PolishRetryResult } from '#shared/dictation/requests'
+import { isSessionLimitCode } from '#shared/errors/classify'
+import { isDemoModeActive } from '../../base/demo-state'
+import { getDesktop } from '../../base/desktop'
+import type { RetryablePolishRecord } from '../../base/dictation-records'
+import { classifyError } from '../../base/errors'
+import { startBroadcast } from '../../base/host'
+import { mt } from '../../base/language'
+import { showNoticeInHud } from '../../base/notices'
+import { mainState } from '../../base/state'
+import { clearActiveSession } from '../active-session'
+import { BackendPolishError } from '../backend/errors'
+import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from '../backend/polish'
+import type { DictationServices } from '../collaborators'
+import { readAppContext } from '../start/app-context'
+
+const COPIED_NOTICE_MS = 2_500
+
+/** The user wants the polish that had failed. Its text comes by the clipboard: the other one stands in its place. */
+export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
+  if (isDemoModeActive()) return { ok: false, reason: 'expired' }
+  const startedAt = Date.now()
+  const record = mainState.retryablePolish
+  const sessionId = record?.sessionId ?? ''
+  const answer = await retry(services, record)
+  const reason = answer.ok ? 'ok' : answer.reason
+  const elapsedMs = reason === 'expired' ? 0 : Date.now() - startedAt
+  services.telemetry.trackRetryClick({ sessionId, reason, elapsedMs })
+  return answer
+}
+
+async function retry(
+  services: DictationServices,
+  record: RetryablePolishRecord | null,
+): Promise<PolishRetryResult> {
+  if (!record) return { ok: false, reason: 'expired' }
+  if (record.expiresAt <= Date.now()) {
+    forget(record)
+    startBroadcast()
+    return { ok: false, reason: 'expired' }
+  }
+  const { backend, signIn } = services
+  if (!(await signIn.read()).accessToken) return { ok: false, reason: 'unauthorized' }
+  try {
+    const task = await taskOf(services, record)
+    const polish = await requestRealtimePolishWithRetry(backend, record.backendSessionId, task)
+    return await handOver(record, polish)
+  } catch (error) {
+    return explain(record, error)
+  }
+}
+
+async function taskOf(
+  { runtime, settings }: DictationServices,
+  record: RetryablePolishRecord,
+): Promise<PolishTask> {
+  const outputMode = outputModeOf(record)
+  const { punctuationMode = outputMode === 'write' ? 'full' : (await settings.read()).punctuationMode } =
+    record
+  // Recordings that broke off know nothing of their application.
+  const { appContext = await readAppContext(runtime, mainState.activeTarget) } = record
+  return { ...record, outputMode, punctuationMode, appContext }
+}
+
+function outputModeOf({ outputMode, targetLanguage }: RetryablePolishRecord): PolishTask['outputMode'] {
+  const isComplete = outputMode === 'write' || (outputMode === 'translate' && targetLanguage)
+  return isComplete ? outputMode : 'structure'
+}
+
+async function handOver(record: RetryablePolishRecord, polish: RealtimePolish): Promise<PolishRetryResult> {
+  const { text, promptVersion } = polish
+  forget(record)
+  // A dictation that has begun meanwhile goes on.
+  const { activeSession } = mainState
+  if (!activeSession || activeSession.sessionId === record.sessionId) clearActiveSession()
+  await getDesktop()
+    .clipboard.writeText(text)
+    .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
+  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, COPIED_NOTICE_MS)
+  startBroadcast()
+  return { ok: true, text, promptVersion }
+}
+
+/** The record stays wherever another try may help. */
+function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResult {
+  const refusal = error instanceof BackendPolishError ? error : null
+  const { code = 'unknown', httpStatus = 0 } = refusal ?? {}
+  const notice = classifyError(refusal ?? { category: 'connection' })
+  const failure = { ok: false, reason: 'error', code, message: notice.message } as const
+  if (isSessionLimitCode(code)) {
+    if (!forget(record)) return failure
+    if (mainState.activeSession?.sessionId === record.sessionId) clearActiveSession()
+    showNoticeInHud({ kind: 'error', ...notice })
+    return failure
+  }
+  if (httpStatus === 401) return { ok: false, reason: 'unauthorized' }
+  if (httpStatus === 404 && ['asr_transcript_missing', 'asr_session_not_found'].includes(code)) {
+    forget(record)
+    startBroadcast()
+    return { ok: false, reason: 'transcript_missing' }
+  }
+  return httpStatus === 409 || httpStatus >= 500 ? { ok: false, reason: 'unavailable' } : failure
+}
+
+/** False when a newer failure has taken its place. */
+function forget(record: RetryablePolishRecord): boolean {
+  if (mainState.retryablePolish !== record) return false
+  mainState.retryablePolish = null
+  return true
+}

@@ -1,0 +1,70 @@
+// What the runtime program tells of the text between the stop and the end of its speech stream.
+
+import { endsWithin } from '../../base/ends-within'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { sendEvent } from '../../base/requests'
+import { mainState } from '../../base/state'
+import type { RuntimeEvents } from '../../runtime/events'
+import { subscribeStopPhaseEvents } from '../../runtime/stop-phase'
+import { updateActiveSession } from '../active-session'
+import { sendPartialText } from '../partial-text'
+import { runtimeErrorCode } from '../runtime-error'
+import type { Finish } from './finish'
+
+/** A stop is answered by another way than its events come: the last of them may be a moment late. */
+const LAST_EVENT_GRACE_MS = 250
+
+/** Fills in the finish's stream state until the returned function has heard the stream's last event. */
+export function followPolishStream(runtime: RuntimeEvents, finish: Finish): () => Promise<void> {
+  const { sessionId, stream, log } = finish
+  let hearClose = () => {}
+  const isClosed = new Promise<void>(resolve => {
+    hearClose = resolve
+  })
+  const ofSession =
+    <Event extends { sessionId: string }>(listener: (event: Event) => void) =>
+    (event: Event) => {
+      if (event.sessionId === sessionId) listener(event)
+    }
+
+  const unsubscribe = subscribeStopPhaseEvents(runtime, {
+    'stop-sent': ofSession(({ sentAt }) => {
+      log.stopSent(sentAt)
+    }),
+    'asr-done': ofSession(() => {
+      if (!finish.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
+      updateActiveSession({ state: 'correcting' })
+      mainState.activePartialText = null
+      sendPartialText()
+      broadcastSessionSnapshot()
+    }),
+    'polish-delta': ofSession(({ text }) => {
+      log.deltaReceived()
+      stream.accumulated += text
+      if (!finish.isCurrent()) return
+      mainState.activePartialText = stream.accumulated
+      sendPartialText()
+      if (finish.isNoteEdit) {
+        sendEvent(mainState.mainWindow, 'noteVoiceEditDelta', { sessionId, text: stream.accumulated })
+      }
+    }),
+    'polish-done': ofSession(({ fullText, receivedAt, model = '', outputMode = '', promptVersion }) => {
+      log.polishDone(receivedAt)
+      Object.assign(stream, { full: fullText, model, outputModeEcho: outputMode, promptVersion })
+    }),
+    'polish-error': ofSession(({ message, code, category, details }) => {
+      stream.error = message
+      stream.errorCode = code ?? runtimeErrorCode(message)
+      stream.errorCategory = category
+      stream.errorDetails = details ?? stream.errorDetails
+    }),
+    'ws-close': ofSession(({ sessionId: _, ...close }) => {
+      stream.wsClose = close
+      hearClose()
+    }),
+  })
+  return async () => {
+    await endsWithin(LAST_EVENT_GRACE_MS, isClosed)
+    unsubscribe()
+  }
+}

@@ -1,0 +1,61 @@
+// The user stops before the dictation has really begun: the microphone closes at once, and the session is stopped
+// as soon as the back end is ready for it.
+
+import type { SessionTrigger } from '#shared/dictation/records'
+import type { SessionStopOptions } from '../../base/dictation-records'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { isSessionTokenCurrent, queuePendingStop } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import { clearPendingHudSession } from '../../hud/hud-session-view'
+import type { DictationServices } from '../collaborators'
+import { playRecordingCue } from '../sound/recording-cues'
+import { releaseCaptureEarly } from './release-capture'
+
+/** Its end cue has sounded, and it must not mute the computer any more. */
+export function isCaptureReleasedEarly(sessionId: string): boolean {
+  return mainState.earlyReleasedSessionId === sessionId
+}
+
+/** The first question of every stop. True when the session can't be stopped yet, but will be. */
+export function queueStopDuringStart(trigger: SessionTrigger, options?: SessionStopOptions): boolean {
+  const { activeSession, pendingHudSession, startSessionPromise } = mainState
+  if (activeSession) {
+    if (activeSession.state !== 'starting') return false
+    queuePendingStop(trigger, 'session-starting', options)
+    return true
+  }
+  if (!pendingHudSession) return false
+  if (!startSessionPromise) {
+    // Left behind by a start that is long over.
+    clearPendingHudSession()
+    mainState.queuedPendingStopTrigger = null
+    return false
+  }
+  queuePendingStop(trigger, 'ipc-stop', options)
+  return true
+}
+
+/** Whenever a stop is queued, and once more when there is a microphone to close. */
+export async function releaseCaptureForQueuedStop({ runtime, settings }: DictationServices): Promise<void> {
+  const { activeSession, queuedPendingStopTrigger, sessionLifecycleToken } = mainState
+  if (activeSession?.state !== 'starting' || !queuedPendingStopTrigger) return
+  const { sessionId } = activeSession
+  if (isCaptureReleasedEarly(sessionId)) return
+
+  mainState.earlyReleasedSessionId = sessionId
+  mainState.activeSession = { ...activeSession, stopQueued: true }
+  broadcastSessionSnapshot()
+  try {
+    const { stopped, restored } = releaseCaptureEarly(runtime, sessionId)
+    if (!(await stopped)) {
+      if (isCaptureReleasedEarly(sessionId)) mainState.earlyReleasedSessionId = null
+      return
+    }
+    await restored
+    const { recordingSoundEnabled } = await settings.read()
+    const enabled = recordingSoundEnabled && isSessionTokenCurrent(sessionLifecycleToken)
+    await playRecordingCue('end', { enabled, window: mainState.mainWindow })
+  } catch (error) {
+    console.warn('[nuv] early capture release for queued stop failed', error)
+  }
+}

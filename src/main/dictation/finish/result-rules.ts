@@ -1,0 +1,59 @@
+// What a stopped dictation has brought, and what can still be done when its stream was lost.
+import type { AppWindow } from '#desktop/contract'
+import type { SessionStopOptions } from '../../base/dictation-records'
+import { mainState } from '../../base/state'
+import { BackendPolishError } from '../backend/errors'
+
+/** How long the back end is asked for a result that the stream didn't bring, and how often. */
+export const REALTIME_RECOVERY_WINDOW_MS = 30_000
+export const REALTIME_RECOVERY_POLL_MS = 2_000
+
+/** The back end may have heard everything and know the text. */
+const RECOVERABLE_STOP_ERRORS = [
+  'timeout',
+  'channel_closed',
+  'connection_lost',
+  'connection_error',
+  'server_error',
+  'unknown',
+]
+
+export type TranscriptKind = 'success' | 'empty-asr-error' | 'silence'
+
+export function classifyTranscript(transcript: {
+  cleanedText: string
+  audioActivityDetected: boolean
+  /** What the user saw of their words while they spoke. */
+  partialText: string
+}): TranscriptKind {
+  if (hasWords(transcript.cleanedText)) return 'success'
+  const wasHeard = transcript.audioActivityDetected || transcript.partialText.trim() !== ''
+  return wasHeard ? 'empty-asr-error' : 'silence'
+}
+
+/** Recognisers make punctuation out of noise. */
+export function hasWords(text: string): boolean {
+  return /[^\s，。！？；：、…—,.!?;:]/.test(text)
+}
+
+export function shouldRecoverFromGateway(errorCode: string | null, stopSent: boolean): boolean {
+  if (!errorCode || !RECOVERABLE_STOP_ERRORS.includes(errorCode)) return false
+  return stopSent || errorCode === 'timeout'
+}
+
+export function isRecoveryRetryable(error: unknown): boolean {
+  if (!(error instanceof BackendPolishError)) return true
+  const { httpStatus, code } = error
+  if (httpStatus === 404) return code === 'asr_transcript_missing'
+  return httpStatus === 409 || httpStatus === 429 || httpStatus >= 500
+}
+
+/** The user who clicked in one of our own windows wants to go back to where the text went. */
+export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
+  const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState
+  return returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(hasFocus)
+}
+
+function hasFocus(window: AppWindow | null): boolean {
+  return window !== null && !window.isDestroyed() && window.isFocused()
+}

@@ -1,0 +1,50 @@
+// Which failed polish can be asked for again, for how long, and what it takes.
+import { isSessionLimitCode } from '#shared/errors/classify'
+import type { RetryablePolishRecord } from '../../base/dictation-records'
+import { backendSessionIdFor } from '../../base/session-lifecycle'
+import type { PolishTask } from '../backend/polish'
+
+const RETRYABLE_POLISH_TTL_MS = 600_000
+
+const NON_RETRYABLE_POLISH_CODES: readonly string[] = [
+  'write_length_exceeded',
+  'polish_no_effective_content',
+  'unauthorized',
+  'invalid_token',
+  'invalid_token_type',
+  'session_expired',
+  'device_revoked',
+  'refresh_revoked',
+  'device_mismatch',
+  'email_not_verified',
+  'protocol_error',
+  'asr_session_not_found',
+  'asr_session_missing',
+  'asr_transcript_missing',
+  'invalid_session_id',
+]
+
+export function isRetryablePolishFailure(code: string | undefined, category: string): boolean {
+  return category !== 'auth' && category !== 'policy' && !NON_RETRYABLE_POLISH_CODES.includes(code ?? '')
+}
+
+export function isRetryableWriteFailure(code: string | undefined): boolean {
+  return !isSessionLimitCode(code) && !NON_RETRYABLE_POLISH_CODES.includes(code ?? '')
+}
+
+/** Null when the back end never had the session. */
+export function retryablePolishOf(
+  sessionId: string,
+  task: PolishTask,
+  fallbackText: string,
+): RetryablePolishRecord | null {
+  const backendSessionId = backendSessionIdFor(sessionId)
+  if (!backendSessionId) return null
+  return {
+    ...task,
+    sessionId,
+    backendSessionId,
+    fallbackText,
+    expiresAt: Date.now() + RETRYABLE_POLISH_TTL_MS,
+  }
+}

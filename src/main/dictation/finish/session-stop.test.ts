@@ -1,0 +1,430 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { DictationSession } from '#shared/dictation/records'
+import { cancelSession, startSession, stopForText, stopSession } from '../../base/host'
+import { mainState } from '../../base/state'
+import type { WireEvents } from '../../runtime/wire-events'
+import { FakeDictation, heldAnswer } from '../testing/fake-dictation'
+
+const STOP = '/sessions/session-1/stop'
+const SPOKEN = 'so we meet at three'
+const POLISHED = 'We meet at three.'
+
+let dictation: FakeDictation
+beforeEach(() => {
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+  dictation = new FakeDictation()
+  dictation.settings.recordingSoundEnabled = false
+  dictation.program.answers['/insert'] = { ok: true, target: { processName: 'Editor' } }
+})
+afterEach(async () => {
+  await dictation.remove()
+  vi.restoreAllMocks()
+})
+
+type Told = { [Name in 'stop-sent' | 'polish-delta' | 'polish-done' | 'polish-error' | 'ws-close']?: object }
+
+/** What the program tells between the stop and its answer, which may be a failure. */
+function answerStop(
+  told: Told,
+  answer: object | Error = { rawText: SPOKEN, audioActivityDetected: true },
+): void {
+  dictation.program.answers[STOP] = () => {
+    const events = {
+      'stop-sent': { sentAt: Date.now() },
+      ...told,
+      'ws-close': { code: 1000, ...told['ws-close'] },
+    }
+    for (const [name, event] of Object.entries(events)) {
+      const payload = { sessionId: 'session-1', reason: '', ...event }
+      dictation.runtime.emit(name as keyof WireEvents, payload as never)
+    }
+    if (answer instanceof Error) throw answer
+    return { sessionId: 'session-1', finalText: '', ...answer }
+  }
+}
+
+/** Somebody is speaking. */
+async function record(session: Partial<DictationSession> = {}): Promise<void> {
+  dictation.start()
+  await startSession()
+  dictation.becomeReady()
+  mainState.activeSession = { ...mainState.activeSession!, ...session }
+  mainState.activePartialText = 'so we'
+}
+
+const inserted = () =>
+  dictation.program.asked.filter(({ path }) => path === '/insert').map(({ body }) => body as { text: string })
+const history = () => vi.mocked(dictation.collaborators.history.append).mock.calls.map(([entry]) => entry)
+const notes = () => vi.mocked(dictation.collaborators.notes.append).mock.calls.map(([note]) => note)
+
+const polished: Told = { 'polish-done': { fullText: POLISHED } }
+const nothingSaid = { rawText: '。', audioActivityDetected: false }
+
+describe('a stopped dictation', () => {
+  test('puts the polished text into the application and the history', async () => {
+    await record()
+    answerStop({ 'polish-delta': { text: 'We meet' }, ...polished })
+    expect(await stopSession('click')).toMatchObject({ rawText: `${SPOKEN}.`, finalText: POLISHED })
+    expect(inserted()).toMatchObject([{ text: POLISHED, sessionId: 'session-1', preferPaste: true }])
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false, hudNotice: null })
+    expect(mainState.hudDismissedSessionId).toBe('session-1')
+    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+    expect(history()).toMatchObject([
+      {
+        state: 'done',
+        rawText: `${SPOKEN}.`,
+        finalText: `<p>${POLISHED}</p>\n`,
+        corrected: true,
+        hasAudio: true,
+      },
+    ])
+  })
+
+  test('waits a moment for what the program told before its answer', async () => {
+    await record()
+    dictation.program.answers[STOP] = () => {
+      setImmediate(() => {
+        const sessionId = 'session-1'
+        dictation.runtime.emit('polish-done', { sessionId, fullText: POLISHED } as never)
+        dictation.runtime.emit('ws-close', { sessionId, code: 1000, reason: '' } as never)
+      })
+      return { sessionId: 'session-1', rawText: SPOKEN, finalText: '' }
+    }
+    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+  })
+
+  test('is stopped once, and not by a second click', async () => {
+    await record()
+    answerStop(polished)
+    const [first, second] = await Promise.all([stopSession('click'), stopSession('click')])
+    expect([first?.finalText, second]).toEqual([POLISHED, null])
+  })
+
+  test('lets the next one begin whatever breaks on the way', async () => {
+    dictation.collaborators.recordings.deleteRecordingFile = () => Promise.reject(new Error('broken'))
+    await record({ action: 'composer' })
+    answerStop(polished)
+    await expect(stopSession('click')).rejects.toThrow('broken')
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+  })
+
+  test('goes to the agent when its window is in front', async () => {
+    const doAgentStop = vi.fn(async () => {})
+    dictation.collaborators.handOff = { ...dictation.collaborators.handOff, doAgentStop }
+    await record()
+    mainState.agentWindow = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
+    mainState.agentWindow.focus()
+    expect(await stopSession('click')).toBeNull()
+    expect(doAgentStop).toHaveBeenCalledOnce()
+    expect(dictation.asked(STOP)).toBe(0)
+  })
+})
+
+describe('a feature that asks for the text', () => {
+  test('gets it instead of the application in front, and can still leave it to the history', async () => {
+    await record({ action: 'agent' })
+    answerStop(polished)
+    const dictated = await stopForText()
+    expect(dictated?.text).toBe(POLISHED)
+    expect(dictation.program.asked.find(({ path }) => path === STOP)?.body).toMatchObject({
+      outputMode: 'correction',
+    })
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect([inserted(), history()]).toEqual([[], []])
+
+    await dictated?.keepInHistory()
+    expect(history()).toMatchObject([{ finalText: POLISHED, action: 'agent', hasAudio: true }])
+    await startSession()
+    expect(dictated?.isCurrent()).toBe(false)
+  })
+
+  test.each([
+    ['the transcript without its fillers when there is no polish', {}, { rawText: '嗯 三点见' }, '三点见。'],
+    ['an empty one when nobody spoke', {}, nothingSaid, ''],
+  ])('gets %s', async (_, told, answer, text) => {
+    await record({ action: 'agent' })
+    mainState.activePartialText = null
+    answerStop(told, answer)
+    expect(await stopForText()).toMatchObject({ text })
+  })
+
+  test('gets none when the dictation fails, which the user hears and the history keeps', async () => {
+    await record({ action: 'agent' })
+    answerStop({}, { rawText: '', audioActivityDetected: true })
+    expect(await stopForText()).toBeNull()
+    expect(mainState.hudNotice).toMatchObject({ kind: 'error' })
+    expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }])
+  })
+})
+
+describe('by its action, the text', () => {
+  test('becomes a note with its recording', async () => {
+    await record({ action: 'note' })
+    answerStop(polished)
+    await stopSession('click')
+    await vi.waitFor(() => expect(mainState.hudNotice?.kind).toBe('success'))
+    expect(notes()).toMatchObject([
+      { sessionId: 'session-1', finalText: `<p>${POLISHED}</p>\n`, hasAudio: true },
+    ])
+    expect([inserted(), history()]).toEqual([[], []])
+  })
+
+  test('lies on the clipboard and in the history when its note could not be stored', async () => {
+    vi.mocked(dictation.collaborators.notes.append).mockRejectedValue(new Error('disk full'))
+    const rollback = vi.spyOn(dictation.collaborators.recordings, 'rollbackPromotedNoteRecording')
+    await record({ action: 'note' })
+    answerStop(polished)
+    await stopSession('click')
+    await vi.waitFor(() => expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'save' }))
+    expect(await dictation.desktop.clipboard.readText()).toBe(POLISHED)
+    expect(rollback).toHaveBeenCalledWith('session-1')
+    expect(history()).toMatchObject([{ state: 'error', action: 'note', hasAudio: true }])
+  })
+
+  test('goes back to the page that asked for it, and is not kept', async () => {
+    const remove = vi.spyOn(dictation.collaborators.recordings, 'deleteRecordingFile')
+    await record({ action: 'composer' })
+    answerStop(polished)
+    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+    expect(remove).toHaveBeenCalledWith('session-1')
+    expect([inserted(), history()]).toEqual([[], []])
+  })
+
+  test.each([
+    ['translate', { outputMode: 'translate', targetLanguage: 'en', punctuationMode: 'full' }],
+    ['write', { outputMode: 'write', punctuationMode: 'full', clientLocalDate: expect.any(String) }],
+  ] as const)('is asked for as such: %s', async (action, request) => {
+    await record({ action })
+    answerStop(polished)
+    await stopSession('click')
+    expect(dictation.program.asked.find(({ path }) => path === STOP)?.body).toMatchObject(request)
+    expect(history()).toMatchObject([{ action, state: 'done' }])
+  })
+
+  test('is sent off where the user wants that, but only when it was taken', async () => {
+    const app = { id: 'chat', name: 'Chat', identifier: 'chat' }
+    dictation.settings.autoSend = { enabled: true, apps: [app] }
+    const target = { bundleId: 'chat', processName: 'Chat', focusToken: 'field' }
+    dictation.program.answers['/insert'] = { ok: true, target }
+    await record()
+    answerStop(polished)
+    await stopSession('click')
+    expect(dictation.program.asked.find(({ path }) => path === '/submit')?.body).toMatchObject({
+      allowedBundleIds: ['chat'],
+      expectedBundleId: 'chat',
+      focusSnapshot: 'field',
+    })
+  })
+})
+
+test.each([
+  ['another application', { ok: true, textInputFocused: false }],
+  ['one of our own pages', { ok: true, target: { focusToken: 'ours' } }],
+])('text that no field took lies on the clipboard: in %s', async (_, answer) => {
+  dictation.program.answers['/insert'] = answer
+  dictation.program.answers['/targets/active'] = { focusToken: 'ours' }
+  await record()
+  const window = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
+  window.page.hasTextField = false
+  window.focus()
+  answerStop(polished)
+  await stopSession('click')
+  expect(await dictation.desktop.clipboard.readText()).toBe(POLISHED)
+  expect(mainState.hudNotice).toMatchObject({
+    kind: 'error',
+    message: 'Not inserted. Copied to the clipboard.',
+  })
+  expect(dictation.asked('/submit')).toBe(0)
+})
+
+describe('a selection', () => {
+  const selection = {
+    purpose: 'edit-selection',
+    selectedText: 'old',
+    selectionFocusSnapshot: 'there',
+  } as const
+
+  test('is replaced where it stands, and no history is kept', async () => {
+    dictation.program.answers['/insert'] = { ok: true, textInputFocused: false }
+    await record({ ...selection, selectionSource: 'external-app' })
+    answerStop(polished)
+    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+    expect(inserted()).toMatchObject([{ replaceSelection: true, focusSnapshot: 'there' }])
+    expect([history(), mainState.hudNotice]).toEqual([[], null])
+  })
+
+  test.each([
+    ['could not be written anew', { 'polish-error': { message: 'no' } }, { rawText: SPOKEN, finalText: '' }],
+    ['is gone', polished, { rawText: `${SPOKEN}.`, finalText: `<p>${POLISHED}</p>\n` }],
+  ])('that %s leaves the words in the history', async (_, told, texts) => {
+    dictation.program.answers['/insert'] = { ok: false }
+    await record({ ...selection, selectionSource: 'external-app' })
+    answerStop(told)
+    await stopSession('click')
+    await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', ...texts }]))
+  })
+
+  test.each([
+    [polished, 'nuv:note-voice-edit-done', { text: POLISHED }],
+    [{ 'polish-error': { message: 'no' } }, 'nuv:note-voice-edit-error', { category: 'config' }],
+    [{ ...polished, 'ws-close': { code: 1006 } }, 'nuv:note-voice-edit-error', { code: 'connection_lost' }],
+  ] as const)('of the note editor is left to the editor: %j', async (told, channel, message) => {
+    await record({ ...selection, selectionSource: 'note-editor' })
+    const window = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
+    mainState.mainWindow = window
+    answerStop(told)
+    await stopSession('click')
+    expect(window.page.received(channel)).toMatchObject([{ sessionId: 'session-1', ...message }])
+    expect([inserted(), history(), mainState.activeSession]).toEqual([[], [], null])
+    expect(mainState.retryablePolish).toBeNull()
+  })
+})
+
+describe('without a polish', () => {
+  test.each([
+    [{}, `${SPOKEN}.`, true],
+    [{ 'polish-delta': { text: 'We meet' } }, 'We meet', false],
+  ])(
+    'what there is of the text is inserted, and the polish can be retried: %j',
+    async (told, text, failed) => {
+      await record()
+      answerStop({ ...told, 'polish-error': { message: 'busy', code: 'upstream_error' } })
+      expect(await stopSession('click')).toMatchObject({ finalText: text })
+      expect(history()).toMatchObject([{ correctionFailed: failed, state: 'done' }])
+      expect(mainState.retryablePolish).toMatchObject({
+        backendSessionId: 'backend-1',
+        outputMode: 'structure',
+        fallbackText: `${SPOKEN}.`,
+      })
+      expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
+    },
+  )
+
+  test('a user who has signed out gets the transcript', async () => {
+    await record()
+    vi.spyOn(dictation.collaborators.signIn, 'read').mockResolvedValue({ accessToken: null } as never)
+    answerStop(polished)
+    expect(await stopSession('click')).toMatchObject({ finalText: `${SPOKEN}.` })
+  })
+})
+
+describe('without a text', () => {
+  async function stopWithoutText(notice: object | null, entries: object[]): Promise<void> {
+    expect(await stopSession('click')).toBeNull()
+    expect(mainState.hudNotice).toEqual(notice && expect.objectContaining(notice))
+    expect(history()).toEqual(entries.map(entry => expect.objectContaining(entry)))
+    expect(mainState).toMatchObject({ activeSession: null, activeSystemAudioMute: null, stopping: false })
+    expect([inserted(), notes()]).toEqual([[], []])
+  }
+
+  test('nobody spoke', async () => {
+    await record()
+    mainState.activePartialText = null
+    answerStop({}, nothingSaid)
+    await stopWithoutText(null, [])
+  })
+
+  test('nothing worth a text was said', async () => {
+    await record()
+    answerStop({ 'polish-error': { message: '', code: 'polish_no_effective_content' } })
+    await stopWithoutText({ kind: 'info' }, [])
+  })
+
+  test.each([
+    ['insert', { rawText: '', audioActivityDetected: true }],
+    ['insert', nothingSaid],
+    ['note', nothingSaid],
+  ] as const)('the words that the user has seen are kept: %s, %j', async (action, answer) => {
+    await record({ action })
+    answerStop({}, answer)
+    const entry = { state: 'error', rawText: 'so we', hasAudio: true, action }
+    await stopWithoutText({ kind: 'error', category: 'connection' }, [entry])
+  })
+
+  test('the dictation was too long', async () => {
+    await record()
+    answerStop({ 'ws-close': { code: 4403, errorCode: 'asr_session_max_length' } })
+    const entry = { state: 'error', rawText: SPOKEN, hasAudio: true }
+    await stopWithoutText({ kind: 'error', category: 'quota' }, [entry])
+  })
+})
+
+describe('a stop whose stream was lost', () => {
+  const lost = new Error('运行时请求失败 /stop: {"code":"connection_lost"}')
+
+  test('gets its text from the back end', async () => {
+    const request = vi.fn(async () => Response.json({ text: POLISHED }))
+    dictation.collaborators.backend = { request }
+    await record()
+    answerStop({ 'ws-close': { code: 1006 } }, lost)
+    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED, engine: 'online-asr-recovered' })
+    expect(request).toHaveBeenCalledWith('/v1/realtime/backend-1/polish', expect.anything())
+    expect(inserted()).toMatchObject([{ text: POLISHED }])
+  })
+
+  test('that nobody can help shows the failure until the next dictation', async () => {
+    await record()
+    answerStop({}, new Error('运行时请求失败 /stop: {"code":"upstream_error"}'))
+    const stopping = stopSession('click')
+    await vi.waitFor(() => expect(mainState.activeSession?.state).toBe('error'))
+    expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
+    await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
+    await cancelSession()
+    expect(await stopping).toBeNull()
+  })
+
+  test('shows why the back end refuses it', async () => {
+    const refusal = { error: { code: 'content_filtered', message: 'raw words of the service' } }
+    dictation.collaborators.backend = { request: async () => Response.json(refusal, { status: 422 }) }
+    await record({ action: 'write' })
+    answerStop({ 'ws-close': { code: 1006 } }, lost)
+    expect(await stopSession('click')).toBeNull()
+    expect(mainState.hudNotice).toMatchObject({ category: 'policy' })
+    expect(mainState.hudNotice?.message).not.toContain('raw words')
+  })
+})
+
+describe('whoever cancels and dictates anew is not disturbed by', () => {
+  /** Holds back one step, and lets it go when the next dictation is under way. */
+  test.each([
+    ['the account', () => holdCollaborator('signIn', 'read', { accessToken: 'token' })],
+    ['the stop', () => holdAnswer(STOP, { sessionId: 'session-1', rawText: SPOKEN, finalText: '' })],
+    ['the insertion', () => holdAnswer('/insert', { ok: false })],
+    ['the recording to be deleted', () => holdCollaborator('recordings', 'deleteRecordingFile', true)],
+  ])('%s', async (_, hold) => {
+    const { isReached, give } = hold()
+    await record({ action: _.startsWith('the recording') ? 'composer' : 'insert' })
+    if (!dictation.program.answers[STOP]) answerStop(polished)
+    const stopping = stopSession('click')
+    await vi.waitFor(() => expect(isReached()).toBe(true))
+    await cancelSession()
+    const next = await startSession()
+    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+    const mute = mainState.activeSystemAudioMute
+    mainState.activePartialText = 'next'
+    await dictation.desktop.clipboard.writeText('copied meanwhile')
+    give()
+    expect(await stopping).toBeNull()
+    expect(mainState.activeSession?.sessionId).toBe(next.sessionId)
+    expect(mainState).toMatchObject({
+      activePartialText: 'next',
+      activeSystemAudioMute: mute,
+      lastResult: null,
+    })
+    expect([history(), mainState.hudNotice]).toEqual([[], null])
+    expect(await dictation.desktop.clipboard.readText()).toBe('copied meanwhile')
+  })
+
+  function holdAnswer(path: string, value: object) {
+    const { answer, give } = heldAnswer<object>()
+    dictation.program.answers[path] = () => answer
+    return { isReached: () => dictation.asked(path) > 0, give: () => give(value) }
+  }
+
+  function holdCollaborator(name: 'signIn' | 'recordings', method: string, value: unknown) {
+    const { answer, give } = heldAnswer<unknown>()
+    const held = vi.fn(() => answer)
+    Object.assign(dictation.collaborators, { [name]: { ...dictation.collaborators[name], [method]: held } })
+    return { isReached: () => held.mock.calls.length > 0, give: () => give(value) }
+  }
+})

@@ -1,0 +1,151 @@
+// A stop that brought no text: the back end is asked for it, or the dictation ends with what is known of the reason.
+
+import type { TranscriptionResult } from '#shared/dictation/records'
+import { type ClassifiedError, isSessionLimitCode } from '#shared/errors/classify'
+import { isRevocationCode } from '#shared/errors/revocation'
+import { classifyError, classifyWsClose } from '../../base/errors'
+import { handleAuthRevocation } from '../../base/host'
+import { mt } from '../../base/language'
+import { clearHudNotice, showNoticeInHud } from '../../base/notices'
+import { backendSessionIdFor, sessionLifecycleSignal } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import { updateActiveSession } from '../active-session'
+import type { DictationServices } from '../collaborators'
+import { type ParsedRuntimeError, parseRuntimeError } from '../runtime-error'
+import { failDictation, failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
+import type { Finish } from './finish'
+import { focusSnapshotOf } from './insertion'
+import { type RecoveryOutcome, recoverRealtimePolish } from './polish-recovery'
+import { createPolishStreamState } from './polish-state'
+import { REALTIME_RECOVERY_WINDOW_MS, shouldRecoverFromGateway } from './result-rules'
+
+export const NOTHING_SAID = 'polish_no_effective_content'
+const CLOSED_AS_FORBIDDEN = 4403
+const CLOSED_AS_PROTOCOL_ERROR = 4408
+
+/** Null when the dictation is over; otherwise it goes on as if the stop had brought this. */
+export async function recoverOrFail(
+  services: DictationServices,
+  finish: Finish,
+  error: unknown,
+): Promise<TranscriptionResult | null> {
+  const parsed = parseRuntimeError(error instanceof Error ? error.message : String(error))
+  const fatal = fatalStopError(finish, parsed)
+  if (fatal) return endWithFailure(services, finish, fatal)
+
+  const outcome = await recoverStoppedSession(services, finish, parsed.code)
+  switch (outcome.kind) {
+    case 'cancelled':
+      return null
+    case 'recovered':
+      finish.stream = createPolishStreamState({ full: outcome.text })
+      return recoveredResult(finish, outcome.text)
+    case 'rejected': {
+      const { kind: _, ...refusal } = outcome
+      if (refusal.code === NOTHING_SAID) return finishEmptyResult(services, finish)
+      const failure = { ...refusal, allowRetry: true }
+      return endWithFailure(services, finish, { failure, notice: classifyError(refusal) })
+    }
+    case 'none':
+      console.error('[nuv] stopSession error', error)
+      return failStop(services, finish, parsed)
+  }
+}
+
+export interface StopFailure {
+  notice?: ClassifiedError
+  /** For those who dictate what the back end is to write. */
+  failure?: WritingFailure
+}
+
+export function endWithFailure(
+  services: DictationServices,
+  finish: Finish,
+  { notice, failure }: StopFailure,
+): Promise<null> {
+  return finish.isWriting && failure
+    ? failWritingSession(services, finish, failure)
+    : failDictation(services, finish, notice)
+}
+
+/** What ends a dictation even when a text arrived, and spares the back end the question for one. */
+export function fatalStopError(
+  { sessionId, stream }: Finish,
+  parsed?: ParsedRuntimeError,
+): StopFailure | null {
+  const close = stream.wsClose ?? mainState.startupWsCloseEvents.get(sessionId)
+  const isForbidden = close?.code === CLOSED_AS_FORBIDDEN
+  if (isForbidden && close.errorCode) return { notice: classifyWsClose(close) }
+
+  const { errorCode: code, errorCategory: category, errorDetails: details } = stream
+  const failure = isSessionLimitCode(code) ? { code, category, details } : parsed
+  if (failure && isSessionLimitCode(failure.code)) return { failure, notice: classifyError(failure) }
+  return isForbidden ? { notice: classifyWsClose(close) } : null
+}
+
+async function recoverStoppedSession(
+  { backend }: DictationServices,
+  finish: Finish,
+  code: string | undefined,
+): Promise<RecoveryOutcome> {
+  const { sessionId, tokens, task, log, isCurrent } = finish
+  const backendSessionId = backendSessionIdFor(sessionId)
+  const { wasStopSent } = log
+  if (!tokens || !backendSessionId || !shouldRecoverFromGateway(code ?? null, wasStopSent)) {
+    return { kind: 'none' }
+  }
+  const startedAt = Date.now()
+  console.warn('[nuv] realtime stop failed; recovering from gateway', {
+    sessionId,
+    backendSessionId,
+    code,
+    wasStopSent,
+  })
+  updateActiveSession({ state: 'correcting' })
+  const notice = { kind: 'info', message: mt('网络较慢，正在取回结果…') } as const
+  showNoticeInHud(notice, REALTIME_RECOVERY_WINDOW_MS)
+
+  const signal = sessionLifecycleSignal()
+  const outcome = await recoverRealtimePolish(backend, backendSessionId, task, { signal })
+  console.info('[nuv] realtime recovery finished', outcome.kind, Date.now() - startedAt)
+  if (!isCurrent()) return { kind: 'cancelled' }
+  clearHudNotice({ broadcast: true })
+  return outcome
+}
+
+function recoveredResult({ sessionId, settings, log }: Finish, text: string): TranscriptionResult {
+  return {
+    sessionId,
+    rawText: text,
+    finalText: text,
+    language: settings.speechLanguage || 'auto',
+    latencyMs: Date.now() - log.requestedAt,
+    engine: 'online-asr-recovered',
+    segments: [],
+    confidence: 0.95,
+    focusSnapshot: focusSnapshotOf(mainState.activeTarget, 'unknown'),
+    audioActivityDetected: true,
+  }
+}
+
+async function failStop(
+  services: DictationServices,
+  finish: Finish,
+  parsed: ParsedRuntimeError,
+): Promise<null> {
+  const { stream, tokens } = finish
+  const { wsClose: close } = stream
+  const code = parsed.code ?? stream.errorCode ?? close?.errorCode
+  const category = parsed.category ?? stream.errorCategory ?? close?.category
+  const details = parsed.details ?? stream.errorDetails ?? close?.details
+  // Ends the sign-in, and this dictation with it.
+  if (code && isRevocationCode(code)) await handleAuthRevocation({ code }, tokens ?? {})
+  if (code === 'protocol_error' && !close) {
+    services.telemetry.trackWsClose({ code: CLOSED_AS_PROTOCOL_ERROR, reason: code })
+  }
+  if (tokens && code === NOTHING_SAID) return finishEmptyResult(services, finish)
+  const failure = { code, category, details, allowRetry: true }
+  const isClassified = close?.reason === 'timeout' || code || category
+  const notice = close?.reason === 'timeout' ? classifyWsClose(close) : classifyError(failure)
+  return endWithFailure(services, finish, { failure, notice: isClassified ? notice : undefined })
+}

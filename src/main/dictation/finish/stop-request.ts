@@ -1,0 +1,91 @@
+import type { TranscriptionResult } from '#shared/dictation/records'
+import { isSessionLimitCode } from '#shared/errors/classify'
+import { mainState } from '../../base/state'
+import type { DictationServices } from '../collaborators'
+import { playRecordingCue } from '../sound/recording-cues'
+import type { Finish } from './finish'
+import { followPolishStream } from './polish-stream'
+import { isCaptureReleasedEarly } from './queued-stop'
+import type { CaptureRelease } from './release-capture'
+
+export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
+
+/** Stops the session. What its stream tells on the way stands in the finish's stream state afterwards. */
+export async function requestResult(
+  services: DictationServices,
+  finish: Finish,
+  capture: CaptureRelease,
+): Promise<StopAnswer> {
+  const { runtime } = services
+  const { sessionId, settings, task, log } = finish
+  const captureStopped = onceStopped(finish, capture)
+  const unsubscribe = runtime.on('capture-stopped', event => {
+    if (event.sessionId === sessionId) void captureStopped()
+  })
+  void capture.stopped.then(isStopped => {
+    if (isStopped) void captureStopped()
+  })
+  // Without an account there is no polish to hear of.
+  const streamEnded = finish.tokens ? followPolishStream(runtime, finish) : async () => {}
+
+  let answer: StopAnswer
+  try {
+    const request = { language: settings.speechLanguage, ...task }
+    const { polishError, ...result } = await runtime.stopSession(sessionId, request)
+    log.resultReceived()
+    void captureStopped()
+    answer = { result }
+    await streamEnded()
+    if (polishError) addPolishError(finish, polishError)
+  } catch (error) {
+    answer = { error }
+    await streamEnded()
+  }
+  unsubscribe()
+  if (finish.isCurrent()) trackPolish(services, finish)
+  return answer
+}
+
+/** The computer gets its sound back, and then the end cue can be heard. */
+function onceStopped({ sessionId, settings, isCurrent }: Finish, { confirmStopped }: CaptureRelease) {
+  // A stop during the start has had its cue.
+  let isCueDue = settings.recordingSoundEnabled && !isCaptureReleasedEarly(sessionId)
+  return async () => {
+    const enabled = isCueDue
+    isCueDue = false
+    try {
+      await confirmStopped()
+      if (isCurrent()) await playRecordingCue('end', { enabled, window: mainState.mainWindow })
+    } catch (error) {
+      console.warn('[nuv] recording end cue failed after capture stop', error)
+    }
+  }
+}
+
+interface PolishError {
+  code?: string | null
+  category?: string | null
+  message: string
+  details?: unknown
+}
+
+/** The stream has told it already, except when the session reached its limit. */
+function addPolishError({ stream }: Finish, { code, category, message, details }: PolishError): void {
+  if (stream.error !== null && !isSessionLimitCode(code)) return
+  Object.assign(stream, {
+    error: message,
+    errorCode: code ?? undefined,
+    errorCategory: category ?? undefined,
+    errorDetails: details ?? undefined,
+  })
+}
+
+function trackPolish({ telemetry }: DictationServices, { sessionId, stream, log }: Finish): void {
+  const { wsClose, full, error, promptVersion, model, outputModeEcho } = stream
+  if (wsClose) telemetry.trackWsClose({ ...wsClose, sessionId })
+  if (full !== null) {
+    const outputMode = outputModeEcho || 'structure'
+    telemetry.trackPolishDone({ sessionId, promptVersion, ...log.polishTimes(), model, outputMode })
+  }
+  if (error !== null) telemetry.trackPolishError({ sessionId, message: error })
+}

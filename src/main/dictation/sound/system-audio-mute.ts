@@ -1,0 +1,158 @@
+// While the user dictates, the computer is silent. Whatever happens on the way, it gets its sound back: late
+// answers are undone, only the newest mute acts, and what is muted stands in a file until it is restored.
+import { Mutex } from 'async-mutex'
+import type { MuteLease } from '../../base/dictation-records'
+import { mainState } from '../../base/state'
+import type { RuntimeClient } from '../../runtime/client'
+import type { SystemAudioMuteRecord } from '../../runtime/commands'
+import type { MuteFile } from './mute-file'
+
+type Runtime = Pick<RuntimeClient, 'muteSystemAudio' | 'restoreSystemAudio'>
+
+/** After these the mute is over; any other answer calls for another try later. */
+const FINAL_RESULTS = ['restored', 'user_changed']
+
+export class SystemAudioMuteUnsupportedError extends Error {
+  override readonly name = 'SystemAudioMuteUnsupportedError'
+
+  constructor(reason: string) {
+    super(`system audio mute unsupported: ${reason}`)
+  }
+}
+
+/** A mute that is reserved but not yet heard. */
+export interface MutePreparation {
+  commit(signal?: AbortSignal): Promise<SystemAudioMuteLease>
+  abandon(): Promise<void>
+}
+
+export class SystemAudio {
+  readonly #runtime: Runtime
+  readonly #file: MuteFile
+  /** Mutes and restores run one after another, in the order in which they were asked for. */
+  readonly #queue = new Mutex()
+  #preparing: symbol | null = null
+  #muting: symbol | null = null
+  /** As in the file, but it counts also when the disk refuses it. Null until the file was read. */
+  #muted: SystemAudioMuteRecord[] | null = null
+
+  constructor(runtime: Runtime, file: MuteFile) {
+    this.#runtime = runtime
+    this.#file = file
+  }
+
+  /** Takes the place of an earlier preparation. */
+  async prepareMute(signal?: AbortSignal): Promise<MutePreparation> {
+    const owner = Symbol('mute')
+    await this.#queue.runExclusive(() => {
+      signal?.throwIfAborted()
+      this.#preparing = owner
+    })
+    let isSettled = false
+    return {
+      commit: async commitSignal => {
+        if (isSettled) throw new Error('system audio mute preparation already consumed')
+        isSettled = true
+        return this.#queue.runExclusive(() => this.#mute(owner, commitSignal))
+      },
+      abandon: async () => {
+        if (isSettled) return
+        isSettled = true
+        await this.#queue.runExclusive(() => this.#forgetPreparation(owner))
+      },
+    }
+  }
+
+  /** Undoes what a crash left muted, be it of the application or of the runtime program while it gave the sound back. */
+  recoverSystemAudioOnStartup(): Promise<void> {
+    return this.#queue.runExclusive(async () => {
+      // A dictation that began meanwhile has muted anew, and restores all of it.
+      if (!this.#muting) await this.#restoreAll()
+    })
+  }
+
+  async #mute(owner: symbol, signal?: AbortSignal): Promise<SystemAudioMuteLease> {
+    if (this.#preparing !== owner) throw new Error('system audio mute preparation superseded')
+    signal?.throwIfAborted()
+    const answer = await this.#runtime.muteSystemAudio().finally(() => this.#forgetPreparation(owner))
+    if ('reason' in answer) throw new SystemAudioMuteUnsupportedError(answer.reason)
+
+    const muted = await this.#allMuted()
+    if ('record' in answer) {
+      const { record } = answer
+      const others = muted.filter(({ device_uid }) => device_uid !== record.device_uid)
+      await this.#keep([record, ...others])
+    } else if (muted.length === 0) {
+      return new SystemAudioMuteLease(async () => {})
+    }
+    this.#muting = owner
+    return new SystemAudioMuteLease(() => this.#queue.runExclusive(() => this.#restore(owner)))
+  }
+
+  #forgetPreparation(owner: symbol): void {
+    if (this.#preparing === owner) this.#preparing = null
+  }
+
+  async #restore(owner: symbol): Promise<void> {
+    if (this.#muting !== owner) return
+    this.#muting = null
+    await this.#restoreAll()
+  }
+
+  async #restoreAll(): Promise<void> {
+    const remaining: SystemAudioMuteRecord[] = []
+    for (const record of await this.#allMuted()) {
+      if (!(await this.#isRestored(record))) remaining.push(record)
+    }
+    await this.#keep(remaining)
+  }
+
+  async #isRestored(record: SystemAudioMuteRecord): Promise<boolean> {
+    try {
+      const result = await this.#runtime.restoreSystemAudio(record)
+      if (result !== 'restored') console.info('[nuv] system audio not restored:', result)
+      return FINAL_RESULTS.includes(result)
+    } catch (error) {
+      console.warn('[nuv] failed to restore system audio:', error)
+      return false
+    }
+  }
+
+  async #allMuted(): Promise<SystemAudioMuteRecord[]> {
+    this.#muted ??= (await this.#file.read()) ?? []
+    return this.#muted
+  }
+
+  async #keep(records: SystemAudioMuteRecord[]): Promise<void> {
+    this.#muted = records
+    await this.#file
+      .write(records)
+      .catch(error => console.warn('[nuv] failed to persist system audio mute record', error))
+  }
+}
+
+/** Restores once, however often it is released. */
+export class SystemAudioMuteLease implements MuteLease {
+  readonly #restore: () => Promise<void>
+  #released: Promise<void> | null = null
+
+  constructor(restore: () => Promise<void>) {
+    this.#restore = restore
+  }
+
+  release(): Promise<void> {
+    this.#released ??= this.#restore()
+    return this.#released
+  }
+}
+
+/**
+ * A finish names the mute that it found when it began, so that it never takes away that of a newer dictation.
+ */
+export async function releaseActiveSystemAudioMute(mute = mainState.activeSystemAudioMute): Promise<void> {
+  if (mainState.activeSystemAudioMute === mute) mainState.activeSystemAudioMute = null
+  if (!mute) return
+  const restoring = mute.release()
+  mainState.systemAudioRestoring = restoring
+  await restoring
+}

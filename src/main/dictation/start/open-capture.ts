@@ -1,0 +1,108 @@
+// Opens the microphone of a dictation: that of the computer, of a phone or of a watch.
+import type { DictationSession } from '#shared/dictation/records'
+import type { UserSettings } from '#shared/settings/schema'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mainLog } from '../../base/log'
+import { isSessionSuperseded, SessionSupersededError } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import type { CaptureRequest } from '../../runtime/commands'
+import type { DictationServices, DictationSource } from '../collaborators'
+import { ensureMicrophoneAccess } from './microphone-access'
+import { phoneAudioDeviceId, phoneCodeForDevice, phoneErrorCodeOf } from './phone-source'
+import type { StartAttempt } from './start-attempt'
+import { CaptureStartError } from './start-errors'
+import { markStartupFailed } from './startup-record'
+
+export type UsableSource = Exclude<DictationSource, { kind: 'unavailable' }>
+type PhoneSource = Extract<DictationSource, { kind: 'phone' }>
+
+interface CapturePlan {
+  source: UsableSource
+  /** The computer's own microphone may stand in for a phone. */
+  mayFallBack: boolean
+  localDeviceId: string
+  settings: UserSettings
+}
+
+interface OpenedCapture {
+  session: DictationSession
+  /** The one that was taken in the end. */
+  source: UsableSource
+}
+
+/** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
+let microphoneIsFree: Promise<unknown> = Promise.resolve()
+
+export async function openCapture(
+  services: DictationServices,
+  attempt: StartAttempt,
+  { source, mayFallBack, localDeviceId, settings }: CapturePlan,
+): Promise<OpenedCapture> {
+  const request = { mode: 'both', language: settings.speechLanguage } as const
+  try {
+    if (source.kind === 'phone') {
+      const { deviceId, captureId } = source
+      const phoneRequest = {
+        ...request,
+        audioDeviceId: phoneAudioDeviceId(deviceId),
+        phoneCaptureId: captureId,
+      }
+      const session = await capture(services, attempt, phoneRequest).catch(error => {
+        const failure = phoneCaptureFailure(services, source, error)
+        if (mayFallBack && isPhoneMissing(failure)) return null
+        throw failure
+      })
+      if (session) return { session, source }
+      mainLog('[nuv] phone microphone unavailable at start; falling back to the Mac microphone', 'warn')
+      showLocalSource()
+      await ensureMicrophoneAccess()
+      attempt.assertCurrent()
+    }
+    const session = await capture(services, attempt, { ...request, audioDeviceId: localDeviceId })
+    return { session, source: source.kind === 'phone' ? { kind: 'local', phoneOffline: true } : source }
+  } catch (error) {
+    markStartupFailed(
+      services.telemetry,
+      attempt.startup,
+      isSessionSuperseded(error) ? 'cancelled' : 'runtime',
+    )
+    throw error
+  }
+}
+
+async function capture(
+  { runtime }: DictationServices,
+  attempt: StartAttempt,
+  request: CaptureRequest,
+): Promise<DictationSession> {
+  await microphoneIsFree
+  attempt.assertCurrent()
+  attempt.startup.runtimeStartCalledAt ??= Date.now()
+  const starting = runtime.startSession(request)
+  microphoneIsFree = starting
+    .then(({ sessionId }) => (attempt.isOver ? runtime.cancelSession(sessionId) : undefined))
+    .catch(() => {})
+  const session = await starting
+  if (attempt.isOver) throw new SessionSupersededError()
+  return session
+}
+
+function phoneCaptureFailure({ phoneMic }: DictationServices, source: PhoneSource, error: Error): Error {
+  const code = phoneErrorCodeOf(error.message)
+  const isCancelled =
+    code === 'phone_cancelled' ||
+    (code === 'phone_unavailable' && phoneMic.consumeEarlyCancel(source.deviceId))
+  if (isCancelled) return new SessionSupersededError()
+  return code ? new CaptureStartError(phoneCodeForDevice(code, source.deviceKind), error) : error
+}
+
+function isPhoneMissing(error: Error): boolean {
+  return error instanceof CaptureStartError && /^(phone|watch)_unavailable$/.test(error.code)
+}
+
+function showLocalSource(): void {
+  const { pendingHudSession } = mainState
+  if (pendingHudSession?.audioSource !== 'phone') return
+  mainState.pendingHudSession = { ...pendingHudSession, audioSource: undefined }
+  broadcastSessionSnapshot()
+}

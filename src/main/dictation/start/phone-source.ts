@@ -1,0 +1,30 @@
+// How the runtime program and the error catalogue name the microphones of phones and watches.
+import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
+
+const PHONE_AUDIO_DEVICE_PREFIX = 'phone:'
+
+const PHONE_ERROR_CODE = /\b(phone_unavailable|phone_busy|phone_mic_denied|phone_stopped|phone_cancelled)\b/
+
+const WATCH_ERROR_CODES: Record<string, string> = {
+  phone_unavailable: 'watch_unavailable',
+  phone_busy: 'watch_busy',
+  phone_mic_denied: 'watch_mic_denied',
+  phone_stopped: 'watch_stopped',
+}
+
+export function phoneAudioDeviceId(deviceId: string): string {
+  return PHONE_AUDIO_DEVICE_PREFIX + deviceId
+}
+
+export function phoneDeviceIdFromAudioDevice(audioDeviceId: string): string | null {
+  if (!audioDeviceId.startsWith(PHONE_AUDIO_DEVICE_PREFIX)) return null
+  return audioDeviceId.slice(PHONE_AUDIO_DEVICE_PREFIX.length) || null
+}
+
+export function phoneErrorCodeOf(message: string): string | null {
+  return PHONE_ERROR_CODE.exec(message)?.[1] ?? null
+}
+
+export function phoneCodeForDevice(code: string, kind: PhoneMicDeviceKind): string {
+  return (kind === 'watch' && WATCH_ERROR_CODES[code]) || code
+}

@@ -1,0 +1,182 @@
+import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
+import type { UserSettings } from '#shared/settings/schema'
+import { classifyError } from '../../base/errors'
+import { broadcastSessionSnapshot, buildAuthState } from '../../base/host'
+import { mt } from '../../base/language'
+import { startPowerSaveBlocker } from '../../base/power-save'
+import { isSessionTokenCurrent, logUnlessSuperseded } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import type { SelectionReply } from '../../runtime/commands'
+import type { DictationServices } from '../collaborators'
+import { prepareCaptureCueAndMute } from './capture-preparation'
+import { attachSpeechChannel } from './channel-attach'
+import { ensureMicrophoneAccess } from './microphone-access'
+import { openCapture, type UsableSource } from './open-capture'
+import { adoptPendingMute, publishSession } from './publish-session'
+import { upgradeToEditSelection } from './selection-upgrade'
+import type { StartAttempt } from './start-attempt'
+import { StartRefusedError } from './start-errors'
+import { phoneCaptureOf, type StartOptions } from './start-options'
+import { finalizeStartupSoon, logStartupWaterfall } from './startup-record'
+
+/** The microphone opens as early as it can. Everything that can wait is done beside it or after it. */
+export async function runSessionStart(
+  services: DictationServices,
+  attempt: StartAttempt,
+  purpose: SessionPurpose,
+  options: StartOptions,
+): Promise<DictationSession> {
+  const { startup, token } = attempt
+  mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
+  // Before anything else: another window may come to the front, one of ours when we have just started.
+  void refreshTarget(services, token)
+  const { settings, userId } = await readPreconditions(services)
+  attempt.assertCurrent()
+  const wanted = chooseSource(services, settings, options)
+  const scope = {
+    userId,
+    deviceId: settings.installId || 'unknown',
+    language: settings.speechLanguage,
+    asrModel: 'default',
+  }
+  const findingDevice = findLocalDevice(services, settings, scope)
+  if (wanted.kind === 'local') await ensureMicrophoneAccess()
+  else showPhoneSource()
+  const localDeviceId = await findingDevice
+  attempt.assertCurrent()
+
+  const readingSelection = purpose === 'dictation' ? readSelection(services, settings) : null
+  attempt.actionHotkeys = services.hotkeys
+    .registerActionHotkeys(settings)
+    .catch(error => console.warn('[nuv] registerActionHotkeys during startup failed', error))
+
+  const phoneCapture = phoneCaptureOf(options)
+  const opening = openCapture(services, attempt, {
+    source: wanted,
+    mayFallBack: !phoneCapture && settings.phoneMic.inputSource === 'auto',
+    localDeviceId,
+    settings,
+  })
+  // A watch takes a while to wake up: its wearer is to hear the cue when it listens.
+  const isWokenWatch = wanted.kind === 'phone' && wanted.deviceKind === 'watch' && !phoneCapture
+  if (!isWokenWatch) prepareSound(services, attempt, settings)
+  const opened = await opening
+  if (isWokenWatch) prepareSound(services, attempt, settings)
+
+  // Until the session is published nothing may wait: events and the mute look for it.
+  const { sessionId, audioDeviceId } = opened.session
+  startup.sessionId = sessionId
+  startup.localCaptureStartedAt = Date.now()
+  mainState.startupTelemetry.set(sessionId, startup)
+  logStartupWaterfall(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
+  void adoptPendingMute(attempt, sessionId)
+  if (startup.readyCueHandled) finalizeStartupSoon(services.telemetry, sessionId)
+  publishSession(services, attempt, opened, purpose, options)
+  void readingSelection?.then(selection => {
+    if (upgradeToEditSelection(sessionId, selection, token)) broadcastSessionSnapshot()
+  })
+  attempt.assertCurrent()
+
+  // Just after the application's start the answer may take its time, while the user speaks already.
+  await services.versions.waitForFirstCheck()
+  attempt.assertCurrent()
+  refuseOldVersion(services)
+  const claimScope = { ...scope, audioDeviceId: localDeviceId }
+  const started = await attachSpeechChannel(services, attempt, {
+    session: opened.session,
+    settings,
+    scope: claimScope,
+  })
+  // It starts a program, which would have held up the sound.
+  if (mainState.activeSession?.sessionId === sessionId) startPowerSaveBlocker()
+  return started
+}
+
+async function readPreconditions(
+  services: DictationServices,
+): Promise<{ settings: UserSettings; userId: string }> {
+  refuseOldVersion(services)
+  const [auth, current] = await Promise.all([buildAuthState(), services.settings.read()])
+  if (auth.status !== 'authenticated') throw new Error(mt('未登录，无法开始听写'))
+  return { settings: current, userId: auth.email || 'unknown' }
+}
+
+function refuseOldVersion({ versions }: DictationServices): void {
+  if (versions.isUpdateRequired()) throw new StartRefusedError(mt('此版本已停止支持，请更新后继续使用。'))
+}
+
+function chooseSource(
+  { phoneMic }: DictationServices,
+  settings: UserSettings,
+  options: StartOptions,
+): UsableSource {
+  const phoneCapture = phoneCaptureOf(options)
+  if (phoneCapture) {
+    return { kind: 'phone', ...phoneCapture, deviceKind: phoneMic.deviceKind(phoneCapture.deviceId) }
+  }
+  const source = phoneMic.resolveDictationSource(settings, hasUsableInputDevice())
+  if (source.kind === 'unavailable') throw new Error(classifyError({ code: source.code }).message)
+  return source
+}
+
+/** In doubt there is one: only a running program that knows its devices can say that there is none. */
+export function hasUsableInputDevice(): boolean {
+  const snapshot = mainState.lastBroadcastedSnapshot
+  return !snapshot?.runtime.healthy || snapshot.devices.length > 0
+}
+
+/** A speech session that stands ready names its microphone, which spares asking for the devices. */
+async function findLocalDevice(
+  { warm }: DictationServices,
+  settings: UserSettings,
+  scope: Parameters<typeof warm.warmScopeFor>[0],
+): Promise<string> {
+  const ready = warm.warmScopeFor(scope, settings.preferredDeviceId)
+  return ready?.audioDeviceId ?? warm.resolveWarmAudioDevice(settings)
+}
+
+function showPhoneSource(): void {
+  const { pendingHudSession } = mainState
+  if (!pendingHudSession || pendingHudSession.audioSource === 'phone') return
+  mainState.pendingHudSession = { ...pendingHudSession, audioSource: 'phone' }
+  broadcastSessionSnapshot()
+}
+
+async function readSelection(
+  { runtime }: DictationServices,
+  { voiceEditSelectionEnabled }: UserSettings,
+): Promise<SelectionReply | null> {
+  if (!voiceEditSelectionEnabled) return null
+  try {
+    return await runtime.readSelection()
+  } catch (error) {
+    console.warn('[nuv] readSelection failed; falling back to dictation', error)
+    return null
+  }
+}
+
+function prepareSound(
+  { systemAudio }: DictationServices,
+  attempt: StartAttempt,
+  settings: UserSettings,
+): void {
+  const { startup, assertCurrent } = attempt
+  attempt.pendingMute = prepareCaptureCueAndMute({ startup, settings, systemAudio, assertCurrent }).catch(
+    error => {
+      logUnlessSuperseded('[nuv] system mute after capture start failed', error)
+      return null
+    },
+  )
+}
+
+/** The user may have changed the application since the last snapshot. */
+async function refreshTarget({ runtime }: DictationServices, token: number): Promise<void> {
+  try {
+    const target = await runtime.getActiveTarget()
+    if (!isSessionTokenCurrent(token)) return
+    mainState.activeTarget = target
+    broadcastSessionSnapshot()
+  } catch (error) {
+    console.warn('[nuv] background active target refresh failed; using cached target', error)
+  }
+}

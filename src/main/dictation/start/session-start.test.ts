@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { authStateSchema } from '#shared/account/records'
+import type { DictationSession } from '#shared/dictation/records'
+import { cancelSession, startSession } from '../../base/host'
+import { isSessionSuperseded } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
+import { AsrSessionError } from '../backend/errors'
+import { FakeDictation, heldAnswer } from '../testing/fake-dictation'
+import { withoutPhoneMicrophone } from '../testing/idle-collaborators'
+
+let dictation: FakeDictation
+beforeEach(() => {
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+  dictation = new FakeDictation()
+  dictation.settings.recordingSoundEnabled = false
+})
+afterEach(async () => {
+  await dictation.remove()
+  vi.restoreAllMocks()
+})
+
+const ATTACH = '/sessions/session-1/online-asr/start'
+const muted = (uid: string) => ({
+  result: 'muted',
+  record: { device_uid: uid, method: 'mute', previous_volume: null },
+})
+
+/** Answers a start when the test says so. */
+function holdCapture() {
+  const { answer, give } = heldAnswer<DictationSession>()
+  const answerAtOnce = dictation.program.answers['/sessions/start']
+  dictation.program.answers['/sessions/start'] = () => answer
+  return async (sessionId = 'session-late') => {
+    dictation.program.answers['/sessions/start'] = answerAtOnce
+    give(sampleSession({ sessionId, state: 'starting' }))
+  }
+}
+
+describe('a start', () => {
+  test('opens the microphone, silences the computer and records once the back end listens', async () => {
+    dictation.start()
+    mainState.pendingStartupTriggerAt = Date.now() - 5
+    const starting = startSession()
+    expect(mainState.pendingHudSession).toMatchObject({ state: 'starting', captureBinding: 'pending' })
+    expect(await starting).toMatchObject({ state: 'starting', action: 'insert', maxSessionSeconds: 300 })
+    expect(mainState.pendingHudSession).toBeNull()
+    expect(mainState.activeBackendSession).toEqual({ sessionId: 'session-1', backendSessionId: 'backend-1' })
+    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+
+    dictation.becomeReady()
+    expect(mainState.activeSession).toMatchObject({ state: 'recording' })
+    dictation.runtime.emit('first-frame-sent', { sessionId: 'session-1', sentAt: Date.now() })
+    dictation.runtime.emit('asr-partial', { sessionId: 'session-1', text: 'so' })
+    expect(dictation.told.filter(({ event }) => event === 'session_startup')).toEqual([
+      expect.objectContaining({ session_id: 'session-1', failed: false, cold_start: true }),
+    ])
+  })
+
+  test('is shared by everybody who asks while it is on its way or after it', async () => {
+    dictation.start()
+    const [first, second] = await Promise.all([startSession(), startSession()])
+    expect(await startSession()).toBe(mainState.activeSession)
+    expect(second).toBe(first)
+    expect(dictation.asked('/sessions/start')).toBe(1)
+  })
+
+  test('takes up what the runtime program told before the session was known', async () => {
+    const begin = dictation.program.answers['/sessions/start'] as () => object
+    dictation.program.answers['/sessions/start'] = () => {
+      dictation.becomeReady('session-1')
+      return begin()
+    }
+    dictation.start()
+    expect(await startSession()).toMatchObject({ state: 'recording' })
+  })
+
+  test('makes an instruction of the words when text was selected', async () => {
+    const selection = { text: 'teh', isEmpty: false, sourceApp: 'Editor', focusSnapshot: 'f' }
+    dictation.program.answers['/selection/read'] = selection
+    dictation.start()
+    await startSession()
+    expect(mainState.activeSession).toMatchObject({ purpose: 'edit-selection', selectedText: 'teh' })
+  })
+})
+
+describe('a start that is given up', () => {
+  test('ends at once and gives back the microphone that still opens', async () => {
+    const openCapture = holdCapture()
+    dictation.start()
+    const starting = startSession()
+    const failure = starting.catch(error => error)
+    await vi.waitFor(() => expect(dictation.asked('/sessions/start')).toBe(1))
+    await cancelSession()
+    expect(isSessionSuperseded(await failure)).toBe(true)
+    expect(mainState).toMatchObject({ pendingHudSession: null, hudNotice: null, startSessionPromise: null })
+
+    // The runtime program has one microphone: the next start waits for it.
+    const next = startSession()
+    await openCapture()
+    expect(await next).toMatchObject({ sessionId: 'session-1' })
+    const paths = dictation.program.asked.map(({ path }) => path)
+    expect(paths.indexOf('/sessions/session-late/cancel')).toBeLessThan(paths.lastIndexOf('/sessions/start'))
+    expect(mainState.activeSession?.sessionId).toBe('session-1')
+  })
+
+  test('leaves the sound of a newer dictation alone', async () => {
+    const first = heldAnswer<object>()
+    const answers = [first.answer, muted('headset')]
+    dictation.program.answers['/system-audio/mute'] = () => answers.shift()
+    dictation.start()
+    await startSession()
+    dictation.becomeReady()
+    await vi.waitFor(() => expect(dictation.asked('/system-audio/mute')).toBe(1))
+    await cancelSession()
+    const next = startSession()
+    first.give(muted('speaker'))
+    await next
+    await vi.waitFor(() => expect(dictation.asked('/system-audio/mute')).toBe(2))
+    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+    const restored = dictation.program.asked.filter(({ path }) => path === '/system-audio/restore')
+    expect(restored.map(({ body }) => body)).toEqual([{ record: muted('speaker').record }])
+  })
+})
+
+describe('a start that fails', () => {
+  async function failureNotice() {
+    await expect(startSession()).rejects.toThrow()
+    expect(mainState).toMatchObject({
+      activeSession: null,
+      pendingHudSession: null,
+      activeSystemAudioMute: null,
+      startSessionPromise: null,
+      powerSaveBlockerId: null,
+    })
+    return mainState.hudNotice
+  }
+
+  test('says why the microphone did not open', async () => {
+    dictation.program.answers['/sessions/start'] = () => {
+      throw new Error('运行时请求失败 /sessions/start: {"message":"The microphone is not delivering audio"}')
+    }
+    dictation.start()
+    expect(await failureNotice()).toMatchObject({ kind: 'error', category: 'config', severity: 'terminal' })
+    expect(dictation.told.at(-1)).toMatchObject({ event: 'session_startup', failure_stage: 'runtime' })
+  })
+
+  test.each([
+    ['refuses', new AsrSessionError({ code: 'device_busy', message: '', httpStatus: 409 }), 'rate-limit'],
+    ['can’t be reached', new TypeError('fetch failed'), 'connection'],
+  ])('says that the back end %s, and closes the microphone', async (_how, error, category) => {
+    dictation.start({ createAsrSession: () => Promise.reject(error) })
+    expect(await failureNotice()).toMatchObject({ kind: 'error', category })
+    expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
+  })
+
+  test('keeps what was said while the back end did not answer', async () => {
+    dictation.answerStartedSecondsAgo(4)
+    dictation.start({ createAsrSession: () => Promise.reject(new TypeError('fetch failed')) })
+    const notice = await failureNotice()
+    await vi.waitFor(() => expect(dictation.collaborators.history.append).toHaveBeenCalled())
+    expect(dictation.collaborators.history.append).toHaveBeenCalledWith(
+      expect.objectContaining({ sessionId: 'session-1', state: 'error', error: notice?.message }),
+    )
+    await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
+    expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+  })
+
+  test('because of an old version keeps nothing, though the user speaks while it is being asked', async () => {
+    const { answer, give } = heldAnswer<void>()
+    let isUpdateRequired = false
+    const versions = { waitForFirstCheck: () => answer, isUpdateRequired: () => isUpdateRequired }
+    dictation.answerStartedSecondsAgo(4)
+    dictation.start({ versions })
+    const failure = failureNotice()
+    await vi.waitFor(() => expect(mainState.activeSession?.state).toBe('starting'))
+    isUpdateRequired = true
+    give()
+    expect(await failure).toMatchObject({ kind: 'error' })
+    await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/cancel')).toBe(1))
+    expect(dictation.asked(ATTACH)).toBe(0)
+    expect(dictation.collaborators.history.append).not.toHaveBeenCalled()
+
+    await failureNotice()
+    expect(dictation.asked('/sessions/start')).toBe(1)
+  })
+
+  test('says that the connection broke while it was made', async () => {
+    dictation.program.answers[ATTACH] = () => {
+      dictation.runtime.emit('ws-close', { sessionId: 'session-1', code: 4409, reason: '' })
+      return {}
+    }
+    dictation.start()
+    expect(await failureNotice()).toMatchObject({ kind: 'error', category: 'rate-limit' })
+  })
+
+  test('does not ask for the microphone when nobody is signed in', async () => {
+    const auth = authStateSchema.parse({})
+    dictation.start()
+    mainState.lastBroadcastedSnapshot = sampleSnapshot({ auth })
+    expect(await failureNotice()).toMatchObject({ category: 'auth' })
+    expect(dictation.program.asked).toEqual([])
+  })
+})
+
+test('the computer’s microphone stands in for a phone that is away', async () => {
+  const phone = { kind: 'phone', deviceId: 'p1', deviceKind: 'phone' } as const
+  const begin = dictation.program.answers['/sessions/start'] as (body?: object) => object
+  dictation.program.answers['/sessions/start'] = (body: { audioDeviceId: string } | undefined) => {
+    if (body?.audioDeviceId === 'phone:p1')
+      throw new Error('运行时请求失败 /sessions/start: phone_unavailable')
+    return begin(body)
+  }
+  dictation.start({ phoneMic: { ...withoutPhoneMicrophone, resolveDictationSource: () => phone } })
+  expect(await startSession()).not.toHaveProperty('audioSource', 'phone')
+  expect(mainState.hudNotice).toMatchObject({ kind: 'info' })
+})

@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { buildDesktopApi } from '#shared/desktop-api'
+import { SnapshotEnvelopeEncoder, stampSnapshotRevision } from '#shared/snapshot/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
+import { wrapDesktopApi } from './desktop-api'
+import { registerDraftFlusher, saveDraftsOnRequest } from './draft-flushers'
+
+/** A page whose requests are answered by `answers`, by channel. */
+function fakePage(answers: Record<string, (...args: unknown[]) => unknown> = {}) {
+  const listeners = new Map<string, (payload: unknown) => void>()
+  const invoke = vi.fn(async (channel: string, args: unknown[]) => answers[channel]?.(...args))
+  const bridge = buildDesktopApi({
+    invoke,
+    send: vi.fn(),
+    sendSync: vi.fn(),
+    on(channel, listener) {
+      listeners.set(channel, listener)
+      return () => listeners.delete(channel)
+    },
+  })
+  return {
+    bridge,
+    api: wrapDesktopApi(bridge),
+    invoke,
+    emit: (channel: string, payload: unknown) => listeners.get(channel)?.(payload),
+  }
+}
+
+const stamped = (members: Partial<AppSnapshot>) => stampSnapshotRevision(sampleSnapshot(members))
+
+beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
+
+test('a page has one wrapper, so all its parts share the newest snapshot', () => {
+  const { bridge, api } = fakePage()
+  expect(wrapDesktopApi(bridge)).toBe(api)
+})
+
+test('an answer that a newer message has overtaken gives the newer snapshot', async () => {
+  const older = stamped({ partialText: 'older' })
+  const newer = stamped({ partialText: 'newer' })
+  const { api, emit } = fakePage({ 'nuv:delete-note': () => older })
+  const seen = vi.fn()
+  api.onSnapshot(seen)
+  emit('nuv:snapshot', new SnapshotEnvelopeEncoder().encode(newer))
+  expect((await api.deleteNote('note')).partialText).toBe('newer')
+  expect(seen.mock.lastCall?.[0].partialText).toBe('newer')
+})
+
+test('an answer that is no snapshot is handed on as it is', async () => {
+  const { api } = fakePage({ 'nuv:close-dealer-windows': () => null })
+  expect(await api.closeDealerWindows()).toBeNull()
+})
+
+test('settings are saved with the newest stored ones as their base, and with the demo revision seen', async () => {
+  const snapshot = stamped({ demoMode: { active: false, locale: null, revision: 0 } })
+  const { api, invoke } = fakePage({
+    'nuv:get-snapshot': () => snapshot,
+    'nuv:save-settings': () => stamped({}),
+  })
+  await api.getSnapshot()
+  const draft = { ...snapshot.settings, theme: 'dark' as const }
+  await api.saveSettings(draft)
+  expect(invoke).toHaveBeenLastCalledWith('nuv:save-settings', [draft, snapshot.settings, 0])
+  await api.authLogout()
+  expect(invoke).toHaveBeenLastCalledWith('nuv:auth-logout', [0])
+})
+
+test('an update is installed once, after all drafts, and not at all when one of them is lost', async () => {
+  const { api, invoke } = fakePage()
+  let finish = () => {}
+  const save = vi.fn(() => new Promise<void>(resolve => (finish = resolve)))
+  const forget = registerDraftFlusher(save)
+  const installs = [api.installUpdate(), api.installUpdate()]
+  expect(invoke).not.toHaveBeenCalled()
+  finish()
+  await Promise.all(installs)
+  expect(save).toHaveBeenCalledOnce()
+  expect(invoke).toHaveBeenCalledExactlyOnceWith('nuv:install-update', [])
+  forget()
+
+  const forgetFailing = registerDraftFlusher(() => Promise.reject(new Error('disk full')))
+  await expect(api.installUpdate()).rejects.toThrow('disk full')
+  expect(invoke).toHaveBeenCalledOnce()
+  forgetFailing()
+})
+
+test('the quit gets its answer when every draft is through, also when one has failed', async () => {
+  const answers: (() => void)[] = []
+  const undo = [
+    registerDraftFlusher(() => Promise.reject(new Error('offline'))),
+    registerDraftFlusher(() => new Promise<void>(resolve => answers.push(resolve))),
+  ]
+  const notifyDraftsSaved = vi.fn()
+  let ask = () => {}
+  saveDraftsOnRequest({
+    notifyDraftsSaved,
+    onSaveDrafts(listener) {
+      ask = listener
+      return () => {}
+    },
+  })
+  ask()
+  await new Promise(resolve => setImmediate(resolve))
+  expect(notifyDraftsSaved).not.toHaveBeenCalled()
+  answers[0]!()
+  await vi.waitFor(() => expect(notifyDraftsSaved).toHaveBeenCalledOnce())
+  undo.forEach(forget => void forget())
+})

@@ -1,0 +1,108 @@
+// Page code reaches the process behind it through `getDesktopApi`. All answers and messages of a page pass one
+// decoder here, so that nobody gets a snapshot older than one that was handed out before.
+import {
+  buildDesktopApi,
+  type DesktopApi,
+  type DesktopDevApi,
+  type PlainDesktopApi,
+  type SnapshotTransportApi,
+} from '#shared/desktop-api'
+import type { PageTransport } from '#shared/ipc/bridge-host'
+import type { DraftSavingApi } from '#shared/ipc/draft-saving'
+import type { SnapshotMessage } from '#shared/snapshot/decoder'
+import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
+import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
+import { flushAllDrafts } from './draft-flushers'
+
+/** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
+export type PageBridge = (PlainDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
+export type PageApi = DesktopApi & Partial<DraftSavingApi> & { __dev?: DesktopDevApi }
+
+const wrappers = new WeakMap<PageBridge, PageApi>()
+
+/** Null when the window has given its page no way to the process behind it. */
+export function getDesktopApi(): PageApi | null {
+  const page = globalThis as { nuv?: PageBridge; __desktopBridge?: PageTransport }
+  if (page.nuv) return wrapDesktopApi(page.nuv)
+  // A page that shares its world with the desktop's messages needs no bridge script.
+  return page.__desktopBridge ? wrapDesktopApi(buildDesktopApi(page.__desktopBridge)) : null
+}
+
+export function wrapDesktopApi(bridge: PageBridge): PageApi {
+  const known = wrappers.get(bridge)
+  if (known) return known
+  const api = buildPageApi(bridge)
+  wrappers.set(bridge, api)
+  return api
+}
+
+function buildPageApi(bridge: PageBridge): PageApi {
+  const readMain = bridge.getSnapshotTransport ?? bridge.getSnapshot
+  const readCapsule = bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot
+  const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
+    readBaseline: readMain,
+    readOn: unhurried(() => bridge.refresh()),
+  })
+  const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
+    readBaseline: readCapsule,
+    readOn: readCapsule,
+  })
+  const sent = { ...bridge, updateNoteText: bridge.updateNoteTextTransport ?? bridge.updateNoteText }
+  const whole = withWholeSnapshots(sent, main) as PageApi
+  const demoRevision = () => main.current?.demoMode.revision
+  const installUpdate = shared(async () => {
+    try {
+      await flushAllDrafts()
+      await bridge.installUpdate()
+    } catch (error) {
+      console.error('[nuv-renderer] could not save drafts before update restart', error)
+      throw error
+    }
+  })
+
+  return {
+    ...whole,
+    getSnapshot: () => main.read(),
+    saveSettings: (settings, base, revision) =>
+      whole.saveSettings(settings, base ?? main.current?.settings, revision ?? demoRevision()),
+    authLogout: revision => bridge.authLogout(revision ?? demoRevision()),
+    installUpdate,
+    onSnapshot: listener =>
+      main.follow(bridge.onSnapshotTransport ?? bridge.onSnapshot, listener, logAs('snapshot')),
+    getCapsuleSnapshot: () => capsule.read(),
+    onCapsuleSnapshot: listener =>
+      capsule.follow(
+        bridge.onCapsuleSnapshotTransport ?? bridge.onCapsuleSnapshot,
+        listener,
+        logAs('capsule snapshot'),
+      ),
+  }
+}
+
+const logAs = (what: string) => (error: unknown) =>
+  console.error(`[nuv-renderer] ${what} recovery failed`, error)
+
+type SnapshotRequest = () => Promise<SnapshotMessage<AppSnapshot>>
+
+/** Rests before each request for as long as the last one took: the other half is for what the user does meanwhile. */
+function unhurried(request: SnapshotRequest): SnapshotRequest {
+  let rest = 0
+  return async () => {
+    await new Promise(resolve => setTimeout(resolve, rest))
+    const start = performance.now()
+    const answer = await request()
+    rest = performance.now() - start
+    return answer
+  }
+}
+
+/** Whoever calls while a run goes on shares it. */
+function shared(run: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | null = null
+  return () => {
+    running ??= run().finally(() => {
+      running = null
+    })
+    return running
+  }
+}

@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mergeSettings } from '#shared/settings/merge'
+import type { UserSettings } from '#shared/settings/schema'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
+import { SettingsDraft } from './settings-draft'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => void vi.useRealTimers())
+
+/** A page and the store behind it, which stores at once and answers when the test says so. */
+function openWindow() {
+  let stored = sampleSnapshot()
+  const waiting: (() => void)[] = []
+  const save = vi.fn((sent: UserSettings, base?: UserSettings | null) => {
+    const settings = mergeSettings(sent, base!, stored.settings)
+    stored = {
+      ...stored,
+      settings: { ...settings, storageLimitMB: Math.min(settings.storageLimitMB, 5000) },
+    }
+    return new Promise<AppSnapshot>(resolve => waiting.push(() => resolve(stored)))
+  })
+  const draft = new SettingsDraft(save)
+  draft.takeIn(stored)
+  return {
+    draft,
+    save,
+    edit: (change: Partial<UserSettings>) => draft.edit(current => ({ ...current, ...change })),
+    stored: () => stored.settings,
+    /** Somebody else changes the settings, and every page hears of it. */
+    changeElsewhere(change: Partial<UserSettings>) {
+      stored = { ...stored, settings: { ...stored.settings, ...change } }
+      draft.takeIn(stored)
+    },
+    broadcast: () => draft.takeIn(stored),
+    async answer() {
+      await vi.waitFor(() => expect(waiting).not.toHaveLength(0))
+      waiting.shift()!()
+      await vi.advanceTimersByTimeAsync(0)
+    },
+  }
+}
+
+test('three quick changes are saved once, a moment after the last', async () => {
+  const { edit, save, answer, stored } = openWindow()
+  edit({ theme: 'dark' })
+  await vi.advanceTimersByTimeAsync(200)
+  edit({ showLastResult: false })
+  await vi.advanceTimersByTimeAsync(200)
+  edit({ escToCancel: false })
+  await vi.advanceTimersByTimeAsync(599)
+  expect(save).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  await answer()
+  expect(save).toHaveBeenCalledOnce()
+  expect(stored()).toMatchObject({ theme: 'dark', showLastResult: false, escToCancel: false })
+})
+
+test('what the user has not changed follows the store, before and while a save runs', async () => {
+  const { draft, edit, save, changeElsewhere, answer, stored } = openWindow()
+  changeElsewhere({ theme: 'dark' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).not.toHaveBeenCalled()
+  edit({ speechLanguage: 'en' })
+  changeElsewhere({ theme: 'light' })
+  const saved = draft.flush()
+  changeElsewhere({ theme: 'system' })
+  await answer()
+  await saved
+  expect(draft.read()).toMatchObject({ theme: 'system', speechLanguage: 'en' })
+  expect(stored()).toEqual(draft.read())
+})
+
+test('a choice that is taken back while its save runs stays taken back', async () => {
+  const { draft, edit, save, broadcast, answer, stored } = openWindow()
+  edit({ theme: 'dark' })
+  await vi.advanceTimersByTimeAsync(600)
+  edit({ theme: 'light' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(save).toHaveBeenCalledOnce()
+  broadcast()
+  await answer()
+  expect(draft.read()!.theme).toBe('light')
+  await answer()
+  expect(stored().theme).toBe('light')
+  expect(save).toHaveBeenCalledTimes(2)
+})
+
+test('a value that the store corrects is corrected in the draft', async () => {
+  const { draft, edit, answer } = openWindow()
+  edit({ storageLimitMB: 99_999 })
+  const saved = draft.flush()
+  await answer()
+  await saved
+  expect(draft.read()!.storageLimitMB).toBe(5000)
+})
+
+test('a finished setup stays finished while older settings are still being broadcast', () => {
+  const { draft, edit } = openWindow()
+  const older = sampleSnapshot()
+  edit({ onboardingVersion: 3 })
+  void draft.flush()
+  draft.takeIn(older)
+  expect(draft.read()!.onboardingVersion).toBe(3)
+})
+
+test('a failed save is told and tried once more; the draft stays', async () => {
+  const { draft, edit, save, answer, stored } = openWindow()
+  const failed = vi.fn()
+  draft.onSaveFailed(failed)
+  save.mockRejectedValueOnce(new Error('disk full'))
+  edit({ theme: 'dark' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(failed).toHaveBeenCalledOnce()
+  expect(draft.read()!.theme).toBe('dark')
+  await vi.advanceTimersByTimeAsync(5000)
+  await answer()
+  expect(stored().theme).toBe('dark')
+
+  save.mockRejectedValue(new Error('disk full'))
+  edit({ theme: 'light' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).toHaveBeenCalledTimes(4)
+  await expect(draft.flush()).rejects.toThrow('disk full')
+})
+
+test('demo mode brings settings of its own: unsaved changes go, and late snapshots are refused', async () => {
+  const { draft, edit, save } = openWindow()
+  const before = sampleSnapshot()
+  const demo = sampleSnapshot({ demoMode: { active: true, locale: 'en', revision: 1 } })
+  edit({ theme: 'dark' })
+  expect(draft.takeIn(demo)).toBe(true)
+  expect(draft.read()).toBe(demo.settings)
+  expect(draft.takeIn(before)).toBe(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).not.toHaveBeenCalled()
+})

@@ -1,0 +1,115 @@
+import { Mutex } from 'async-mutex'
+import type { DesktopApi } from '#shared/desktop-api'
+import { mergeSettings } from '#shared/settings/merge'
+import type { UserSettings } from '#shared/settings/schema'
+import { deepEqual } from '#shared/snapshot/deep-equal'
+import type { AppSnapshot } from '#shared/snapshot/records'
+
+export type SettingsChange = UserSettings | ((draft: UserSettings) => UserSettings)
+
+const SAVE_DELAY_MS = 600
+const RETRY_DELAY_MS = 5000
+
+/**
+ * The settings as the user sees and edits them. They are saved a moment after the last change. What others
+ * change meanwhile is taken over, except where the user has changed the same thing.
+ */
+export class SettingsDraft {
+  readonly #save: DesktopApi['saveSettings']
+  readonly #listeners = new Set<() => void>()
+  readonly #failureListeners = new Set<() => void>()
+  // One save at a time: the next builds on the answer to the last.
+  readonly #saving = new Mutex()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #demoRevision = -1
+  #draft: UserSettings | null = null
+  /** What is stored, as far as this page has heard. */
+  #stored: UserSettings | null = null
+  /** What will be stored when the running save is through. */
+  #expected: UserSettings | null = null
+
+  constructor(save: DesktopApi['saveSettings']) {
+    this.#save = save
+  }
+
+  /** Null until the first snapshot. */
+  read = (): UserSettings | null => this.#draft
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  /** Calls for every save in the background that failed. Its changes stay in the draft. */
+  onSaveFailed(listener: () => void): () => void {
+    this.#failureListeners.add(listener)
+    return () => void this.#failureListeners.delete(listener)
+  }
+
+  /** False for a snapshot from before the last change of demo mode, which is not to be shown either. */
+  takeIn = ({ settings, demoMode: { revision } }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean => {
+    if (revision < this.#demoRevision) return false
+    if (revision > this.#demoRevision) {
+      // Other settings altogether: what was changed in the old ones has no place in them.
+      clearTimeout(this.#timer)
+      this.#demoRevision = revision
+      this.#expected = settings
+      this.#set(settings)
+    } else if (!deepEqual(settings, this.#stored)) {
+      const expected = mergeSettings(this.#expected!, this.#stored!, settings)
+      const draft = mergeSettings(this.#draft!, this.#expected!, expected)
+      this.#expected = expected
+      this.#set(draft)
+    }
+    this.#stored = settings
+    return true
+  }
+
+  edit = (change: SettingsChange): void => {
+    if (!this.#draft) return
+    this.#set(typeof change === 'function' ? change(this.#draft) : change)
+    this.#saveAfter(SAVE_DELAY_MS)
+  }
+
+  /** Saves at once what is not saved yet. */
+  flush = async (): Promise<void> => {
+    clearTimeout(this.#timer)
+    await this.#saving.runExclusive(() => this.#saveDraft())
+  }
+
+  #saveAfter(delay: number): void {
+    clearTimeout(this.#timer)
+    const timer = setTimeout(async () => {
+      try {
+        await this.flush()
+      } catch (error) {
+        console.error('[nuv-renderer] auto-save failed', error)
+        for (const listener of this.#failureListeners) listener()
+        const wasChanged = this.#timer !== timer
+        if (delay !== RETRY_DELAY_MS && !wasChanged) this.#saveAfter(RETRY_DELAY_MS)
+      }
+    }, delay)
+    this.#timer = timer
+  }
+
+  async #saveDraft(): Promise<void> {
+    const [draft, stored, revision] = [this.#draft, this.#stored, this.#demoRevision]
+    if (!draft || !stored || deepEqual(draft, stored)) return
+    this.#expected = draft
+    try {
+      const { settings, demoMode } = await this.#save(draft, stored, revision)
+      if (demoMode.revision !== revision || this.#demoRevision !== revision) return
+      const merged = mergeSettings(this.#draft!, this.#expected, settings)
+      this.#stored = settings
+      this.#set(merged)
+    } finally {
+      if (this.#demoRevision === revision) this.#expected = this.#stored
+    }
+  }
+
+  #set(draft: UserSettings): void {
+    if (draft === this.#draft) return
+    this.#draft = draft
+    for (const listener of this.#listeners) listener()
+  }
+}

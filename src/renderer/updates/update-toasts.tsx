@@ -1,0 +1,164 @@
+import { CircleCheck, Download, RefreshCw, TriangleAlert } from 'lucide-react'
+import type { ResolvedUiLanguage, Translate } from '#shared/i18n/translate'
+import type { UpdateInfo, UpdateState } from '#shared/updates/records'
+import type { ToastOptions } from '../widgets/toast-stack'
+import type { ToastControls } from '../widgets/toasts'
+
+export interface UpdateToastActions {
+  install(): void
+  download(): void
+  viewChangelog(): void
+  /** Shows the notes of a version in the window; without it a toast leads to the web site. */
+  showReleaseNote?(version: string): void
+}
+
+const NEWS_AT_START: readonly UpdateState[] = ['available', 'downloading', 'downloaded']
+
+/** An error has more to say than other news. */
+const ERROR_MS = 10_000
+
+/** Tells what the updater does. */
+export class UpdateToasts {
+  readonly #toast: ToastControls
+  #last: UpdateInfo | null = null
+  /** The toast of what goes on now; it gives way to that of the next state. */
+  #current: { id: number; state: UpdateState } | null = null
+  #ready: number | null = null
+
+  constructor(toast: ToastControls) {
+    this.#toast = toast
+  }
+
+  follow(update: UpdateInfo, actions: UpdateToastActions, t: Translate, language: ResolvedUiLanguage): void {
+    const last = this.#last
+    if (update === last) return
+    this.#last = update
+    if (update.isFirstRunAfterUpdate && !last?.isFirstRunAfterUpdate) {
+      this.#welcome(update, actions, t, language)
+    }
+
+    const isNews = last ? update.state !== last.state || isHidden(last) : NEWS_AT_START.includes(update.state)
+    if (isHidden(update)) {
+      this.#dismissCurrent()
+    } else if (isNews) {
+      this.#dismissCurrent()
+      this.#announce(update, actions, t)
+    } else if (this.#current?.state === 'downloading' && update.progress !== last?.progress) {
+      this.#toast.update(this.#current.id, downloadToast(update, t))
+    }
+  }
+
+  /** Nobody follows the updater any more: what was said of it would stay for ever. */
+  stop(): void {
+    this.#dismissCurrent()
+    this.#dismissReady()
+    this.#last = null
+  }
+
+  #announce(update: UpdateInfo, { download, install }: UpdateToastActions, t: Translate): void {
+    const { state, version, error, downloadUrl, updateRequired } = update
+    if (state === 'up-to-date') {
+      this.#toast.show(t('已是最新版本'), {
+        subtitle: t('你正在使用最新版本的 Nuvra'),
+        icon: <CircleCheck />,
+      })
+    }
+    // The overlay that covers the window speaks instead.
+    if (updateRequired) return
+    if (state === 'checking') {
+      this.#show(state, t('正在检查更新'), { icon: <RefreshCw />, closable: false })
+    }
+    if (state === 'available') {
+      this.#show(state, t('发现新版本 {{version}}', { version }), {
+        icon: <Download />,
+        autoDismiss: false,
+        action: { label: t('下载更新'), onClick: download },
+      })
+    }
+    if (state === 'downloading') {
+      const { message, ...options } = downloadToast(update, t)
+      this.#show(state, message, { ...options, icon: <Download />, closable: false })
+    }
+    if (state === 'downloaded') {
+      this.#dismissReady()
+      this.#ready = this.#toast.show(t('{{version}} 已就绪', { version: version || t('新版本') }), {
+        subtitle: t('重启即可完成更新'),
+        icon: <CircleCheck />,
+        closable: false,
+        action: { label: t('重启更新'), onClick: install },
+      })
+    }
+    if (state === 'error') {
+      this.#toast.show(t('检查更新失败'), {
+        subtitle: error ? t(error) : t('请检查你的网络连接'),
+        icon: <TriangleAlert />,
+        iconVariant: 'warn',
+        autoDismissMs: ERROR_MS,
+        action: downloadUrl
+          ? { label: t('手动下载'), onClick: () => void window.open(downloadUrl) }
+          : undefined,
+      })
+    }
+  }
+
+  /** The first start of a new version. */
+  #welcome(
+    update: UpdateInfo,
+    { showReleaseNote, viewChangelog }: UpdateToastActions,
+    t: Translate,
+    language: ResolvedUiLanguage,
+  ): void {
+    if (update.hasReleaseNote && showReleaseNote && !update.updateRequired) {
+      showReleaseNote(update.installedVersion)
+      return
+    }
+    const { name, summary } = releaseNameOf(update, language)
+    this.#toast.show(name ? t('已更新到 {{name}}', { name }) : t('更新完成'), {
+      subtitle: summary,
+      icon: <CircleCheck />,
+      action: { label: t('查看更新内容'), onClick: viewChangelog },
+    })
+  }
+
+  #show(state: UpdateState, message: string, options: ToastOptions): void {
+    this.#current = { id: this.#toast.show(message, options), state }
+  }
+
+  #dismissCurrent(): void {
+    if (this.#current) this.#toast.dismiss(this.#current.id)
+    this.#current = null
+  }
+
+  #dismissReady(): void {
+    if (this.#ready !== null) this.#toast.dismiss(this.#ready)
+    this.#ready = null
+  }
+}
+
+/** A download that nobody asked for speaks up only when it is done. */
+const isHidden = ({ backgroundDownload, state }: UpdateInfo) => backgroundDownload && state !== 'downloaded'
+
+function downloadToast({ version, progress }: UpdateInfo, t: Translate) {
+  const name = version || t('新版本')
+  return progress > 0
+    ? {
+        message: t('正在下载更新'),
+        subtitle: `${name} · ${Math.min(100, Math.round(progress))}%`,
+        progress,
+      }
+    : { message: t('正在准备更新…'), subtitle: name, progress }
+}
+
+/** A release is called "Name — what is new"; one without a name is called by its version. */
+export function releaseNameOf(
+  update: Pick<UpdateInfo, 'releaseTitle' | 'releaseTitleEn' | 'installedVersion'>,
+  language: ResolvedUiLanguage,
+): { name: string; summary: string } {
+  const title = (language === 'en' ? update.releaseTitleEn : update.releaseTitle).trim()
+  const separator = title.indexOf(' — ')
+  if (separator > 0) {
+    return { name: title.slice(0, separator).trim(), summary: title.slice(separator + 3).trim() }
+  }
+  const version = update.installedVersion.replace(/^(\d+\.\d+)\.0$/, '$1')
+  return { name: version && `Nuvra ${version}`, summary: title }
+}

@@ -1,0 +1,38 @@
+import type { StyleProfile, StyleProfileUpdate } from '../agent/records'
+import type { DictationStats, DictationStatsQuery } from '../statistics/records'
+import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from './records'
+
+export interface RequestFailure {
+  ok: false
+  code: string
+  /** In the interface language, or the back end's own text. */
+  message: string
+}
+
+export type AccountResult<Data = object> = ({ ok: true } & Data) | RequestFailure
+
+export type RecaptchaAction = 'auth_register' | 'auth_resend_verification'
+
+export interface AccountRequests {
+  authRegister(request: { email: string; password: string; recaptchaToken?: string }): AuthActionResult
+  authLogin(request: { email: string; password: string }): AuthActionResult
+  /** Does nothing when the demo revision that the page saw is over. */
+  authLogout(demoRevision?: number): void
+  authResendVerification(request: {
+    email: string
+    recaptchaToken?: string
+  }): AccountResult<{ status: string }>
+  authForgotPassword(request: { email: string }): AccountResult<{ status: string }>
+  authClearPending(): void
+  requestRecaptchaToken(request: { action: RecaptchaAction }): RecaptchaTokenResult | RequestFailure
+
+  updateProfile(request: { displayName?: string | null }): AccountResult
+  getDevices(): AccountResult<{ devices: DeviceInfo[] }>
+  logoutDevice(request: { deviceId: string }): AccountResult<{ deviceId: string }>
+  getStyleProfile(): AccountResult<{ profile: StyleProfile }>
+  putStyleProfile(update: StyleProfileUpdate): AccountResult<{ profile: StyleProfile }>
+
+  getDictationStats(query?: DictationStatsQuery): AccountResult<{ stats: DictationStats }>
+  copyStatsImage(dataUrl: string): { ok: boolean }
+  saveStatsImage(request: { dataUrl: string; defaultName: string }): { ok: boolean; canceled?: true }
+}

@@ -1,0 +1,32 @@
+import type { Point } from '../geometry'
+import type { CapsuleFilter } from '../notes/colors'
+import type { AppSnapshot } from '../snapshot/records'
+import type { DragTransport, NativeDragPayload } from './records'
+
+export interface CapsuleDragRequest {
+  noteId: string
+  preparedPayload: NativeDragPayload
+}
+
+export interface CapsuleDropReport {
+  noteId: string
+  dropped: boolean
+  dropPoint: Point | null
+}
+
+export interface CapsuleRequests {
+  toggleCapsule(): AppSnapshot
+  hideCapsule(): AppSnapshot
+  updateCapsuleContentHeight(height: number): void
+  setCapsuleFilter(filter: CapsuleFilter): void
+  cycleCapsuleFilter(direction: 'next' | 'previous'): void
+  selectCapsuleNote(noteId: string): void
+  insertNoteToTarget(noteId: string): AppSnapshot
+  openNoteInMain(noteId: string): void
+
+  prepareCapsuleDrag(noteId: string): NativeDragPayload
+  startNativeCapsuleDrag(request: CapsuleDragRequest): AppSnapshot
+  capsuleDragStart(noteId: string): void
+  completeCapsuleDrag(report: CapsuleDropReport & { transport: DragTransport }): AppSnapshot
+  capsuleDragEnd(report: CapsuleDropReport): AppSnapshot
+}

@@ -1,0 +1,53 @@
+import type { Rectangle } from '../geometry'
+import type { DealerSourceId } from '../settings/vocabulary'
+
+// What the dealer's workspace page asks the overlay above the outside sites to show.
+
+export interface DealerTooltipRequest {
+  bubbleRect: Rectangle
+  content: string
+  /** The names of the keys. */
+  shortcut: string[]
+}
+
+export interface DealerOverlayNotice {
+  bubbleRect: Rectangle
+  content: string
+}
+
+// What the overlay page draws, in its own coordinates.
+
+export type PaneNoticeTone = 'info' | 'recovery' | 'error'
+
+export interface DealerOverlayState {
+  tooltip: { content: string; shortcut: string[]; x: number; y: number } | null
+  /** The drawn header of a pane while it is lifted. */
+  dragChrome: {
+    title: string
+    canGoBack: boolean
+    canGoForward: boolean
+    isExpanded: boolean
+    insetTop: number
+    insetRight: number
+    insetBottom: number
+    insetLeft: number
+  } | null
+  notice: { content: string; x: number; y: number } | null
+  paneNotices: {
+    sourceId: DealerSourceId
+    message: string
+    tone: PaneNoticeTone
+    action: { id: string; label: string } | null
+    x: number
+    y: number
+    width: number
+    height: number
+  }[]
+}
+
+/** A picture that stands in for a pane during a drag; null drops it. */
+export interface DealerPaneSnapshotMessage {
+  sourceId: DealerSourceId
+  dataUrl: string | null
+  token: number | null
+}

@@ -1,0 +1,36 @@
+import type { Rectangle } from '../geometry'
+import type { DealerSourceId } from '../settings/vocabulary'
+import type { AppSnapshot } from '../snapshot/records'
+import type { DealerPaneAction } from './records'
+
+export interface DealerDragMove {
+  sourceId: DealerSourceId
+  frameBounds: Rectangle
+  seq: number
+  rendererSentAt: number
+}
+
+export interface DealerDragCommit {
+  sourceId: DealerSourceId
+  finalFrameBounds: Rectangle
+  lastSeq: number
+  rendererSentAt: number
+}
+
+/** The workspace's own pages get no snapshot as an answer to a drop or a pane action. */
+export interface DealerRequests {
+  testDealerSearch(query: string): AppSnapshot
+  closeDealerWindows(): AppSnapshot | null
+  clearDealerSession(sourceId: DealerSourceId): { ok: true } | { ok: false; error: string }
+  getDealerLoginStatus(sourceId: DealerSourceId): { loggedIn: boolean }
+
+  dealerExpandSource(sourceId: DealerSourceId): AppSnapshot
+  dealerCollapseWorkspace(): AppSnapshot
+  dealerOpenExternalSource(sourceId: DealerSourceId): void
+  dealerCloseSource(sourceId: DealerSourceId): AppSnapshot
+  dealerPaneAction(request: {
+    sourceId: DealerSourceId
+    action: DealerPaneAction | 'focus'
+  }): AppSnapshot | undefined
+  dealerDragCommit(drop: DealerDragCommit): AppSnapshot | undefined
+}

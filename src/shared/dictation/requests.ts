@@ -1,0 +1,51 @@
+import type { AsrSceneCatalog } from '../dictionary/speech-scenes'
+import type { InstalledApp } from '../settings/schema'
+import type { SnapshotMessage } from '../snapshot/decoder'
+import type { AppSnapshot, CapsuleWindowSnapshot } from '../snapshot/records'
+import type { AudioLevels, DictationSession, TranscriptionResult } from './records'
+
+export type PolishRetryResult =
+  | { ok: true; text: string; promptVersion?: number }
+  | { ok: false; reason: 'expired' | 'unauthorized' | 'transcript_missing' | 'unavailable' }
+  | { ok: false; reason: 'error'; code: string; message: string }
+
+export interface NoteVoiceEditRequest {
+  selectedText: string
+  noteId: string
+  from: number
+  to: number
+}
+
+export interface SessionRequests {
+  /** `held` is the revision of the snapshot that the page has: the answer builds on it. */
+  getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
+  getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
+  /** Builds on the last snapshot that the page was sent. Pages ask for the rest of long lists with it. */
+  refresh(): SnapshotMessage<AppSnapshot>
+
+  startSession(): DictationSession
+  stopSession(): TranscriptionResult | null
+  toggleSession(): DictationSession | TranscriptionResult | null
+  toggleAppInputSession(): DictationSession | TranscriptionResult | null
+  cancelSession(): AppSnapshot
+  retryRealtimePolish(): PolishRetryResult
+  dismissHudNotice(): void
+  getAudioLevels(sessionId: string): AudioLevels
+
+  /** `reason` is "empty-selection", "busy" or the message of a failed start. */
+  startNoteVoiceEdit(
+    request: NoteVoiceEditRequest,
+  ): { ok: true; sessionId: string } | { ok: false; reason: string }
+  cancelNoteVoiceEdit(request: { sessionId: string }): void
+
+  /** Without a device: the system's default input. */
+  micTestStart(deviceId?: string): { sessionId: string }
+  micTestLevels(sessionId: string): number[]
+  /** Without an id: whichever test runs. */
+  micTestStop(sessionId?: string): void
+
+  listInstalledApps(): InstalledApp[]
+  /** An image as a data URL. */
+  getInstalledAppIcon(identifier: string): string | null
+  getAsrSceneCatalog(): AsrSceneCatalog | null
+}

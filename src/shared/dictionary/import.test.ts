@@ -1,0 +1,29 @@
+import { describe, expect, test } from 'vitest'
+import { mergeDictionaryImport, parseDictionaryImportText, splitCsvFields } from './import'
+
+describe('a word list file', () => {
+  test.each([
+    ['\uFEFFWord\r\nAlpha\r\n\r\n# note\r\nalpha\r\na=>b', ['Alpha'], 1, 1],
+    ['# terms\nword', ['word'], 0, 0],
+    ['词条,term\n"Smith, Ann",x\ty,"say ""hi"""', ['Smith, Ann', 'x', 'y', 'say "hi"'], 0, 0],
+  ])('%j', (text, words, invalidCount, duplicateCount) =>
+    expect(parseDictionaryImportText(text)).toEqual({ words, invalidCount, duplicateCount }),
+  )
+
+  test.each([
+    ['"""a""",', ['"a"', '']],
+    ['a"b,c"d,"open, end', ['ab,cd', 'open, end']],
+    ['"",x', ['', 'x']],
+  ])('the line %j has the fields %j', (line, fields) => expect(splitCsvFields(line)).toEqual(fields))
+})
+
+test('an import fills the dictionary up to its limit and tells what it left out', () => {
+  const now = '2026-01-02T03:04:05.000Z'
+  const words = (count: number, start = 0) =>
+    Array.from({ length: count }, (_, index) => `term ${start + index}`)
+  const { entries } = mergeDictionaryImport([], words(495), { now })
+  const result = mergeDictionaryImport(entries, [...words(10, 495), 'TERM 1', 'a=>b'])
+  expect(result).toMatchObject({ added: 5, skippedLimit: 5, skippedDuplicates: 1, skippedInvalid: 1 })
+  expect(result.entries.slice(0, 495)).toEqual(entries)
+  expect(result.entries).toHaveLength(500)
+})

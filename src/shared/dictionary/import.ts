@@ -1,0 +1,102 @@
+// Brings word lists from files into the personal dictionary.
+import type { UserDictionaryEntry } from '../settings/schema'
+import { validateDictionaryTerm } from './terms'
+
+export const MAX_DICTIONARY_ENTRIES = 500
+
+const HEADER_WORDS = new Set([
+  'word',
+  'words',
+  'term',
+  'terms',
+  'canonical',
+  'entry',
+  'entries',
+  '词条',
+  '热词',
+  '词汇',
+])
+
+export interface DictionaryImport {
+  words: string[]
+  invalidCount: number
+  duplicateCount: number
+}
+
+/** Reads a text with one term a line, or a table of terms separated by commas or tabs. */
+export function parseDictionaryImportText(text: string): DictionaryImport {
+  const words = new Map<string, string>()
+  let invalidCount = 0
+  let duplicateCount = 0
+  for (const [position, line] of text
+    .replace(/^\uFEFF/, '')
+    .split(/\r?\n/)
+    .entries()) {
+    for (const field of fieldsOfLine(line.trim())) {
+      if (!field || (position === 0 && HEADER_WORDS.has(field.toLowerCase()))) continue
+      const term = validateDictionaryTerm(field)
+      if (!term) invalidCount++
+      else if (words.has(term.toLowerCase())) duplicateCount++
+      else words.set(term.toLowerCase(), term)
+    }
+  }
+  return { words: [...words.values()], invalidCount, duplicateCount }
+}
+
+function fieldsOfLine(line: string): string[] {
+  if (line.startsWith('#')) return []
+  const isTable = /[,\t]/.test(line) || (line.startsWith('"') && line.endsWith('"'))
+  return isTable ? splitCsvFields(line).map(field => field.trim()) : [line]
+}
+
+export function splitCsvFields(line: string): string[] {
+  const fields = ['']
+  // A quoted stretch, in which a doubled quote stands for one, or plain text, or a separator.
+  for (const { 0: token, 1: quoted } of line.matchAll(/"((?:""|[^"])*)"?|[^",\t]+|[,\t]/g)) {
+    if (token === ',' || token === '\t') fields.push('')
+    else fields[fields.length - 1] += quoted?.replaceAll('""', '"') ?? token
+  }
+  return fields
+}
+
+export interface DictionaryImportResult {
+  entries: UserDictionaryEntry[]
+  added: number
+  skippedDuplicates: number
+  skippedInvalid: number
+  skippedLimit: number
+}
+
+/** Adds the words that are new. What the dictionary holds already is never changed. */
+export function mergeDictionaryImport(
+  entries: readonly UserDictionaryEntry[],
+  words: readonly string[],
+  { maxEntries = MAX_DICTIONARY_ENTRIES, now = new Date().toISOString() } = {},
+): DictionaryImportResult {
+  const result = { entries: [...entries], added: 0, skippedDuplicates: 0, skippedInvalid: 0, skippedLimit: 0 }
+  const known = new Set(entries.map(entry => entry.canonical.trim().toLowerCase()))
+  for (const word of words) {
+    const canonical = validateDictionaryTerm(word)
+    if (!canonical) result.skippedInvalid++
+    else if (known.has(canonical.toLowerCase())) result.skippedDuplicates++
+    else if (result.entries.length >= maxEntries) result.skippedLimit++
+    else {
+      known.add(canonical.toLowerCase())
+      result.entries.push(newDictionaryEntry(canonical, now))
+      result.added++
+    }
+  }
+  return result
+}
+
+function newDictionaryEntry(canonical: string, now: string): UserDictionaryEntry {
+  return {
+    alias: null,
+    canonical,
+    enabled: true,
+    source: 'manual',
+    createdAt: now,
+    updatedAt: now,
+    hitCount: 0,
+  }
+}

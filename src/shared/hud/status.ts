@@ -1,0 +1,88 @@
+// What the HUD says, by one rule for the page that draws it and the process that gives its window the size.
+
+import type { DictationSession, HudNotice, SessionState } from '../dictation/records'
+import type { Translate } from '../i18n/translate'
+import type { AppSnapshot } from '../snapshot/records'
+import { hudTextNeedsWide } from './layout'
+
+/** What the HUD's status depends on. A whole snapshot will do. */
+export type HudStatusSource = Pick<
+  AppSnapshot,
+  'activeSession' | 'hudNotice' | 'sessionRejected' | 'lastResult' | 'retryablePolish'
+>
+
+export type HudVisualState = 'recording' | 'processing' | 'error'
+
+export interface HudStatus {
+  state: SessionState
+  visualState: HudVisualState
+  /** The state in words; empty for states that need none. */
+  statusText: string
+  /** What the pill says wherever it doesn't show the sound's level. */
+  mainText: string
+  canRetry: boolean
+  isWide: boolean
+}
+
+export function hudStatus(source: HudStatusSource, t: Translate, now = Date.now()): HudStatus {
+  const { activeSession: session, hudNotice: notice, sessionRejected, retryablePolish } = source
+  const state = sessionRejected ? 'error' : hudSessionState(source)
+  const visualState = hudVisualState(state, notice, sessionRejected)
+  const statusText = hudStatusText(state, session, t)
+  const mainText =
+    notice?.message || statusText || (visualState === 'error' ? t('我们遇到了一些问题，请重试。') : '')
+  const mayRetry = state === 'idle-recovered' || (state === 'error' && notice !== null)
+  const canRetry = mayRetry && retryablePolish !== null && retryablePolish.expiresAt > now
+  const isWide = visualState !== 'recording' && hudTextNeedsWide(mainText, session !== null || canRetry)
+  return { state, visualState, statusText, mainText, canRetry, isWide }
+}
+
+/** A stop that waits for the start to end counts as carried out. */
+export function effectiveSessionState({ state, stopQueued }: DictationSession): SessionState {
+  return stopQueued && (state === 'starting' || state === 'recording') ? 'transcribing' : state
+}
+
+/** The state of the running session, or what is left to tell of the last one. */
+export function hudSessionState({ activeSession, hudNotice, lastResult }: HudStatusSource): SessionState {
+  if (activeSession) return effectiveSessionState(activeSession)
+  if (hudNotice) return hudNotice.kind === 'error' ? 'error' : 'done'
+  return lastResult ? 'done' : 'idle'
+}
+
+export function hudVisualState(
+  state: SessionState,
+  notice: HudNotice | null,
+  isRejected: boolean,
+): HudVisualState {
+  const isListening = state === 'starting' || state === 'recording'
+  if (isRejected || notice?.kind === 'error') return 'error'
+  if (notice && !(notice.kind === 'info' && isListening)) return 'processing'
+  if (isListening) return 'recording'
+  return state === 'idle-recovered' || state === 'error' || state === 'cancelled' ? 'error' : 'processing'
+}
+
+export function hudStatusText(state: SessionState, session: DictationSession | null, t: Translate): string {
+  const isEdit = session?.purpose === 'edit-selection'
+  const isWriting = isEdit || session?.action === 'write'
+  switch (state) {
+    case 'starting':
+    case 'recording':
+      if (isEdit) return t('帮我写 · 改写选区')
+      return isWriting ? t('帮我写 · 描述要写的内容') : t('正在听取')
+    case 'transcribing':
+      return isWriting ? t('正在识别指令') : t('正在转写')
+    case 'correcting':
+      if (isWriting) return t('AI 写作中…')
+      return session?.trigger === 'hold' ? t('正在修正') : t('正在整理')
+    case 'inserting':
+      return isEdit ? t('替换选区') : t('正在输入')
+    case 'empty':
+      return isWriting ? t('未识别到指令') : t('未识别到内容')
+    case 'idle-recovered':
+      return t('会话异常中断')
+    case 'error':
+      return isWriting ? t('AI 写作失败') : t('AI 整理失败')
+    default:
+      return ''
+  }
+}

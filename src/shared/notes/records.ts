@@ -1,0 +1,123 @@
+import { z } from 'zod'
+import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from '../dictation/records'
+import { outputModeSchema } from '../settings/schema'
+import { NOTE_COLOR_TAGS } from './colors'
+
+export const noteColorTagSchema = z.enum(NOTE_COLOR_TAGS)
+
+export const noteAttachmentKindSchema = z.enum(['image', 'file'])
+export type NoteAttachmentKind = z.infer<typeof noteAttachmentKindSchema>
+
+export const noteAttachmentSchema = z.object({
+  id: z.string(),
+  kind: noteAttachmentKindSchema,
+  fileName: z.string(),
+  filePath: z.string(),
+  mimeType: z.string().default('application/octet-stream'),
+  sizeBytes: z.number().nullable().default(null),
+  width: z.number().nullable().default(null),
+  height: z.number().nullable().default(null),
+  createdAt: z.string(),
+})
+export type NoteAttachment = z.infer<typeof noteAttachmentSchema>
+
+export const noteEntrySchema = z.object({
+  /** The note's id: that of the dictation that made it, or a random UUID. */
+  sessionId: z.string(),
+  createdAt: z.string(),
+  updatedAt: z.string().optional(),
+  /** What was recognised; empty for a note made without a dictation. */
+  rawText: z.string(),
+  /** The body as note HTML. */
+  finalText: z.string(),
+  hasAudio: z.boolean().default(true),
+  colorTag: noteColorTagSchema.default('blue'),
+  /** Set only in the demo workspace, never stored. */
+  isPinned: z.boolean().optional(),
+  attachments: z.array(noteAttachmentSchema).default([]),
+  /** Present while the note is in the trash. */
+  deletedAt: z.string().optional(),
+  /** Present while only the recording is in the trash. */
+  recordingDeletedAt: z.string().optional(),
+  folderId: z.string().nullable().optional(),
+})
+export type NoteEntry = z.infer<typeof noteEntrySchema>
+
+/** One finished dictation. */
+export const historyEntrySchema = z.object({
+  sessionId: z.string(),
+  createdAt: z.string(),
+  target: insertTargetStateSchema,
+  state: sessionStateSchema,
+  rawText: z.string(),
+  finalText: z.string(),
+  corrected: z.boolean().default(false),
+  model: z.string(),
+  latencyMs: z.number().default(0),
+  durationMs: z.int().nonnegative().optional(),
+  error: z.string().nullable().default(null),
+  outputMode: outputModeSchema.default('verbatim'),
+  correctionFailed: z.boolean().default(false),
+  hasAudio: z.boolean().default(true),
+  action: sessionActionSchema.default('insert'),
+})
+export type HistoryEntry = z.infer<typeof historyEntrySchema>
+
+export const folderEntrySchema = z.object({
+  id: z.string(),
+  name: z.string(),
+  createdAt: z.string(),
+})
+export type FolderEntry = z.infer<typeof folderEntrySchema>
+
+export const noteSearchRequestSchema = z.object({
+  query: z.string(),
+  includeTrash: z.boolean().optional(),
+  limit: z.int().min(1).max(1000).optional(),
+})
+export type NoteSearchRequest = z.infer<typeof noteSearchRequestSchema>
+
+export const exportNoteTextPayloadSchema = z.object({
+  sessionId: z.string(),
+  format: z.enum(['txt', 'md', 'pdf']),
+  /** Exported in place of the stored body. */
+  content: z.string().optional(),
+})
+export type ExportNoteTextPayload = z.infer<typeof exportNoteTextPayloadSchema>
+
+export const exportNoteMarkdownBundlePayloadSchema = z.object({
+  sessionId: z.string(),
+  markdown: z.string(),
+})
+export type ExportNoteMarkdownBundlePayload = z.infer<typeof exportNoteMarkdownBundlePayloadSchema>
+
+export const exportNotesMarkdownBatchPayloadSchema = z.object({
+  items: z
+    .array(z.object({ sessionId: z.string(), markdown: z.string(), titleHint: z.string().optional() }))
+    .min(1),
+})
+export type ExportNotesMarkdownBatchPayload = z.infer<typeof exportNotesMarkdownBatchPayloadSchema>
+
+export const markdownImportPickSchema = z.union([
+  z.object({ canceled: z.literal(true) }),
+  z.object({ canceled: z.literal(false), error: z.literal('size-exceeded') }),
+  z.object({
+    canceled: z.literal(false),
+    markdown: z.string(),
+    baseDir: z.string(),
+    /** The local files that the text refers to and that the import may read. */
+    assetPaths: z.array(z.string()),
+  }),
+])
+export type MarkdownImportPick = z.infer<typeof markdownImportPickSchema>
+
+export interface RecordingStorageInfo {
+  totalBytes: number
+  fileCount: number
+  /** Recordings that belong to no history entry and no note. */
+  orphanCount: number
+  orphanBytes: number
+  /** The disk that holds the recordings; 0 when unknown. */
+  diskTotal: number
+  diskUsed: number
+}

@@ -1,0 +1,81 @@
+import type { AppSnapshot } from '../snapshot/records'
+import type { NoteColorTag } from './colors'
+import type {
+  ExportNoteMarkdownBundlePayload,
+  ExportNotesMarkdownBatchPayload,
+  ExportNoteTextPayload,
+  MarkdownImportPick,
+  NoteAttachment,
+  NoteEntry,
+  NoteSearchRequest,
+} from './records'
+
+export interface AddAttachmentRequest {
+  sessionId: string
+  fileName: string
+  mimeType?: string
+  /** A path that a file picker gave. */
+  sourcePath?: string
+  sourceBuffer?: Uint8Array
+}
+
+export type AddAttachmentResult =
+  | { ok: true; attachment: NoteAttachment; snapshot: AppSnapshot }
+  | {
+      ok: false
+      reason:
+        | 'blocked-extension'
+        | 'source-not-permitted'
+        | 'source-missing'
+        | 'size-exceeded'
+        | 'sqlite-required'
+        | 'insert-failed'
+    }
+
+export interface AttachmentRequest {
+  sessionId: string
+  attachmentId: string
+}
+
+export interface CorrectTextRequest {
+  text: string
+  /** "correction" and "note-polish" stream their result. */
+  mode: string
+}
+
+export interface NoteRequests {
+  createNote(): AppSnapshot
+  updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
+  updateNoteColor(request: { sessionId: string; colorTag: NoteColorTag }): AppSnapshot
+  moveNoteToFolder(request: { sessionId: string; folderId: string | null }): AppSnapshot
+  deleteNote(sessionId: string): AppSnapshot
+  restoreNote(sessionId: string): AppSnapshot
+  permanentDeleteNote(sessionId: string): AppSnapshot
+  listDeletedNotes(): NoteEntry[]
+  searchNotes(request: NoteSearchRequest): { sessionIds: string[] }
+  emptyTrash(): AppSnapshot
+  clearNotes(): AppSnapshot
+
+  createFolder(name: string): AppSnapshot
+  renameFolder(request: { id: string; name: string }): AppSnapshot
+  deleteFolder(id: string): AppSnapshot
+
+  pickAttachmentFiles(): { canceled: boolean; filePaths: string[] }
+  addNoteAttachment(request: AddAttachmentRequest): AddAttachmentResult
+  removeNoteAttachment(request: AttachmentRequest): AppSnapshot
+  /** `reason` is a code, or the system's own text when it can't open the file. */
+  openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
+  exportNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
+
+  deleteNoteRecording(sessionId: string): AppSnapshot
+  restoreNoteRecording(sessionId: string): AppSnapshot
+  exportNoteRecordings(sessionIds: string[]): { exported: number }
+
+  pickMarkdownNote(): MarkdownImportPick
+  exportNoteText(request: ExportNoteTextPayload): { ok: boolean }
+  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): { ok: boolean }
+  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): { ok: boolean; exported: number }
+
+  correctText(request: CorrectTextRequest): { text: string }
+  cancelCorrectText(): void
+}

@@ -1,5 +1,0 @@
-// The safety check of the sign-up runs on a page of the service, in a window that shows nothing else.
-import type { RecaptchaAction } from './ipc/requests/account'
-
-export const RECAPTCHA_ACTIONS: readonly RecaptchaAction[] = ['auth_register', 'auth_resend_verification']
-export const RECAPTCHA_SOURCE = 'zorvik-recaptcha'

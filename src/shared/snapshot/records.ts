@@ -1,0 +1,130 @@
+import { z } from 'zod'
+import { authStateSchema } from '../account/records'
+import { capsuleStateSchema } from '../capsule/records'
+import { dealerStateSchema } from '../dealer/records'
+import {
+  dictationSessionSchema,
+  hudNoticeSchema,
+  insertTargetStateSchema,
+  retryablePolishSchema,
+  transcriptionResultSchema,
+  warmSessionSnapshotSchema,
+} from '../dictation/records'
+import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../notes/records'
+import { phoneMicStateSchema } from '../phone-mic/records'
+import { nuvPersonaSchema, themePreferenceSchema, userSettingsSchema } from '../settings/schema'
+import { updateInfoSchema } from '../updates/records'
+
+export const resolvedUiLanguageSchema = z.enum(['zh', 'en'])
+export type ResolvedUiLanguage = z.infer<typeof resolvedUiLanguageSchema>
+
+export const uiLocaleStateSchema = z.object({
+  systemLocale: z.string().default('en'),
+  resolved: resolvedUiLanguageSchema.default('en'),
+})
+export type UiLocaleState = z.infer<typeof uiLocaleStateSchema>
+
+export const demoModeStateSchema = z.object({
+  active: z.boolean().default(false),
+  locale: resolvedUiLanguageSchema.nullable().default(null),
+  /** Grows at every change of demo mode, so that work begun under another revision can stop. */
+  revision: z.int().nonnegative().default(0),
+})
+export type DemoModeState = z.infer<typeof demoModeStateSchema>
+
+export const runtimeStatusSchema = z.object({
+  healthy: z.boolean(),
+  port: z.number().nullable(),
+  mode: z.enum(['dev', 'prod']),
+  version: z.string(),
+  message: z.string().default(''),
+})
+export type RuntimeStatus = z.infer<typeof runtimeStatusSchema>
+
+export const EMPTY_RUNTIME_STATUS: RuntimeStatus = {
+  healthy: false,
+  port: null,
+  mode: 'dev',
+  version: 'booting',
+  message: 'Native runtime not started yet.',
+}
+
+export const permissionStateSchema = z.enum(['granted', 'denied', 'unknown'])
+export type PermissionState = z.infer<typeof permissionStateSchema>
+
+export const permissionReportSchema = z.object({
+  microphone: permissionStateSchema.default('unknown'),
+  accessibility: permissionStateSchema.default('unknown'),
+  /** Problems to show beside the permissions, such as a hotkey that could not be registered. */
+  notes: z.array(z.string()).default([]),
+})
+export type PermissionReport = z.infer<typeof permissionReportSchema>
+
+export const audioDeviceSchema = z.object({
+  id: z.string(),
+  name: z.string(),
+  isDefault: z.boolean().default(false),
+})
+export type AudioDevice = z.infer<typeof audioDeviceSchema>
+
+const trashCountSchema = z.int().nonnegative().default(0)
+
+/** Everything the main window, the debug window and the HUD render from. */
+export const appSnapshotSchema = z.object({
+  demoMode: demoModeStateSchema.prefault({}),
+  settings: userSettingsSchema,
+  uiLocale: uiLocaleStateSchema.prefault({}),
+  /** Newest first. */
+  history: z.array(historyEntrySchema),
+  runtime: runtimeStatusSchema,
+  permissions: permissionReportSchema,
+  devices: z.array(audioDeviceSchema),
+  activeSession: dictationSessionSchema.nullable(),
+  target: insertTargetStateSchema.nullable(),
+  lastResult: transcriptionResultSchema.nullable(),
+  /** What the running dictation shows: recognised text, then the polished text as it streams in. */
+  partialText: z.string().nullable().default(null),
+  partialRawText: z.string().nullable().default(null),
+  update: updateInfoSchema.prefault({}),
+  auth: authStateSchema.prefault({}),
+  /** Pinned first, then newest change first. */
+  notes: z.array(noteEntrySchema).default([]),
+  folders: z.array(folderEntrySchema).default([]),
+  // Sent empty: the trash has requests of its own.
+  deletedNotes: z.array(noteEntrySchema).default([]),
+  deletedHistory: z.array(historyEntrySchema).default([]),
+  trashCounts: z.object({ notes: trashCountSchema, history: trashCountSchema }).prefault({}),
+  hudNotice: hudNoticeSchema.nullable().default(null),
+  /** True for a moment after a dictation could not start. */
+  sessionRejected: z.boolean().default(false),
+  capsule: capsuleStateSchema.prefault({}),
+  dealer: dealerStateSchema.prefault({}),
+  retryablePolish: retryablePolishSchema.nullable().default(null),
+  warmSession: warmSessionSnapshotSchema.prefault({}),
+  phoneMic: phoneMicStateSchema.prefault({}),
+})
+export type AppSnapshot = z.infer<typeof appSnapshotSchema>
+
+export const capsuleWindowSnapshotSchema = z.object({
+  uiLocale: uiLocaleStateSchema.prefault({}),
+  notes: z.array(noteEntrySchema).default([]),
+  capsule: capsuleStateSchema.prefault({}),
+  /** Hidden, with the window kept loaded out of sight. */
+  parked: z.boolean().default(false),
+  capsuleTransitionId: z.string().nullable().optional(),
+  debugShowCapsuleTargetWarning: z.boolean().default(false),
+  themePreference: themePreferenceSchema.optional(),
+})
+export type CapsuleWindowSnapshot = z.infer<typeof capsuleWindowSnapshotSchema>
+
+export const agentWindowSnapshotSchema = z.object({
+  uiLocale: uiLocaleStateSchema.prefault({}),
+  conversationId: z.string().nullable().default(null),
+  pinned: z.boolean().default(true),
+  collapsed: z.boolean().default(false),
+  themePreference: themePreferenceSchema.optional(),
+  persona: nuvPersonaSchema.default('bear').catch('bear'),
+  loggedIn: z.boolean().default(false),
+  voiceHotkey: z.string().default(''),
+})
+export type AgentWindowSnapshot = z.infer<typeof agentWindowSnapshotSchema>

@@ -1,0 +1,12 @@
+import type { ReleaseNote, ReleaseNoteSummary } from './records'
+
+export interface UpdateRequests {
+  checkUpdate(): void
+  downloadUpdate(): void
+  installUpdate(): void
+  dismissUpdateNotice(): void
+  /** Without a version: that of the running application. */
+  openChangelog(version?: string): void
+  getReleaseNote(version: string): ReleaseNote | null
+  getReleaseNoteIndex(): ReleaseNoteSummary[] | null
+}
