@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { deviceInfoSchema, userProfileSchema } from '#shared/account/records'
 import { type StyleProfileUpdate, styleProfileSchema } from '#shared/agent/records'
 import { type DictationStatsQuery, dictationStatsSchema } from '#shared/statistics/records'
-import type { AuthorizedClient } from './authorized-client'
-import { readReply } from './backend-reply'
+import type { AuthorizedClient } from '../backend/authorized-client'
+import { readReply } from '../backend/backend-reply'
 
 const devicesReplySchema = z.object({ devices: z.array(deviceInfoSchema) })
 const statsReplySchema = dictationStatsSchema.extend({ daily: dictationStatsSchema.shape.daily.default([]) })

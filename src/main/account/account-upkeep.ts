@@ -1,4 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { AuthStore } from '../backend/auth-store'
+import { isBackendError } from '../backend/backend-error'
+import { AuthRefreshError, type TokenRefresher } from '../backend/token-refresh'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { startBroadcast } from '../base/host'
 import { isAppQuitting } from '../base/quitting'
@@ -6,10 +9,7 @@ import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountApi } from './account-api'
 import type { AccountCache } from './account-cache'
-import type { AuthStore } from './auth-store'
-import { isBackendError } from './backend-error'
 import type { AccountEvents, SignInState } from './sign-in-state'
-import { AuthRefreshError, type TokenRefresher } from './token-refresh'
 
 const WATCHDOG_PERIOD_MS = 60_000
 const TOKEN_MIN_VALIDITY_MS = 120_000

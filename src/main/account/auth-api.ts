@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { BackendError } from '#shared/errors/envelope'
-import { storedAuthSchema, type TokenPair } from './auth-store'
-import type { BackendClient } from './backend-client'
-import { readReply } from './backend-reply'
+import { storedAuthSchema, type TokenPair } from '../backend/auth-store'
+import type { BackendClient } from '../backend/backend-client'
+import { readReply } from '../backend/backend-reply'
 
 const LOGOUT_TIMEOUT_MS = 5_000
 

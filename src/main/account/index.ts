@@ -1,5 +1,10 @@
 import path from 'node:path'
 import type { Desktop } from '#desktop/contract'
+import { AuthStore, SIGNED_OUT, storedAuthSchema } from '../backend/auth-store'
+import { AuthorizedClient } from '../backend/authorized-client'
+import { apiBaseUrl, BackendClient } from '../backend/backend-client'
+import { TokenRefresher } from '../backend/token-refresh'
+import { TokenSealing } from '../backend/token-sealing'
 import { isE2EMode } from '../base/automation'
 import { isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
@@ -9,15 +14,10 @@ import { AccountCache, accountCacheSchema, EMPTY_ACCOUNT_CACHE } from './account
 import { AccountUpkeep } from './account-upkeep'
 import { AuthApi } from './auth-api'
 import { authRequests } from './auth-requests'
-import { AuthStore, SIGNED_OUT, storedAuthSchema } from './auth-store'
-import { AuthorizedClient } from './authorized-client'
-import { apiBaseUrl, BackendClient } from './backend-client'
 import { profileRequests } from './profile-requests'
 import { openRecaptchaWindow } from './recaptcha-window'
 import { demoModeFailure } from './results'
 import { type AccountEvents, SignInState } from './sign-in-state'
-import { TokenRefresher } from './token-refresh'
-import { TokenSealing } from './token-sealing'
 
 interface AccountOptions {
   desktop: Pick<Desktop, 'app' | 'vault' | 'windows' | 'messages'>

@@ -1,12 +1,12 @@
 import { styleProfileUpdateSchema } from '#shared/agent/records'
 import { dictationStatsQuerySchema } from '#shared/statistics/records'
+import type { AuthStore } from '../backend/auth-store'
 import { type DemoWorkspace, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import type { AccountApi } from './account-api'
 import type { AccountCache } from './account-cache'
-import type { AuthStore } from './auth-store'
 import { answerWith, demoModeFailure, failure } from './results'
 
 interface ProfileServices {

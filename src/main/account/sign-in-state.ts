@@ -1,6 +1,7 @@
 import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
+import { type AuthStore, SIGNED_OUT, type StoredAuth, type TokenPair } from '../backend/auth-store'
 import { getE2EAuthEmail, isE2EMode } from '../base/automation'
 import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
@@ -9,7 +10,6 @@ import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
 import type { AuthApi } from './auth-api'
-import { type AuthStore, SIGNED_OUT, type StoredAuth, type TokenPair } from './auth-store'
 
 /** Tells all features; one that fails disturbs no other. */
 export interface AccountEvents {

@@ -1,41 +1,22 @@
 // How long the capsule takes to open and to close, and how smoothly. One transition is measured at a time.
 import { randomUUID } from 'node:crypto'
+import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 
 /** A transition that says nothing more has failed. */
 const TRANSITION_TIMEOUT_MS = 800
 
-const MILESTONES = [
-  'hostUnparkAt',
-  'nativeShowAt',
-  'snapshotSentAt',
-  'rendererSnapshotAt',
-  'firstRafAt',
-  'transitionEndAt',
-  'hostParkAt',
-  'nativeHideAt',
-] as const
-export type CapsuleMilestone = (typeof MILESTONES)[number]
-type Milestones = Record<CapsuleMilestone, number | null>
-
-export type CapsuleTransitionRecord = Milestones & {
-  transitionId: string
-  action: 'open' | 'close'
-  /** What asked for it. */
-  trigger: string
-  theme: string
-  hotkeyAt: number | null
-  mainEnterAt: number
-  frameDeltas: number[]
-  longTaskMs: number[]
-  heightIpcDuringTransition: number
-  boundsAppliedDuringTransition: number
-  nativeShowCount: number
-  nativeHideCount: number
-  notesCount: number
-  preferredHeight: number
-  success: boolean
-  finished: boolean
+/** A transition that has only begun. */
+const NO_MILESTONES = {
+  hostUnparkAt: null,
+  nativeShowAt: null,
+  snapshotSentAt: null,
+  rendererSnapshotAt: null,
+  firstRafAt: null,
+  transitionEndAt: null,
+  hostParkAt: null,
+  nativeHideAt: null,
 }
+export type CapsuleMilestone = keyof typeof NO_MILESTONES
 
 type TransitionOptions = Partial<
   Pick<CapsuleTransitionRecord, 'theme' | 'hotkeyAt' | 'notesCount' | 'preferredHeight'>
@@ -76,7 +57,7 @@ export class CapsuleTransitions {
       theme: 'unknown',
       hotkeyAt: null,
       mainEnterAt: Date.now(),
-      ...(Object.fromEntries(MILESTONES.map(name => [name, null])) as Milestones),
+      ...NO_MILESTONES,
       frameDeltas: [],
       longTaskMs: [],
       heightIpcDuringTransition: 0,

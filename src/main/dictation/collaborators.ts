@@ -2,8 +2,8 @@
 // takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
-import type { AuthStore } from '../account/auth-store'
-import type { AuthorizedClient } from '../account/authorized-client'
+import type { AuthStore } from '../backend/auth-store'
+import type { AuthorizedClient } from '../backend/authorized-client'
 import type { PrewarmedAsrSession, WarmSessionScope } from '../base/dictation-records'
 import type { Awaitable, HistoryStore, NotesStore } from '../database/stores'
 import type { RuntimeClient } from '../runtime/client'

@@ -1,4 +1,30 @@
-import type { CapsuleTransitionRecord } from '../capsule/transition'
+export interface CapsuleTransitionRecord {
+  transitionId: string
+  action: 'open' | 'close'
+  /** What asked for it. */
+  trigger: string
+  theme: string
+  hotkeyAt: number | null
+  mainEnterAt: number
+  hostUnparkAt: number | null
+  nativeShowAt: number | null
+  snapshotSentAt: number | null
+  rendererSnapshotAt: number | null
+  firstRafAt: number | null
+  transitionEndAt: number | null
+  hostParkAt: number | null
+  nativeHideAt: number | null
+  frameDeltas: number[]
+  longTaskMs: number[]
+  heightIpcDuringTransition: number
+  boundsAppliedDuringTransition: number
+  nativeShowCount: number
+  nativeHideCount: number
+  notesCount: number
+  preferredHeight: number
+  success: boolean
+  finished: boolean
+}
 
 /** How quickly and how smoothly the capsule opened or closed. */
 export function capsuleFields(record: CapsuleTransitionRecord) {

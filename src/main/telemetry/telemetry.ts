@@ -6,9 +6,8 @@ import type { Application } from '#desktop/contract'
 import { isE2EMode, recordE2ETelemetryEvent } from '../base/automation'
 import type { StartupTelemetryRecord } from '../base/dictation-records'
 import type { Feature } from '../base/feature'
-import type { CapsuleTransitionRecord } from '../capsule/transition'
 import type { SettingsStore } from '../settings/settings-store'
-import { capsuleFields } from './capsule-fields'
+import { type CapsuleTransitionRecord, capsuleFields } from './capsule-fields'
 import { startupFields } from './startup-fields'
 
 export interface TelemetryRecord {

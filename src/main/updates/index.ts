@@ -1,5 +1,5 @@
 import type { Desktop } from '#desktop/contract'
-import { apiBaseUrl } from '../account/backend-client'
+import { apiBaseUrl } from '../backend/backend-client'
 import type { Feature } from '../base/feature'
 import { broadcastSessionSnapshot, startBroadcast } from '../base/host'
 import { mainState } from '../base/state'

@@ -1,5 +1,5 @@
 import { readBackendError } from '#shared/errors/envelope'
-import { type AuthorizedClient, NotSignedInError } from '../../account/authorized-client'
+import { type AuthorizedClient, NotSignedInError } from '../../backend/authorized-client'
 import { e2eMintAsrSession } from '../../runtime/automation-speech-session'
 import { AsrSessionError } from './errors'
 import { type RealtimeAsrSession, realtimeAsrSessionSchema } from './realtime-session'

@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { AuthorizedRequest } from '../../account/authorized-client'
+import type { AuthorizedRequest } from '../../backend/authorized-client'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { recoverRealtimePolish } from './polish-recovery'
 

@@ -1,5 +1,5 @@
 import type { UserSettings } from '#shared/settings/schema'
-import type { AuthStore } from '../../account/auth-store'
+import type { AuthStore } from '../../backend/auth-store'
 import type { PrewarmedAsrSession, WarmSessionScope } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
