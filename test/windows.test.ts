@@ -5,13 +5,12 @@ import type { AppWindow } from '../platform/desktop/contract'
 import type { TextEditor } from '../platform/virtual-desktop/text-editor'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { createHudWindow, recoverHudWindow } from '../src/main/app/windows/hud'
 import { createMainWindow } from '../src/main/app/windows/main-window'
 import { installDesktop } from '../src/main/base/desktop'
 import { markAppQuitting } from '../src/main/base/quitting'
 import { mainState } from '../src/main/base/state'
 import { sampleSession, sampleSnapshot } from '../src/main/base/testing/sample-snapshot'
-import { hideHud, setHudCrashHandler, showHud } from '../src/main/hud/hud-window'
+import { createHudWindow, hideHud, showHud } from '../src/main/hud/hud-window'
 import { TestShell } from './support/test-shell'
 
 let screen: VirtualDesktop
@@ -32,7 +31,7 @@ beforeAll(async () => {
   )
   await copyFile(path.join(shell.folder, 'bridge/test.js'), path.join(shell.folder, 'bridge/page-bridge.js'))
   installDesktop(shell.desktop)
-  setHudCrashHandler(reason => void recoverHudWindow(reason))
+  mainState.bootstrapComplete = true
   // The editor fills the screen, so that the HUD can only be seen above it.
   await screen.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
   await screen.run('xdotool', 'windowsize', String(editor.windowId), '1280', '780')

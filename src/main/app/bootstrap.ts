@@ -8,7 +8,6 @@ import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
 import { applyTitleBarOverlay } from '../base/windows/appearance'
 import { appIconPath } from '../base/windows/icons'
-import { setHudCrashHandler, windowLoss } from '../hud/hud-window'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
@@ -18,8 +17,6 @@ import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
 import { createWindows } from './windows/create'
-import { relayoutForDisplayChange } from './windows/displays'
-import { recoverHudWindow } from './windows/hud'
 import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
@@ -55,8 +52,6 @@ export async function bootstrap(composition: Composition): Promise<void> {
   await tell('beforeWindows', current)
   await ready
   devLog('app ready')
-  setHudCrashHandler(reason => void recoverHudWindow(reason))
-  undo.push(() => setHudCrashHandler(null))
   if (!isAppQuitting()) await createWindows(current)
   if (isAppQuitting()) return devLog('bootstrap stopping because quit is already in progress')
 
@@ -91,13 +86,9 @@ async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: str
 
 function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscribe[] {
   const { app, network, power, screen, theme, windows } = desktop
-  const wake = () => {
-    void tell('woke')
-    const loss = windowLoss(mainState.hudWindow)
-    if (loss) void recoverHudWindow(loss)
-  }
+  const wake = () => void tell('woke')
   return [
-    screen.onDisplaysChanged(relayoutForDisplayChange),
+    screen.onDisplaysChanged(() => void tell('displaysChanged')),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
       // The user's own choice comes with the settings; until they are stored a snapshot would undo it.

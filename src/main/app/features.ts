@@ -9,6 +9,7 @@ import { withoutHandOff } from '../dictation/absent-collaborators'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
+import { hudFeature } from '../hud'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
@@ -98,6 +99,7 @@ export function createFeatures({
       lost: end => tell('runtimeLost', end),
     }),
     silentModeFeature(runtime, settings),
+    hudFeature,
     hotkeys.feature,
     account.feature,
     updates.feature,

@@ -1,7 +1,7 @@
 import type { AppWindow, Messages } from '#desktop/contract'
 import { DRAFTS_SAVED, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
 import { sendToWindow } from '../base/send-to-page'
-import { isWindowAlive } from '../hud/hud-window'
+import { isWindowAlive } from '../base/windows/recovery'
 
 const LONGEST_WAIT_MS = 1_000
 

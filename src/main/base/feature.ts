@@ -62,6 +62,8 @@ export interface Feature extends PageHandlers {
   signedOut?: (end: { awaitsVerification: boolean }) => void | Promise<void>
   /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */
   accountRefreshed?: () => void | Promise<void>
+  /** A display came, went or changed: windows with a place of their own are put there again. */
+  displaysChanged?: () => void
   /** The machine resumed or its screen was unlocked. */
   woke?: () => void | Promise<void>
   /** The network is back. */

@@ -1,6 +1,27 @@
-import type { Rectangle, Size } from '#desktop/contract'
+// Where the HUD stands and how much of it is to be seen: near the bottom of the display with the pointer, as wide
+// as its content.
+import type { AppWindow, Display, Rectangle, Size } from '#desktop/contract'
+import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
+import { type HudStatus, hudStatus } from '#shared/hud/status'
+import { getDesktop } from '../base/desktop'
+import { mt } from '../base/language'
+import { mainLog } from '../base/log'
+import { platformName } from '../base/platform'
+import { mainState } from '../base/state'
+import { isWindowAlive } from '../base/windows/recovery'
+import { hudSnapshotFor } from './hud-session-view'
+import { hudShape } from './hud-shape'
 
 const GAP_BELOW = 32
+const FOLLOW_INTERVAL_MS = 200
+/** Desktops round sizes. */
+const SIZE_TOLERANCE = 4
+
+let placement: { displayId: number; bounds: Rectangle } | null = null
+let isCutWide = false
+let growingWindow: AppWindow | null = null
+let followTimer: NodeJS.Timeout | undefined
+let followedDisplayId: number | null = null
 
 /** Centred near the bottom of the work area, and never outside of it. */
 export function hudPlacementRect(workArea: Rectangle, size: Size): Rectangle {
@@ -12,4 +33,120 @@ export function hudPlacementRect(workArea: Rectangle, size: Size): Rectangle {
     width,
     height,
   }
+}
+
+/** With nothing to click in it the HUD lets the pointer through. */
+export function isHudNoticeOnly(): boolean {
+  const { hudNotice, activeSession, pendingHudSession } = mainState
+  return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
+}
+
+/** What the page is about to show: window and page always agree. */
+function currentHudStatus(): HudStatus {
+  const { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish } = mainState
+  const view = { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish }
+  return hudStatus(hudSnapshotFor({ ...view, partialText: null, partialRawText: null }), mt)
+}
+
+export function hudNeedsWideLayout(): boolean {
+  return currentHudStatus().isWide
+}
+
+/**
+ * A window that is cut out keeps its size and changes only its outline: a new size would show for a moment
+ * without any.
+ */
+export function hudTargetSize(): Size {
+  return platformName() === 'unknown' || hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
+}
+
+export function resetHudPlacement(): void {
+  placement = null
+}
+
+/** Moves the HUD to the display with the pointer; costs nothing when it stands there already. */
+export function placeHud({ size = hudTargetSize(), force = false } = {}): Display | null {
+  const { hudWindow } = mainState
+  if (!isWindowAlive(hudWindow)) return null
+  const display = displayUnderPointer()
+  const bounds = hudPlacementRect(display.workArea, size)
+  if (force || placement?.displayId !== display.id || !isSameRectangle(placement.bounds, bounds)) {
+    hudWindow.setBounds(bounds)
+    placement = { displayId: display.id, bounds }
+  }
+  return display
+}
+
+/** Displays came, went or changed. */
+export function relayoutForDisplayChange(): void {
+  const { hudWindow, hudVisible } = mainState
+  resetHudPlacement()
+  placeHud({ force: true })
+  if (hudVisible && isWindowAlive(hudWindow)) {
+    mainLog(`[nuv][hud] display geometry changed bounds=${JSON.stringify(hudWindow.bounds())}`)
+  }
+}
+
+/** Gives the HUD the size, the place and the way with the pointer that its content asks for. */
+export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
+  const { hudWindow } = mainState
+  const size = hudTargetSize()
+  const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
+  const display = placeHud({ size, force: forcePosition || wasResized })
+  if (hudWindow) cutOut(hudWindow)
+  hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
+  return { display, size }
+}
+
+function cutOut(window: AppWindow): void {
+  const status = currentHudStatus()
+  const mustGrow = mainState.hudVisible && status.isWide && !isCutWide
+  isCutWide = status.isWide && !mustGrow
+  window.setShape(hudShape(window.contentSize().width, { ...status, isWide: isCutWide }))
+  if (mustGrow && growingWindow !== window) void growOutline(window)
+}
+
+/** Not before the page has drawn what comes into sight at the sides. */
+async function growOutline(window: AppWindow): Promise<void> {
+  growingWindow = window
+  await window.page.drawn().catch(() => {})
+  growingWindow = null
+  isCutWide = true
+  if (mainState.hudVisible && !window.isDestroyed()) cutOut(window)
+}
+
+/** No system tells when the pointer changes the display, so the visible HUD has to look. */
+export function followHudDisplay(displayId: number | null): void {
+  followedDisplayId = displayId
+  followTimer ??= setInterval(() => {
+    const { hudWindow, hudVisible } = mainState
+    if (!hudWindow || hudWindow.isDestroyed() || !hudVisible) return stopFollowingHudDisplay()
+    const { id } = displayUnderPointer()
+    if (id === followedDisplayId) return
+    followedDisplayId = id
+    placeHud()
+  }, FOLLOW_INTERVAL_MS)
+}
+
+export function stopFollowingHudDisplay(): void {
+  clearInterval(followTimer)
+  followTimer = undefined
+  followedDisplayId = null
+}
+
+function displayUnderPointer(): Display {
+  const { screen } = getDesktop()
+  return screen.displayNearest(screen.cursorPoint())
+}
+
+function hasPlacedSize({ width, height }: Size): boolean {
+  if (!placement) return false
+  const { bounds } = placement
+  return (
+    Math.abs(width - bounds.width) <= SIZE_TOLERANCE && Math.abs(height - bounds.height) <= SIZE_TOLERANCE
+  )
+}
+
+function isSameRectangle(one: Rectangle, other: Rectangle): boolean {
+  return one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height
 }

@@ -5,9 +5,9 @@ import { mainState } from '../base/state'
 import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../base/testing/fake-desktop'
 import type { FakeWindow } from '../base/testing/fake-windows'
 import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
-import { hudPlacementRect } from './hud-placement'
+import { hudPlacementRect, resetHudPlacement } from './hud-placement'
 import { dismissHudSession, hudShouldShow, hudSnapshotFor } from './hud-session-view'
-import { hideHud, hudWindowOptions, resetHudPlacement, setHudCrashHandler, showHud } from './hud-window'
+import { hideHud, hudWindowOptions, showHud } from './hud-window'
 import { beginPendingHudSession } from './pending-session'
 
 let desktop: FakeDesktop
@@ -20,7 +20,7 @@ beforeEach(() => {
   desktop = installFakeDesktop()
   initHost({ broadcastSessionSnapshot: vi.fn() } as Partial<Host> as Host)
   resetHudPlacement()
-  hud = desktop.windows.create(hudWindowOptions('unknown', 'page-bridge'))
+  hud = desktop.windows.create(hudWindowOptions('unknown'))
   mainState.hudWindow = hud
 })
 afterEach(() => {
@@ -115,17 +115,6 @@ test('clicks go through a HUD that only shows a notice for all, and reach one wi
   showNoticeInHud({ kind: 'error', message: 'Failed' })
   showHud()
   expect(hud.ignoresMouse).toBe(false)
-})
-
-test('a HUD that is wanted but lost is reported with the reason', () => {
-  const lost = vi.fn()
-  setHudCrashHandler(lost)
-  hud.page.state = 'crashed'
-  showHud()
-  hud.destroy()
-  showHud()
-  setHudCrashHandler(null)
-  expect(lost.mock.calls).toEqual([['crashed'], ['destroyed']])
 })
 
 test('a start shows at once, without what is left of the dictation before it', () => {

@@ -1,35 +1,105 @@
-// The HUD's window: a small pill near the bottom of the screen that never takes the focus from the application
-// in which the user writes, and follows the pointer from display to display.
-import type { AppWindow, Display, Rectangle, Size, WindowOptions } from '#desktop/contract'
+// The HUD's window: a small pill that never takes the focus from the application in which the user writes. It is
+// made once, hidden and shown again, and made anew when its page is lost.
+import type { AppWindow, Display, Size, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
-import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
-import { type HudStatus, hudStatus } from '#shared/hud/status'
+import { HUD_SIZE } from '#shared/hud/layout'
 import { getDesktop } from '../base/desktop'
-import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
+import { isAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
-import { hudPlacementRect } from './hud-placement'
-import { hudSnapshotFor } from './hud-session-view'
-import { hudShape } from './hud-shape'
+import { PAGE_BRIDGE, rendererUrl, urlWithoutHashAndQuery, withThemeQuery } from '../base/windows/address'
+import { effectiveTheme, type ResolvedTheme } from '../base/windows/appearance'
+import { guardWindowNavigation } from '../base/windows/navigation'
+import {
+  isWindowAlive,
+  type RecoveryDetails,
+  type RecoveryReason,
+  WindowRecovery,
+  windowLoss,
+} from '../base/windows/recovery'
+import {
+  applyHudSize,
+  followHudDisplay,
+  placeHud,
+  resetHudPlacement,
+  stopFollowingHudDisplay,
+} from './hud-placement'
+import { hudShouldShow, sendHudSnapshot } from './hud-session-view'
 
 /** The page needs 680 ms for its exit. */
 export const HUD_HIDE_DELAY_MS = 700
-const FOLLOW_INTERVAL_MS = 200
-/** Desktops round sizes. */
-const SIZE_TOLERANCE = 4
 
-export type HudCrash = 'destroyed' | 'crashed'
+/** Where the window is cut out around the pill, its edge must not shine through in another colour. */
+const PILL_COLOUR = '#1c1d20'
 
-let placement: { displayId: number; bounds: Rectangle } | null = null
-let isCutWide = false
-let growingWindow: AppWindow | null = null
+/** Only the pill itself is to be seen, whatever the page's own style says. */
+const pageStyle = (platform: SessionPlatform) => `
+html, body, #root, .hud-root {
+  background: transparent !important;
+  color-scheme: normal !important;
+  margin: 0 !important;
+  padding: 0 !important;
+  width: 100% !important;
+  height: 100% !important;
+  overflow: visible !important;
+}
+html { background: ${platform === 'unknown' ? PILL_COLOUR : 'transparent'} !important; }`
+
 let hideTimer: NodeJS.Timeout | undefined
-let followTimer: NodeJS.Timeout | undefined
-let followedDisplayId: number | null = null
-let crashHandler: ((reason: HudCrash) => void) | null = null
 
-export function hudWindowOptions(platform: SessionPlatform, bridge: string): WindowOptions {
+const recovery = new WindowRecovery(
+  'hud',
+  () => mainState.hudWindow,
+  () => createHudWindow(),
+)
+
+export function recoverHudWindow(reason: RecoveryReason, details?: RecoveryDetails): Promise<void> | null {
+  return recovery.recover(reason, details)
+}
+
+/** Finishes when the page is loaded and prepared, or when the window is no longer wanted. */
+export async function createHudWindow(
+  theme: ResolvedTheme = effectiveTheme(),
+  platform = platformName(),
+): Promise<void> {
+  const url = withThemeQuery(rendererUrl('hud'), theme)
+  const window = getDesktop().windows.create(hudWindowOptions(platform))
+  mainState.hudWindow = window
+  mainState.hudWindowLoading = true
+  mainState.hudVisible = false
+  resetHudPlacement()
+  watchHudWindow(window, url)
+  if (platform !== 'unknown') window.setAlwaysOnTop(true, 'screen-saver')
+  if (platform === 'macos') {
+    window.setExcludedFromWindowsMenu(true)
+    window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+  }
+  guardWindowNavigation(window, url)
+
+  const isUnwanted = () => window.isDestroyed() || isAppQuitting()
+  try {
+    await window.loadUrl(url)
+    if (isUnwanted()) return
+    await window.page.insertStyleSheet(pageStyle(platform))
+    if (isUnwanted()) return
+    if (!isWindowAlive(window)) throw new Error('HUD renderer crashed during load')
+  } catch (error) {
+    if (isUnwanted()) return
+    window.destroy()
+    throw error
+  }
+  resetHudPlacement()
+  placeHud({ force: true })
+  window.setIgnoreMouse(true, { forwardMoves: true })
+  mainState.hudWindowLoading = false
+  const { lastBroadcastedSnapshot } = mainState
+  if (!lastBroadcastedSnapshot) return
+  sendHudSnapshot(lastBroadcastedSnapshot)
+  if (hudShouldShow(lastBroadcastedSnapshot)) showHud()
+}
+
+export function hudWindowOptions(platform: SessionPlatform): WindowOptions {
   return {
     ...HUD_SIZE,
     title: 'Nuvra HUD',
@@ -49,93 +119,44 @@ export function hudWindowOptions(platform: SessionPlatform, bridge: string): Win
     acceptFirstMouse: true,
     ...(platform === 'macos' && { type: 'panel' }),
     ...(platform === 'windows' && { thickFrame: false }),
-    page: { bridge, backgroundThrottling: false },
+    page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   }
 }
 
-export function isWindowAlive(window: AppWindow | null): window is AppWindow {
-  return windowLoss(window) === null
-}
-
-/** Why nothing can be shown in a window; null while it lives. */
-export function windowLoss(window: AppWindow | null): HudCrash | null {
-  if (!window || window.isDestroyed()) return 'destroyed'
-  return window.page.isCrashed() ? 'crashed' : null
-}
-
-/** Called when the HUD is wanted and there is no living window to show. */
-export function setHudCrashHandler(handler: ((reason: HudCrash) => void) | null): void {
-  crashHandler = handler
-}
-
-/** With nothing to click in it the HUD lets the pointer through. */
-export function isHudNoticeOnly(): boolean {
-  const { hudNotice, activeSession, pendingHudSession } = mainState
-  return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
-}
-
-/** What the page is about to show: window and page always agree. */
-function currentHudStatus(): HudStatus {
-  const { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish } = mainState
-  const view = { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish }
-  return hudStatus(hudSnapshotFor({ ...view, partialText: null, partialRawText: null }), mt)
-}
-
-export function hudNeedsWideLayout(): boolean {
-  return currentHudStatus().isWide
-}
-
-/**
- * A window that is cut out keeps its size and changes only its outline: a new size would show for a moment
- * without any.
- */
-export function hudTargetSize(): Size {
-  return platformName() === 'unknown' || hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
-}
-
-export function resetHudPlacement(): void {
-  placement = null
-}
-
-/** Moves the HUD to the display with the pointer; costs nothing when it stands there already. */
-export function placeHud({ size = hudTargetSize(), force = false } = {}): Display | null {
-  const { hudWindow } = mainState
-  if (!isWindowAlive(hudWindow)) return null
-  const display = displayUnderPointer()
-  const bounds = hudPlacementRect(display.workArea, size)
-  if (force || placement?.displayId !== display.id || !isSameRectangle(placement.bounds, bounds)) {
-    hudWindow.setBounds(bounds)
-    placement = { displayId: display.id, bounds }
-  }
-  return display
-}
-
-/** Gives the HUD the size, the place and the way with the pointer that its content asks for. */
-export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
-  const { hudWindow } = mainState
-  const size = hudTargetSize()
-  const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
-  const display = placeHud({ size, force: forcePosition || wasResized })
-  if (hudWindow) cutOut(hudWindow)
-  hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
-  return { display, size }
-}
-
-function cutOut(window: AppWindow): void {
-  const status = currentHudStatus()
-  const mustGrow = mainState.hudVisible && status.isWide && !isCutWide
-  isCutWide = status.isWide && !mustGrow
-  window.setShape(hudShape(window.contentSize().width, { ...status, isWide: isCutWide }))
-  if (mustGrow && growingWindow !== window) void growOutline(window)
-}
-
-/** Not before the page has drawn what comes into sight at the sides. */
-async function growOutline(window: AppWindow): Promise<void> {
-  growingWindow = window
-  await window.page.drawn().catch(() => {})
-  growingWindow = null
-  isCutWide = true
-  if (mainState.hudVisible && !window.isDestroyed()) cutOut(window)
+/** A window that was replaced no longer touches the state of its successor. */
+function watchHudWindow(window: AppWindow, url: string): void {
+  const { page } = window
+  const isCurrent = () => mainState.hudWindow === window
+  window.onClose(event => {
+    if (isAppQuitting()) return
+    event.preventDefault()
+    window.hide()
+    if (isCurrent()) mainState.hudVisible = false
+    mainLog('[nuv][hud] close prevented; hidden instead')
+  })
+  window.onClosed(() => {
+    if (isCurrent()) {
+      mainState.hudWindow = null
+      mainState.hudWindowLoading = false
+      mainState.hudVisible = false
+      resetHudPlacement()
+    }
+    mainLog('[nuv][hud] window closed')
+  })
+  page.onGone(details => {
+    mainLog(`[nuv][hud] render-process-gone ${JSON.stringify(details)}`, 'warn')
+    if (!isCurrent() || isAppQuitting()) return
+    recoverHudWindow(details.reason, { exitCode: details.exitCode, crashed: page.isCrashed() })
+  })
+  page.onLoadFailed(({ code, description, url: failedUrl, isMainFrame }) => {
+    if (code === -3) return
+    const isEntry = urlWithoutHashAndQuery(failedUrl) === urlWithoutHashAndQuery(url)
+    mainLog(
+      `[nuv][hud] did-fail-load code=${code} description=${description} entry=${isEntry} mainFrame=${isMainFrame}`,
+      'error',
+    )
+  })
+  page.onUnresponsive(() => mainLog('[nuv][hud] renderer unresponsive', 'warn'))
 }
 
 /** Every snapshot that keeps the HUD up calls this again: nothing moves unless its content changed. */
@@ -145,7 +166,8 @@ export function showHud(): void {
   const loss = windowLoss(hudWindow)
   if (loss) {
     mainLog(`[nuv][hud] cannot show reason=${loss}`, 'warn')
-    crashHandler?.(loss)
+    // Before the start has made its windows there is none to replace.
+    if (mainState.bootstrapComplete) recoverHudWindow(loss)
   }
   if (loss || !hudWindow || mainState.hudWindowLoading) return
   const wasVisible = hudVisible && hudWindow.isVisible()
@@ -181,42 +203,6 @@ export function hideHud(): void {
 export function cancelHudHide(): void {
   clearTimeout(hideTimer)
   hideTimer = undefined
-}
-
-/** No system tells when the pointer changes the display, so the visible HUD has to look. */
-export function followHudDisplay(displayId: number | null): void {
-  followedDisplayId = displayId
-  followTimer ??= setInterval(() => {
-    const { hudWindow, hudVisible } = mainState
-    if (!hudWindow || hudWindow.isDestroyed() || !hudVisible) return stopFollowingHudDisplay()
-    const { id } = displayUnderPointer()
-    if (id === followedDisplayId) return
-    followedDisplayId = id
-    placeHud()
-  }, FOLLOW_INTERVAL_MS)
-}
-
-export function stopFollowingHudDisplay(): void {
-  clearInterval(followTimer)
-  followTimer = undefined
-  followedDisplayId = null
-}
-
-function displayUnderPointer(): Display {
-  const { screen } = getDesktop()
-  return screen.displayNearest(screen.cursorPoint())
-}
-
-function hasPlacedSize({ width, height }: Size): boolean {
-  if (!placement) return false
-  const { bounds } = placement
-  return (
-    Math.abs(width - bounds.width) <= SIZE_TOLERANCE && Math.abs(height - bounds.height) <= SIZE_TOLERANCE
-  )
-}
-
-function isSameRectangle(one: Rectangle, other: Rectangle): boolean {
-  return one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height
 }
 
 function logShown(window: AppWindow, { id, scaleFactor, workArea }: Display, targetSize: Size): void {

@@ -6,7 +6,7 @@ import { mainLog } from '../../base/log'
 import { platformName } from '../../base/platform'
 import { resolveTheme } from '../../base/windows/appearance'
 import { errorCodeForLog } from '../../base/windows/recovery'
-import { createHudWindow } from './hud'
+import { createHudWindow } from '../../hud/hud-window'
 import { createMainWindow } from './main-window'
 
 /** Fails only when the main window's page can't be loaded; the others are made again when they are wanted. */

@@ -24,6 +24,16 @@ const RECOVERABLE_GONE_REASONS: ReadonlySet<RecoveryReason> = new Set([
   'destroyed',
 ])
 
+/** Why nothing can be shown in a window; null while it lives. */
+export function windowLoss(window: AppWindow | null): 'destroyed' | 'crashed' | null {
+  if (!window || window.isDestroyed()) return 'destroyed'
+  return window.page.isCrashed() ? 'crashed' : null
+}
+
+export function isWindowAlive(window: AppWindow | null): window is AppWindow {
+  return windowLoss(window) === null
+}
+
 export function decideRendererRecovery({
   reason,
   appQuitting,
