@@ -7,7 +7,7 @@ import { TokenRefresher } from '../backend/token-refresh'
 import { TokenSealing } from '../backend/token-sealing'
 import { isE2EMode } from '../base/automation'
 import { isDemoModeActive } from '../base/demo-state'
-import type { Feature } from '../base/feature'
+import type { Serving } from '../base/feature'
 import { JsonFileStore } from '../base/json-file-store'
 import { AccountApi } from './account-api'
 import { AccountCache, accountCacheSchema, EMPTY_ACCOUNT_CACHE } from './account-cache'
@@ -27,7 +27,7 @@ interface AccountOptions {
 }
 
 export interface Account {
-  feature: Feature
+  feature: Serving<'buildAuthState' | 'handleAuthRevocation'>
   /** Through this every feature speaks to the back end in the name of the user. */
   client: AuthorizedClient
   store: AuthStore

@@ -70,7 +70,8 @@ export function compose(desktop: Desktop): Composition {
     quit,
     tell: (hook, ...args) => tellTogether(features, hook, ...args),
   }
-  features.push(...createFeatures(services))
+  const created = createFeatures(services)
+  features.push(...created.features)
 
   const sources = { settings, stores, permissions, features }
   features.push({ name: 'snapshots', requests: snapshotRequests(sources) })
@@ -83,6 +84,6 @@ export function compose(desktop: Desktop): Composition {
       rebuildAppMenu()
     },
   })
-  initHost(Object.assign({ ...snapshots }, ...features.map(feature => feature.host)))
+  initHost({ ...snapshots, ...created.host })
   return { ...services, features, undo }
 }

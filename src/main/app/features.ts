@@ -3,6 +3,7 @@
 import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
+import type { Host } from '../base/host'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
 import { withoutHandOff } from '../dictation/absent-collaborators'
@@ -24,6 +25,7 @@ import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
 import type { QuitSequence } from './quit'
 import { shellRequests } from './shell-requests'
+import type { SnapshotHost } from './snapshot/broadcast'
 import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
 
@@ -38,14 +40,10 @@ export interface Services {
   tell<Name extends Hook>(hook: Name, ...args: HookArguments<Name>): Promise<void>
 }
 
-export function createFeatures({
-  desktop,
-  settings,
-  stores,
-  settingsWriter,
-  quit,
-  tell,
-}: Services): Feature[] {
+export function createFeatures({ desktop, settings, stores, settingsWriter, quit, tell }: Services): {
+  features: Feature[]
+  host: Omit<Host, keyof SnapshotHost>
+} {
   const readDeviceId = async () => (await settings.read()).installId
   const account = createAccount({
     desktop,
@@ -93,7 +91,7 @@ export function createFeatures({
     },
     userDataFolder,
   )
-  return [
+  const features: Feature[] = [
     runtimeFeature(runtime, {
       ready: () => tell('runtimeReady'),
       lost: end => tell('runtimeLost', end),
@@ -125,6 +123,8 @@ export function createFeatures({
       }),
     },
   ]
+  const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }
+  return { features, host }
 }
 
 /** Only macOS lets applications read its contacts and its dictionary. */

@@ -28,9 +28,12 @@ export interface ShutdownOptions {
   soundRestored: Promise<void>
 }
 
+/** A feature that serves these operations, as in `Serving<'cancelSession'>`. */
+export type Serving<Operation extends keyof Host> = Feature & { host: Pick<Host, Operation> }
+
 export interface Feature extends PageHandlers {
   name: string
-  /** The operations that other features reach through `base/host`. */
+  /** The operations that other features reach through `base/host`. The composition hands them on. */
   host?: Partial<Host>
   live?: () => Partial<LiveMembers>
   /** Asked for each time the stores are read. */

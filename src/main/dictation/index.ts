@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '#desktop/contract'
-import type { Feature } from '../base/feature'
+import type { Serving } from '../base/feature'
 import { setQueuedStopListener } from '../base/session-lifecycle'
 import type { DictationCollaborators, DictationServices } from './collaborators'
 import { DictationFile } from './dictation-file'
@@ -17,7 +17,10 @@ import { SystemAudio } from './sound/system-audio-mute'
 import { startSession } from './start/session-start'
 
 /** From the key to the text. */
-export function createDictation(collaborators: DictationCollaborators, userDataFolder: string): Feature {
+export function createDictation(
+  collaborators: DictationCollaborators,
+  userDataFolder: string,
+): Serving<'startSession' | 'stopSession' | 'stopForText' | 'cancelSession'> {
   const { runtime } = collaborators
   const services: DictationServices = {
     ...collaborators,

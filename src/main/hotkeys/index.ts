@@ -2,7 +2,7 @@ import type { GlobalShortcuts } from '#desktop/contract'
 import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
-import type { Feature } from '../base/feature'
+import type { Serving } from '../base/feature'
 import { mt } from '../base/language'
 import { showNoticeInHud } from '../base/notices'
 import type { RuntimeClient } from '../runtime/client'
@@ -29,7 +29,10 @@ interface HotkeyServices {
 }
 
 /** Every key that works whichever application has the focus. */
-export function createHotkeys(services: HotkeyServices): { feature: Feature; actions: ActionHotkeys } {
+export function createHotkeys(services: HotkeyServices): {
+  feature: Serving<'unregisterActionHotkeys'>
+  actions: ActionHotkeys
+} {
   const { runtime, settings, shortcuts, toggleCapsuleByHotkey, doDealerStop } = services
   const hasCapsule = toggleCapsuleByHotkey !== undefined
   const actions = new ActionHotkeys(runtime)
