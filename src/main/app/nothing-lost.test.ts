@@ -2,7 +2,8 @@
 // unless they gave it up. For thousands of them: RUNS=5000 npx vitest run --project unit nothing-lost
 import fc from 'fast-check'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { HistoryEntry, NoteEntry } from '#shared/notes/records'
+import type { HistoryEntry } from '#shared/history/records'
+import type { NoteEntry } from '#shared/notes/records'
 import type { Feature } from '../base/feature'
 import { cancelSession, stopSession } from '../base/host'
 import { mainState } from '../base/state'

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type HistoryEntry, historyEntrySchema } from '#shared/notes/records'
+import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import { openInMemoryDatabase } from './connection'
 import { HistoryRepository } from './history-repository'
 

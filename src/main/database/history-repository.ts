@@ -1,4 +1,4 @@
-import { type HistoryEntry, historyEntrySchema } from '#shared/notes/records'
+import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { OutputMode } from '#shared/settings/vocabulary'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'

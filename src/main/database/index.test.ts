@@ -2,7 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { type HistoryEntry, historyEntrySchema, type NoteEntry } from '#shared/notes/records'
+import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
+import type { NoteEntry } from '#shared/notes/records'
 import { createStores, type FallbackStores } from './index'
 import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
 

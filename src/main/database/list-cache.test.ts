@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { historyEntrySchema, type NoteEntry } from '#shared/notes/records'
+import { historyEntrySchema } from '#shared/history/records'
+import type { NoteEntry } from '#shared/notes/records'
 import { AttachmentsRepository } from './attachments-repository'
 import { openInMemoryDatabase } from './connection'
 import { FoldersRepository } from './folders-repository'

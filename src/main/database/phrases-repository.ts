@@ -15,7 +15,7 @@ import type {
   PhraseBatchCreateRequest,
   PhraseCreateRequest,
   PhraseUpdateRequest,
-} from '#shared/phrases/request-schemas'
+} from '#shared/phrases/requests'
 import { groupRowToRecord, type PhraseGroupRow, type PhraseRow, phraseRowToRecord } from './phrase-rows'
 import { PhrasesMerge } from './phrases-merge'
 import {

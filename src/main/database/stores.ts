@@ -1,6 +1,7 @@
+import type { HistoryEntry } from '#shared/history/records'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
-import type { FolderEntry, HistoryEntry, NoteAttachment, NoteEntry } from '#shared/notes/records'
+import type { FolderEntry, NoteAttachment, NoteEntry } from '#shared/notes/records'
 import type { OutputMode } from '#shared/settings/vocabulary'
 
 // What the database and the fallback files both offer. The database answers at once, the files by promise:

@@ -1,5 +1,5 @@
 import { statfs } from 'node:fs/promises'
-import type { RecordingStorageInfo } from '#shared/notes/records'
+import type { RecordingStorageInfo } from '#shared/history/records'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { findOrphans, type RecordingOwners } from './orphans'
 import { type RecordingIndex, totalSize } from './recording-index'

@@ -1,4 +1,5 @@
-import type { ExportNoteTextPayload, HistoryEntry, RecordingStorageInfo } from '../notes/records'
+import type { HistoryEntry, RecordingStorageInfo } from '../history/records'
+import type { ExportNoteTextPayload } from '../notes/records'
 import type { OutputMode } from '../settings/vocabulary'
 import type { AppSnapshot } from '../snapshot/records'
 

@@ -1,6 +1,4 @@
 import { z } from 'zod'
-import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from '../dictation/records'
-import { outputModeSchema } from '../settings/schema'
 import { NOTE_COLOR_TAGS } from './colors'
 
 export const noteColorTagSchema = z.enum(NOTE_COLOR_TAGS)
@@ -42,26 +40,6 @@ export const noteEntrySchema = z.object({
   folderId: z.string().nullable().optional(),
 })
 export type NoteEntry = z.infer<typeof noteEntrySchema>
-
-/** One finished dictation. */
-export const historyEntrySchema = z.object({
-  sessionId: z.string(),
-  createdAt: z.string(),
-  target: insertTargetStateSchema,
-  state: sessionStateSchema,
-  rawText: z.string(),
-  finalText: z.string(),
-  corrected: z.boolean().default(false),
-  model: z.string(),
-  latencyMs: z.number().default(0),
-  durationMs: z.int().nonnegative().optional(),
-  error: z.string().nullable().default(null),
-  outputMode: outputModeSchema.default('verbatim'),
-  correctionFailed: z.boolean().default(false),
-  hasAudio: z.boolean().default(true),
-  action: sessionActionSchema.default('insert'),
-})
-export type HistoryEntry = z.infer<typeof historyEntrySchema>
 
 export const folderEntrySchema = z.object({
   id: z.string(),
@@ -110,14 +88,3 @@ export const markdownImportPickSchema = z.union([
   }),
 ])
 export type MarkdownImportPick = z.infer<typeof markdownImportPickSchema>
-
-export interface RecordingStorageInfo {
-  totalBytes: number
-  fileCount: number
-  /** Recordings that belong to no history entry and no note. */
-  orphanCount: number
-  orphanBytes: number
-  /** The disk that holds the recordings; 0 when unknown. */
-  diskTotal: number
-  diskUsed: number
-}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { normalizeGroupName, normalizePhraseShortcut, normalizePhraseText } from './records'
-import { phraseReorderRequestSchema, phraseUpdateRequestSchema } from './request-schemas'
+import { phraseReorderRequestSchema, phraseUpdateRequestSchema } from './requests'
 
 describe('phrase texts', () => {
   test.each([

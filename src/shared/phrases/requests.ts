@@ -1,12 +1,52 @@
-import type { PhraseBatchCreateResult, PhraseImportResult, PhrasesSnapshot } from './records'
-import type {
-  PhraseBatchCreateRequest,
-  PhraseCreateRequest,
-  PhraseGroupRenameRequest,
-  PhraseMoveRequest,
-  PhraseReorderRequest,
-  PhraseUpdateRequest,
-} from './request-schemas'
+import { z } from 'zod'
+import {
+  PHRASE_ID_PATTERN,
+  type PhraseBatchCreateResult,
+  type PhraseImportResult,
+  type PhrasesSnapshot,
+} from './records'
+
+const phraseIdSchema = z.string().regex(PHRASE_ID_PATTERN)
+
+export const phraseCreateRequestSchema = z.object({
+  text: z.string(),
+  shortcut: z.string().nullable().optional(),
+  groupId: z.string().nullable().optional(),
+  isPinned: z.boolean().optional(),
+})
+export type PhraseCreateRequest = z.infer<typeof phraseCreateRequestSchema>
+
+export const phraseUpdateRequestSchema = phraseCreateRequestSchema.partial({ text: true }).extend({
+  id: phraseIdSchema,
+})
+export type PhraseUpdateRequest = z.infer<typeof phraseUpdateRequestSchema>
+
+export const phraseBatchCreateRequestSchema = z.object({
+  items: z.array(phraseCreateRequestSchema.omit({ groupId: true })),
+  groupId: z.string().nullable().optional(),
+})
+export type PhraseBatchCreateRequest = z.infer<typeof phraseBatchCreateRequestSchema>
+
+export const phraseReorderRequestSchema = z.object({
+  id: phraseIdSchema,
+  orderedIds: z.array(phraseIdSchema),
+})
+export type PhraseReorderRequest = z.infer<typeof phraseReorderRequestSchema>
+
+// Arguments that are checked less strictly than the ids above.
+const looseIdSchema = z.string().min(1).max(64)
+export const phraseIdArgumentSchema = looseIdSchema
+export const phraseIdsArgumentSchema = z.array(looseIdSchema)
+export const phraseGroupIdArgumentSchema = looseIdSchema.nullable()
+
+export const phraseMoveRequestSchema = z.object({
+  ids: phraseIdsArgumentSchema,
+  groupId: phraseGroupIdArgumentSchema,
+})
+export type PhraseMoveRequest = z.infer<typeof phraseMoveRequestSchema>
+
+export const phraseGroupRenameRequestSchema = z.object({ id: looseIdSchema, name: z.string() })
+export type PhraseGroupRenameRequest = z.infer<typeof phraseGroupRenameRequestSchema>
 
 type WithSnapshot<Result> = Result & { snapshot: PhrasesSnapshot }
 

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { nativeDragPayloadSchema } from '../capsule/records'
-import { isoAfterDays } from '../demo/records'
 import { DEFAULT_SETTINGS } from '../settings/schema'
 import { agentWindowSnapshotSchema, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from './records'
 
@@ -35,9 +33,3 @@ test('a snapshot of only its required members is completed down to the nested re
 
 test('the agent window knows one persona, whatever it is told', () =>
   expect(agentWindowSnapshotSchema.parse({ persona: 'fox' }).persona).toBe('bear'))
-
-test('a drag without an intent carries the text of the note', () =>
-  expect(nativeDragPayloadSchema.parse({ noteId: 'n' })).toMatchObject({ intent: 'content', files: [] }))
-
-test('days may be negative and fractional', () =>
-  expect(isoAfterDays(Date.UTC(2026, 0, 3), -1.5)).toBe('2026-01-01T12:00:00.000Z'))

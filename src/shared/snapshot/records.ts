@@ -10,7 +10,8 @@ import {
   transcriptionResultSchema,
   warmSessionSnapshotSchema,
 } from '../dictation/records'
-import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../notes/records'
+import { historyEntrySchema } from '../history/records'
+import { folderEntrySchema, noteEntrySchema } from '../notes/records'
 import { phoneMicStateSchema } from '../phone-mic/records'
 import { nuvPersonaSchema, themePreferenceSchema, userSettingsSchema } from '../settings/schema'
 import { updateInfoSchema } from '../updates/records'

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { folderEntrySchema, historyEntrySchema, noteEntrySchema } from '../notes/records'
+import { historyEntrySchema } from '../history/records'
+import { folderEntrySchema, noteEntrySchema } from '../notes/records'
 import { appSnapshotSchema, capsuleWindowSnapshotSchema } from './records'
 
 export const snapshotTransportItemSchema = z.union([noteEntrySchema, historyEntrySchema, folderEntrySchema])

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { type HistoryEntry, historyEntrySchema } from '#shared/notes/records'
+import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { OutputMode } from '#shared/settings/vocabulary'
 import { compareText } from '../note-order'
 import type { HistoryStore } from '../stores'

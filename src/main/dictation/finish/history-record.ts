@@ -3,7 +3,7 @@
 
 import { type InsertTargetState, insertTargetStateSchema } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
-import { type HistoryEntry, historyEntrySchema } from '#shared/notes/records'
+import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import { getDesktop } from '../../base/desktop'
 import { diskFailure } from '../../base/disk-failure'
 import { broadcastSnapshot, startBroadcast } from '../../base/host'

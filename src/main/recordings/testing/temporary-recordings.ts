@@ -12,7 +12,8 @@ import {
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { insertTargetStateSchema } from '#shared/dictation/records'
-import { historyEntrySchema, noteEntrySchema } from '#shared/notes/records'
+import { historyEntrySchema } from '#shared/history/records'
+import { noteEntrySchema } from '#shared/notes/records'
 import { createStores, type DatabaseStores } from '../../database'
 import { createRecordingsModule } from '../module'
 

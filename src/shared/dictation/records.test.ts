@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { dictationSessionSchema, errorDetailsSchema } from './records'
+
+const session = {
+  sessionId: 's',
+  startedAt: '2026-01-01T00:00:00.000Z',
+  platform: 'unknown',
+  targetApp: 'Editor',
+  audioDeviceId: 'default',
+  mode: 'both',
+  state: 'recording',
+}
+
+test('a session that says little is a bound click dictation that inserts', () =>
+  expect(dictationSessionSchema.parse(session)).toMatchObject({
+    captureBinding: 'bound',
+    trigger: 'click',
+    purpose: 'dictation',
+    action: 'insert',
+  }))
+
+test.each([
+  [60, true],
+  [0, false],
+])('a session of at most %s s is accepted: %s', (maxSessionSeconds, accepted) =>
+  expect(dictationSessionSchema.safeParse({ ...session, maxSessionSeconds }).success).toBe(accepted),
+)
+
+test('details of an error keep what nobody here knows', () => {
+  const details = { retry_after_sec: 2.2, region: 'eu' }
+  expect(errorDetailsSchema.parse(details)).toEqual(details)
+  expect(errorDetailsSchema.safeParse({ used: 'many' }).success).toBe(false)
+})

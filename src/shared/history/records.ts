@@ -1,0 +1,34 @@
+import { z } from 'zod'
+import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from '../dictation/records'
+import { outputModeSchema } from '../settings/schema'
+
+/** One finished dictation. */
+export const historyEntrySchema = z.object({
+  sessionId: z.string(),
+  createdAt: z.string(),
+  target: insertTargetStateSchema,
+  state: sessionStateSchema,
+  rawText: z.string(),
+  finalText: z.string(),
+  corrected: z.boolean().default(false),
+  model: z.string(),
+  latencyMs: z.number().default(0),
+  durationMs: z.int().nonnegative().optional(),
+  error: z.string().nullable().default(null),
+  outputMode: outputModeSchema.default('verbatim'),
+  correctionFailed: z.boolean().default(false),
+  hasAudio: z.boolean().default(true),
+  action: sessionActionSchema.default('insert'),
+})
+export type HistoryEntry = z.infer<typeof historyEntrySchema>
+
+export interface RecordingStorageInfo {
+  totalBytes: number
+  fileCount: number
+  /** Recordings that belong to no history entry and no note. */
+  orphanCount: number
+  orphanBytes: number
+  /** The disk that holds the recordings; 0 when unknown. */
+  diskTotal: number
+  diskUsed: number
+}
