@@ -3,9 +3,9 @@
 import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
+import { textDestinationsOf } from '../base/text-destination'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
-import { withoutHandOff } from '../dictation/absent-collaborators'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
@@ -61,7 +61,6 @@ export function createFeatures({
     runtime,
     settings,
     shortcuts: desktop.shortcuts,
-    doDealerStop: withoutHandOff.doDealerStop,
   })
   const userDataFolder = desktop.app.folder('user-data')
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
@@ -88,11 +87,11 @@ export function createFeatures({
       phoneMic: phoneMicrophone.phoneMic,
       versions: updates.versions,
       closeCapsule() {},
-      handOff: withoutHandOff,
+      textDestinations: () => textDestinationsOf(features),
     },
     userDataFolder,
   )
-  return [
+  const features: Feature[] = [
     runtimeFeature(runtime, {
       ready: () => tell('runtimeReady'),
       lost: end => tell('runtimeLost', end),
@@ -123,6 +122,7 @@ export function createFeatures({
       }),
     },
   ]
+  return features
 }
 
 /** Only macOS lets applications read its contacts and its dictionary. */

@@ -5,6 +5,7 @@ import type { UserSettings } from '#shared/settings/schema'
 import type { AuthStore } from '../account/auth-store'
 import type { AuthorizedClient } from '../account/authorized-client'
 import type { PrewarmedAsrSession, WarmSessionScope } from '../base/dictation-records'
+import type { TextDestination } from '../base/text-destination'
 import type { Awaitable, HistoryStore, NotesStore } from '../database/stores'
 import type { RuntimeClient } from '../runtime/client'
 import type { WireEvents } from '../runtime/wire-events'
@@ -33,7 +34,8 @@ export interface DictationCollaborators {
   versions: VersionGate
   /** The small window for notes makes room for the HUD. */
   closeCapsule(): void
-  handOff: HandOff
+  /** Features that take the text of some dictations. */
+  textDestinations(): readonly TextDestination[]
 }
 
 export interface DictationServices extends DictationCollaborators {
@@ -61,12 +63,6 @@ export interface VersionGate {
   /** Bounded; never fails. */
   waitForFirstCheck(): Promise<void>
   isUpdateRequired(): boolean
-}
-
-/** Sessions whose text goes to another feature are stopped by that feature. */
-export interface HandOff {
-  doDealerStop(): Promise<void>
-  doAgentStop(): Promise<void>
 }
 
 /** For whom and for what a dictation asks. */

@@ -5,7 +5,7 @@ import type { DictationCollaborators, DictationServices } from './collaborators'
 import { DictationFile } from './dictation-file'
 import { handleRetryRealtimePolish } from './finish/polish-retry'
 import { releaseCaptureForQueuedStop } from './finish/queued-stop'
-import { stopForText, stopSession } from './finish/session-stop'
+import { stopSession } from './finish/session-stop'
 import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './runtime-supervision'
 import { cancelSession } from './session-cancel'
 import { attachAsrEventListeners } from './session-events'
@@ -32,7 +32,6 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     host: {
       startSession: (purpose, options) => startSession(services, purpose, options),
       stopSession: (trigger, options) => stopSession(services, trigger, options),
-      stopForText: () => stopForText(services),
       cancelSession: () => cancelSession(services),
     },
     requests: {

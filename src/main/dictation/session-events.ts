@@ -75,7 +75,7 @@ export function handleAsrReady(services: DictationServices, event: AsrReadyEvent
   const stop = mainState.queuedPendingStopTrigger
   mainState.queuedPendingStopTrigger = null
   if (stop && isStopOf(stop, sessionId)) {
-    void runQueuedStop(services, stop)
+    void runQueuedStop(stop)
     return true
   }
   if (stop) {
@@ -122,9 +122,8 @@ async function registerActionHotkeys({ hotkeys, settings }: DictationServices): 
 }
 
 /** The user had stopped before the back end was ready. */
-async function runQueuedStop({ handOff }: DictationServices, stop: QueuedStop): Promise<void> {
+async function runQueuedStop(stop: QueuedStop): Promise<void> {
   const { trigger, source, queuedAt, returnFocusAfterCommit } = stop
-  const action = mainState.activeSession?.action
   console.info('[nuv] queued stop consumed', {
     trigger,
     source,
@@ -132,11 +131,8 @@ async function runQueuedStop({ handOff }: DictationServices, stop: QueuedStop): 
     queuedMs: Date.now() - queuedAt,
   })
   try {
-    if (action === 'dealer') await handOff.doDealerStop()
-    else if (action === 'agent') await handOff.doAgentStop()
-    else await stopSession(trigger, { returnFocusAfterCommit })
+    await stopSession(trigger, { returnFocusAfterCommit })
   } catch (error) {
-    const stopped = action === 'dealer' || action === 'agent' ? `${action} stop` : 'stopSession'
-    console.error(`[nuv] queued ${stopped} error`, error)
+    console.error('[nuv] queued stopSession error', error)
   }
 }

@@ -35,7 +35,7 @@ export function handleDictationClick(): void {
 }
 
 /** Says what becomes of the text, and ends the recording. */
-export function handleActionHotkey(action: ActionHotkeySlot, doDealerStop: () => Promise<void>): void {
+export function handleActionHotkey(action: ActionHotkeySlot): void {
   const { activeSession, pendingHudSession, stopping } = mainState
   if (stopping) return
   if (activeSession ? activeSession.state === 'starting' : pendingHudSession) {
@@ -43,8 +43,7 @@ export function handleActionHotkey(action: ActionHotkeySlot, doDealerStop: () =>
     queuePendingStop('click', 'action-hotkey')
   } else if (activeSession?.state === 'recording') {
     setSessionAction(action)
-    const stop = action === 'dealer' ? doDealerStop() : stopSession('click')
-    stop.catch(error => logUnlessSuperseded(`[nuv] ${action} stop error`, error))
+    stopSession('click').catch(error => logUnlessSuperseded(`[nuv] ${action} stop error`, error))
   }
 }
 

@@ -1,0 +1,54 @@
+import type { TranscriptionResult } from '#shared/dictation/records'
+import { removeFillerWords } from '#shared/text/transcript'
+import { classifyError } from '../../base/errors'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mt } from '../../base/language'
+import { showNoticeInHud } from '../../base/notices'
+import { mainState } from '../../base/state'
+import { dismissHudSession } from '../../hud/hud-session-view'
+import { updateActiveSession } from '../active-session'
+import { wasCut } from './polish-state'
+import { isRetryablePolishFailure, retryablePolishOf } from './retryable-polish'
+import type { StoppedDictation } from './stopped-dictation'
+
+const PASSING_NOTICE_MS = 2_000
+
+/** What was said is never lost: without a polish the transcript stands in for it. */
+export function polishedText(dictation: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
+  const { sessionId, tokens, stream } = dictation
+  updateActiveSession({ state: tokens ? 'correcting' : 'inserting' })
+  if (tokens) mainState.activePartialRawText = spoken.rawText
+  broadcastSessionSnapshot()
+
+  if (hasPolishFailed(dictation)) offerRetry(dictation, spoken.rawText)
+  if (stream.full) {
+    dismissHudSession(sessionId)
+    broadcastSessionSnapshot()
+  }
+  const text = stream.full || stream.accumulated || spoken.rawText
+  return { ...spoken, finalText: isLeftAsSpoken(dictation) ? removeFillerWords(text) : text }
+}
+
+function hasPolishFailed({ tokens, stream }: StoppedDictation): boolean {
+  return tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
+}
+
+/** Nothing of the polish has come. */
+export function isLeftAsSpoken(dictation: StoppedDictation): boolean {
+  return hasPolishFailed(dictation) && !dictation.stream.accumulated
+}
+
+function offerRetry({ sessionId, stream, task }: StoppedDictation, transcript: string): void {
+  const { wsClose, errorCode, errorCategory, errorDetails } = stream
+  const code = errorCode ?? wsClose?.errorCode
+  const category = errorCategory ?? wsClose?.category
+  const details = errorDetails ?? wsClose?.details
+  const notice =
+    code || category
+      ? classifyError({ code, category, details, preservedTranscript: true })
+      : ({ message: mt('AI 整理失败'), category: 'config', severity: 'transient' } as const)
+  const isRetryable = isRetryablePolishFailure(code, notice.category)
+  mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, transcript) : null
+  const staysLonger = notice.severity === 'terminal' || mainState.retryablePolish !== null
+  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : PASSING_NOTICE_MS)
+}
