@@ -76,7 +76,6 @@ async function handleRecordingWsClose(
       const code = close.errorCode
       sendEvent(mainState.mainWindow, 'noteVoiceEditError', { sessionId, message, category, code })
     }
-    mainState.queuedPendingStopTrigger = null
     mainState.retryablePolish = null
     clearActiveSession()
     showNoticeInHud({ kind: 'error', ...notice })

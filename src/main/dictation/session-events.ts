@@ -1,7 +1,7 @@
 // What the runtime program reports of a dictation, turned into the state of its session.
 import type { Unsubscribe } from '#desktop/contract'
 import { broadcastSessionSnapshot, stopSession } from '../base/host'
-import { isSessionTokenCurrent } from '../base/session-lifecycle'
+import { isSessionTokenCurrent, takeQueuedStop } from '../base/session-lifecycle'
 import { type AsrReadyEvent, mainState, type QueuedStop } from '../base/state'
 import type { WireEvents } from '../runtime/wire-events'
 import type { DictationServices } from './collaborators'
@@ -72,8 +72,7 @@ export function handleAsrReady(services: DictationServices, event: AsrReadyEvent
   broadcastSessionSnapshot()
   markReadyCueHandled(services.telemetry, record, sessionId)
 
-  const stop = mainState.queuedPendingStopTrigger
-  mainState.queuedPendingStopTrigger = null
+  const stop = takeQueuedStop()
   if (stop && isStopOf(stop, sessionId)) {
     void runQueuedStop(stop)
     return true

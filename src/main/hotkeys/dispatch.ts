@@ -2,18 +2,15 @@
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import { mainLog } from '../base/log'
+import { clearLeftPendingHudSession } from '../base/pending-session'
 import { logUnlessSuperseded, queuePendingStop } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
-  const { startSessionPromise, activeSession, stopping, isCancelling } = mainState
-  if (mainState.pendingHudSession && !startSessionPromise && !activeSession) {
-    // Left behind by a start that is over.
-    mainState.pendingHudSession = null
-    mainState.queuedPendingStopTrigger = null
-  }
-  if (mainState.pendingHudSession) {
+  clearLeftPendingHudSession()
+  const { pendingHudSession, startSessionPromise, activeSession, stopping, isCancelling } = mainState
+  if (pendingHudSession) {
     logHotkey('dictation click → queued stop')
     queuePendingStop('click', 'hotkey-press')
   } else if (activeSession?.state === 'idle-recovered') {
@@ -29,7 +26,6 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → ignored while starting')
   } else {
     logHotkey('dictation click → start')
-    mainState.pendingStartupTriggerAt = Date.now()
     startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
   }
 }

@@ -8,9 +8,9 @@ import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
+import { hudSnapshotFor } from '../base/session-view'
 import { mainState } from '../base/state'
 import { hudPlacementRect } from './hud-placement'
-import { hudSnapshotFor } from './hud-session-view'
 import { hudShape } from './hud-shape'
 
 /** The page needs 680 ms for its exit. */

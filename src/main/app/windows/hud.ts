@@ -4,12 +4,12 @@ import { getDesktop } from '../../base/desktop'
 import { mainLog } from '../../base/log'
 import { platformName } from '../../base/platform'
 import { isAppQuitting } from '../../base/quitting'
+import { hudShouldShow, sendHudSnapshot } from '../../base/session-view'
 import { mainState } from '../../base/state'
 import { PAGE_BRIDGE, rendererUrl, urlWithoutHashAndQuery, withThemeQuery } from '../../base/windows/address'
 import { effectiveTheme, type ResolvedTheme } from '../../base/windows/appearance'
 import { guardWindowNavigation } from '../../base/windows/navigation'
 import { type RecoveryDetails, type RecoveryReason, WindowRecovery } from '../../base/windows/recovery'
-import { hudShouldShow, sendHudSnapshot } from '../../hud/hud-session-view'
 import { hudWindowOptions, isWindowAlive, placeHud, resetHudPlacement, showHud } from '../../hud/hud-window'
 
 /** Where the window is cut out around the pill, its edge must not shine through in another colour. */

@@ -1,5 +1,5 @@
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
-import type { PhonePhaseReport } from '../collaborators'
+import type { PhonePhaseReport } from '../../base/phone-microphone'
 
 /** A text that has been brought to its place, or as near to it as could be. */
 export interface Delivery {

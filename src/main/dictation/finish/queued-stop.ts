@@ -4,9 +4,9 @@
 import type { SessionTrigger } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../../base/dictation-records'
 import { broadcastSessionSnapshot } from '../../base/host'
+import { clearLeftPendingHudSession } from '../../base/pending-session'
 import { isSessionTokenCurrent, queuePendingStop } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearPendingHudSession } from '../../hud/hud-session-view'
 import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
 import { releaseCaptureEarly } from './release-capture'
@@ -18,19 +18,14 @@ export function isCaptureReleasedEarly(sessionId: string): boolean {
 
 /** The first question of every stop. True when the session can't be stopped yet, but will be. */
 export function queueStopDuringStart(trigger: SessionTrigger, options?: SessionStopOptions): boolean {
-  const { activeSession, pendingHudSession, startSessionPromise } = mainState
+  const { activeSession } = mainState
   if (activeSession) {
     if (activeSession.state !== 'starting') return false
     queuePendingStop(trigger, 'session-starting', options)
     return true
   }
-  if (!pendingHudSession) return false
-  if (!startSessionPromise) {
-    // Left behind by a start that is long over.
-    clearPendingHudSession()
-    mainState.queuedPendingStopTrigger = null
-    return false
-  }
+  clearLeftPendingHudSession()
+  if (!mainState.pendingHudSession) return false
   queuePendingStop(trigger, 'ipc-stop', options)
   return true
 }
