@@ -7,16 +7,15 @@ import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
-import type { PhonePhaseReport } from '../../base/phone-microphone'
 import { stopPowerSaveBlocker } from '../../base/power-save'
 import { sendEvent } from '../../base/requests'
 import { sessionLifecycleSignal } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearActiveSession, clearPartialTexts, updateActiveSession } from '../active-session'
+import { clearActiveSession, clearPartialTexts, endSession, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { recordFailure, recordInHistory } from './history-record'
+import { recordFailure, recordInHistory } from '../history-record'
+import type { StoppedDictation } from '../stopped-dictation'
 import { isRetryableWriteFailure, retryablePolishOf } from './retryable-polish'
-import type { StoppedDictation } from './stopped-dictation'
 
 const ERROR_STATE_MS = 1_500
 const EMPTY_NOTICE_MS = 2_500
@@ -159,16 +158,6 @@ export async function finishWithoutTranscript(
     action: session.action,
   }).catch(error => console.error('[nuv] empty-asr dictation finalize failed', error))
   return null
-}
-
-/** The next dictation can begin; the caller broadcasts. */
-export function endSession(
-  services: DictationServices,
-  { sessionId }: StoppedDictation,
-  report: PhonePhaseReport,
-): void {
-  services.phoneMic.reportSessionOutcome(sessionId, report)
-  clearActiveSession()
 }
 
 function tellNoteEditor(

@@ -11,18 +11,15 @@ import { mainState } from '../../base/state'
 import type { TextDestination } from '../../base/text-destination'
 import { clearPartialTexts, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { deliver } from './deliver'
+import { deliver } from '../delivery/deliver'
+import { releaseCaptureEarly } from '../sound/release-capture'
+import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
-import { releaseCaptureEarly } from './release-capture'
+import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
+import { createStoppedDictation, markStopMoment } from './stop-moment'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
-import {
-  createStoppedDictation,
-  markStopMoment,
-  type StopMoment,
-  type StoppedDictation,
-} from './stopped-dictation'
 
 /** Null when the dictation ended without a text, or another one took its place. */
 export async function finalizeSession(
@@ -70,7 +67,7 @@ function keepWords({ sessionId, spokenText }: StoppedDictation): void {
   mainState.heardBeforeStop = { sessionId, text: spokenText }
 }
 
-function judgeResult(
+async function judgeResult(
   services: DictationServices,
   stopped: StoppedDictation,
   heard: TranscriptionResult,
@@ -97,9 +94,8 @@ function judgeResult(
   // A text that was written stands for itself, whatever was recognised.
   const isSpoken = kind === 'success' || (isWriting && stream.full !== null)
   if (!isSpoken && kind === 'empty-asr-error') return finishWithoutTranscript(services, dictation, heard)
-  if (isSpoken) return deliver(services, dictation, { ...heard, rawText })
   // Another feature has its own answer to somebody who says nothing.
-  return dictation.destination
-    ? deliver(services, dictation, { ...heard, rawText: '' })
-    : finishSilence(services, dictation)
+  if (!isSpoken && !dictation.destination) return finishSilence(services, dictation)
+  const text = await makeText(services, dictation, { ...heard, rawText: isSpoken ? rawText : '' })
+  return text && deliver(services, dictation, text)
 }

@@ -8,8 +8,8 @@ import type { RuntimeEvents } from '../../runtime/events'
 import { subscribeStopPhaseEvents } from '../../runtime/stop-phase'
 import { updateActiveSession } from '../active-session'
 import { sendPartialText } from '../partial-text'
-import { runtimeErrorCode } from '../runtime-error'
-import type { StoppedDictation } from './stopped-dictation'
+import type { StoppedDictation } from '../stopped-dictation'
+import { runtimeErrorCode } from './runtime-error'
 
 /** A stop is answered by another way than its events come: the last of them may be a moment late. */
 const LAST_EVENT_GRACE_MS = 250

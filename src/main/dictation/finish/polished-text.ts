@@ -7,9 +7,8 @@ import { showNoticeInHud } from '../../base/notices'
 import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
 import { updateActiveSession } from '../active-session'
-import { wasCut } from './polish-state'
+import { hasPolishFailed, isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 import { isRetryablePolishFailure, retryablePolishOf } from './retryable-polish'
-import type { StoppedDictation } from './stopped-dictation'
 
 const PASSING_NOTICE_MS = 2_000
 
@@ -27,15 +26,6 @@ export function polishedText(dictation: StoppedDictation, spoken: TranscriptionR
   }
   const text = stream.full || stream.accumulated || spoken.rawText
   return { ...spoken, finalText: isLeftAsSpoken(dictation) ? removeFillerWords(text) : text }
-}
-
-function hasPolishFailed({ tokens, stream }: StoppedDictation): boolean {
-  return tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
-}
-
-/** Nothing of the polish has come. */
-export function isLeftAsSpoken(dictation: StoppedDictation): boolean {
-  return hasPolishFailed(dictation) && !dictation.stream.accumulated
 }
 
 function offerRetry({ sessionId, stream, task }: StoppedDictation, transcript: string): void {

@@ -7,9 +7,9 @@ import { mainState } from '../../base/state'
 import { chooseTextDestination } from '../../base/text-destination'
 import { clearActiveSession, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { cancelSession } from '../session-cancel'
+import { queueStopDuringStart } from '../start/queued-stop'
 import { finalizeSession } from './finalize'
-import { queueStopDuringStart } from './queued-stop'
+import { cancelSession } from './session-cancel'
 
 /** Null when there is no text, or when another feature has it. */
 export async function stopSession(

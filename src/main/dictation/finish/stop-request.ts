@@ -3,10 +3,10 @@ import { isSessionLimitCode } from '#shared/errors/classify'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
+import type { CaptureRelease } from '../sound/release-capture'
+import { isCaptureReleasedEarly } from '../start/queued-stop'
+import type { StoppedDictation } from '../stopped-dictation'
 import { followPolishStream } from './polish-stream'
-import { isCaptureReleasedEarly } from './queued-stop'
-import type { CaptureRelease } from './release-capture'
-import type { StoppedDictation } from './stopped-dictation'
 
 export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
 

@@ -1,9 +1,9 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { mt } from '../../base/language'
+import { type PolishStreamState, wasCut } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
+import type { StoppedDictation } from '../stopped-dictation'
 import { failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
-import { type PolishStreamState, wasCut } from './polish-state'
-import type { StoppedDictation } from './stopped-dictation'
 
 /** The back end wrote a text by what was said, or wrote a selection anew. Only a whole one is taken. */
 export async function writtenText(

@@ -5,6 +5,7 @@ import type { ClassifiedError } from '#shared/errors/classify'
 import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
 import type { NoteEditStart } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
+import { cancelSession } from '../../base/host'
 import { mt } from '../../base/language'
 import { clearHudNotice, showNoticeInHud } from '../../base/notices'
 import { beginPendingHudSession } from '../../base/pending-session'
@@ -12,7 +13,6 @@ import { isAppQuitting } from '../../base/quitting'
 import { SessionSupersededError } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { cancelSession } from '../session-cancel'
 import { cleanUpFailedStart } from './failed-start'
 import { hasUsableInputDevice, runSessionStart } from './run-session-start'
 import { beginStartAttempt, endStartAttempt } from './start-attempt'
@@ -34,7 +34,7 @@ export async function startSession(
   if (isAppQuitting()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
-  if (mainState.isCancelling) await cancelSession(services)
+  if (mainState.isCancelling) await cancelSession()
   const begun = sessionUnderWay()
   if (begun) return begun
 

@@ -1,18 +1,9 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
-import { cleanTranscriptLocally } from '#shared/text/transcript'
 import type { TextDestination } from '../../base/text-destination'
 import type { DictationServices } from '../collaborators'
+import { recordInHistory } from '../history-record'
+import type { StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
-import { recordInHistory } from './history-record'
-import type { StoppedDictation } from './stopped-dictation'
-
-/** Other features want what was said, with or without a polish. */
-export function ownWords({ stream }: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
-  const finalText =
-    stream.full?.trim() ||
-    cleanTranscriptLocally(spoken.rawText, { fillerFilter: true, punctuationStyle: 'full' })
-  return { ...spoken, finalText }
-}
 
 export function giveToFeature(
   services: DictationServices,

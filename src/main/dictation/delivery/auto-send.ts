@@ -1,8 +1,8 @@
 import type { InsertTargetState } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
 import type { DictationServices } from '../collaborators'
-import { shouldRestoreForeground } from './result-rules'
-import type { StoppedDictation } from './stopped-dictation'
+import type { StoppedDictation } from '../stopped-dictation'
+import { shouldRestoreForeground } from './foreground'
 
 /** In the applications that the user named, a dictated message is sent off at once. */
 export async function sendIfWanted(

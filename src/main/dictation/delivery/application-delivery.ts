@@ -9,9 +9,11 @@ import { showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
+import { recordInHistory, trackCompleted, UNKNOWN_TARGET } from '../history-record'
+import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 import { sendIfWanted } from './auto-send'
 import type { Delivery } from './delivery'
-import { recordInHistory, trackCompleted, UNKNOWN_TARGET } from './history-record'
+import { shouldRestoreForeground } from './foreground'
 import {
   clipboardFallback,
   focusSnapshotOf,
@@ -20,9 +22,6 @@ import {
   insertionOutcome,
   insertTextSafely,
 } from './insertion'
-import { isLeftAsSpoken } from './polished-text'
-import { shouldRestoreForeground } from './result-rules'
-import type { StoppedDictation } from './stopped-dictation'
 
 const UNCHANGED_NOTICE_MS = 3_000
 

@@ -5,11 +5,10 @@ import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { NOTE_SAVED_NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import type { DictationServices } from '../collaborators'
+import { keepWithinStorageLimit, recordInHistory, trackCompleted } from '../history-record'
+import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
-import { keepWithinStorageLimit, recordInHistory, trackCompleted } from './history-record'
 import { copyUnlessUserDid } from './insertion'
-import { isLeftAsSpoken } from './polished-text'
-import type { StoppedDictation } from './stopped-dictation'
 
 const NOTE_LOST_NOTICE_MS = 3_000
 

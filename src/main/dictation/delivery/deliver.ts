@@ -3,26 +3,22 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mainState } from '../../base/state'
+import { endSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
+import type { StoppedDictation } from '../stopped-dictation'
 import { insertIntoApplication } from './application-delivery'
 import type { Delivery } from './delivery'
-import { endSession } from './endings'
-import { giveToFeature, ownWords } from './feature-delivery'
+import { giveToFeature } from './feature-delivery'
 import { saveAsNote } from './note-delivery'
 import { handBack, leaveToNoteEditor } from './page-delivery'
-import { polishedText } from './polished-text'
-import type { StoppedDictation } from './stopped-dictation'
-import { writtenText } from './written-text'
 
-/** Null when there was no text after all, when another feature has it, or when the dictation was overtaken. */
+/** Null when another feature has it, or when the dictation was overtaken. */
 export async function deliver(
   services: DictationServices,
   dictation: StoppedDictation,
-  spoken: TranscriptionResult,
+  text: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
   const { destination, session, isCurrent, releaseMute } = dictation
-  const text = await makeText(services, dictation, spoken)
-  if (!text) return null
   const delivery = await bringToItsPlace(services, dictation, text)
   releaseMute()
   if (!delivery || !isCurrent()) return null
@@ -34,16 +30,6 @@ export async function deliver(
   broadcastSessionSnapshot()
   afterwards().catch(error => console.error(`[nuv] ${session.action} stop error`, error))
   return destination ? null : text
-}
-
-/** Null when the dictation has failed and ended. */
-function makeText(
-  services: DictationServices,
-  dictation: StoppedDictation,
-  spoken: TranscriptionResult,
-): TranscriptionResult | null | Promise<TranscriptionResult | null> {
-  if (dictation.destination) return ownWords(dictation, spoken)
-  return dictation.isWriting ? writtenText(services, dictation, spoken) : polishedText(dictation, spoken)
 }
 
 function bringToItsPlace(

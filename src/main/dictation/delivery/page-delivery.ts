@@ -3,9 +3,9 @@ import type { TranscriptionResult } from '#shared/dictation/records'
 import { sendEvent } from '../../base/requests'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
+import { trackCompleted } from '../history-record'
+import type { StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
-import { trackCompleted } from './history-record'
-import type { StoppedDictation } from './stopped-dictation'
 
 /** The page waits for the answer to its stop. */
 export async function handBack(
