@@ -32,11 +32,11 @@ export async function deliver(
   return destination ? null : text
 }
 
-function bringToItsPlace(
+async function bringToItsPlace(
   services: DictationServices,
   dictation: StoppedDictation,
   text: TranscriptionResult,
-): Delivery | Promise<Delivery | null> {
+): Promise<Delivery | null> {
   const { destination, isNoteEdit, isWriting, session } = dictation
   if (destination) return giveToFeature(services, dictation, text, destination)
   if (isNoteEdit) return leaveToNoteEditor(services, dictation, text)

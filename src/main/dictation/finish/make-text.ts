@@ -7,11 +7,11 @@ import { polishedText } from './polished-text'
 import { writtenText } from './written-text'
 
 /** Null when the dictation has failed and ended. */
-export function makeText(
+export async function makeText(
   services: DictationServices,
   dictation: StoppedDictation,
   spoken: TranscriptionResult,
-): TranscriptionResult | null | Promise<TranscriptionResult | null> {
+): Promise<TranscriptionResult | null> {
   if (dictation.destination) return ownWords(dictation, spoken)
   return dictation.isWriting ? writtenText(services, dictation, spoken) : polishedText(dictation, spoken)
 }

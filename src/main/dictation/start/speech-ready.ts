@@ -7,8 +7,7 @@ import { markSessionRecording } from '../session-projection'
 import { runQueuedStop } from './queued-stop'
 import { finalizeStartupTelemetry, forgetStartupEvents, markReadyCueHandled } from './startup-record'
 
-/** True when the session records from now on. */
-export function handleAsrReady(services: DictationServices, event: AsrReadyEvent): boolean {
+export function handleAsrReady(services: DictationServices, event: AsrReadyEvent): void {
   const { sessionId } = event
   const record = mainState.startupTelemetry.get(sessionId)
   if (record) {
@@ -16,30 +15,28 @@ export function handleAsrReady(services: DictationServices, event: AsrReadyEvent
     record.startFrameSentAt = event.startFrameSentAt ?? undefined
     record.asrReadyAt = event.readyAt ?? undefined
   }
-  if (!markSessionRecording(mainState, sessionId)) return false
+  if (!markSessionRecording(mainState, sessionId)) return
   if (record) record.recordingVisibleAt = Date.now()
   forgetStartupEvents(sessionId)
   broadcastSessionSnapshot()
   markReadyCueHandled(services.telemetry, record, sessionId)
 
-  if (runQueuedStop(sessionId)) return true
+  if (runQueuedStop(sessionId)) return
   registerActionHotkeys(services).catch(error =>
     console.warn('[nuv] registerActionHotkeys after asr-ready failed', error),
   )
-  return true
 }
 
-/** False when the start has not registered its record yet. */
 export function handleFirstFrameSent(
   { telemetry }: DictationServices,
   { sessionId, sentAt }: WireEvents['first-frame-sent'],
-): boolean {
+): void {
   const record = mainState.startupTelemetry.get(sessionId)
-  if (!record) return false
+  // Otherwise the start will look for it when it has registered its own.
+  if (!record) return
   record.firstFrameSentAt ??= sentAt
   mainState.firstFrameSentEvents.delete(sessionId)
   finalizeStartupTelemetry(telemetry, sessionId)
-  return true
 }
 
 async function registerActionHotkeys({ hotkeys, settings }: DictationServices): Promise<void> {
