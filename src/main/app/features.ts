@@ -4,9 +4,9 @@ import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { Host } from '../base/host'
+import { textDestinationsOf } from '../base/text-destination'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
-import { withoutHandOff } from '../dictation/absent-collaborators'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
@@ -60,7 +60,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     runtime,
     settings,
     shortcuts: desktop.shortcuts,
-    doDealerStop: withoutHandOff.doDealerStop,
   })
   const userDataFolder = desktop.app.folder('user-data')
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
@@ -87,7 +86,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       phoneMic: phoneMicrophone.phoneMic,
       versions: updates.versions,
       closeCapsule() {},
-      handOff: withoutHandOff,
+      textDestinations: () => textDestinationsOf(features),
     },
     userDataFolder,
   )

@@ -49,7 +49,6 @@ export function dispatchMenuCommand(command: MenuCommand): void {
 }
 
 export function startDictation(failure: string): void {
-  mainState.pendingStartupTriggerAt = Date.now()
   startSession().catch(error => logUnlessSuperseded(failure, error))
 }
 

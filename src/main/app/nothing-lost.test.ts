@@ -85,12 +85,10 @@ class World {
     }
     const { runtime, settings } = dictation
     const { shortcuts } = dictation.desktop
-    const doDealerStop = async () => {}
     const hotkeys = createHotkeys({
       runtime,
       settings: { read: async () => settings },
       shortcuts,
-      doDealerStop,
     })
     const wishes: Feature = {
       name: 'wishes',

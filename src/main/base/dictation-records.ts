@@ -43,16 +43,6 @@ export interface StartupTelemetryRecord {
   telemetryFinalized?: boolean
 }
 
-/** What was said in a dictation that is over, for a feature that does something of its own with it. */
-export interface DictatedText {
-  /** As polished as it could be had; empty when nobody spoke. */
-  text: string
-  /** False once another dictation has begun, or the user wants nothing more of this one. */
-  isCurrent(): boolean
-  /** For whoever can't use the text after all: the history keeps it with its sound. */
-  keepInHistory(): Promise<void>
-}
-
 /** What it takes to ask again for a polish that failed. Pages see its session id and expiry only. */
 export interface RetryablePolishRecord {
   sessionId: string

@@ -7,6 +7,7 @@ import type { UserSettings } from '#shared/settings/schema'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import type { Host } from './host'
 import type { PageHandlers } from './requests'
+import type { TextDestination } from './text-destination'
 
 /** Members of every snapshot that their feature keeps in memory. */
 export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic'>
@@ -40,6 +41,8 @@ export interface Feature extends PageHandlers {
   surroundings?: () => Promise<Surroundings>
   /** Addresses that it serves to pages, by the name before "://". */
   schemes?: Record<string, (request: SchemeRequest) => Response | Promise<Response>>
+  /** It takes the text of some dictations. */
+  textDestination?: TextDestination
 
   // The start, in this order.
   /** The database is open and no page can ask yet. Nobody waits for it. */

@@ -10,12 +10,7 @@ import type {
 } from '#shared/dictation/records'
 import type { BackendError } from '#shared/errors/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
-import type {
-  DictatedText,
-  NoteEditStart,
-  SessionStartOptions,
-  SessionStopOptions,
-} from './dictation-records'
+import type { NoteEditStart, SessionStartOptions, SessionStopOptions } from './dictation-records'
 
 /** What a request to the back end was made with. */
 export interface RequestTokens {
@@ -37,8 +32,6 @@ export interface Host {
     options?: SessionStartOptions | NoteEditStart,
   ): Promise<DictationSession>
   stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
-  /** Ends the dictation for a feature that wants its text. Null when there is none and the user knows why. */
-  stopForText(): Promise<DictatedText | null>
   cancelSession(): Promise<void>
   buildAuthState(): Promise<AuthState>
   /**
@@ -77,7 +70,6 @@ export const broadcastSessionRejected: Host['broadcastSessionRejected'] = () =>
 export const startSession: Host['startSession'] = (purpose, options) =>
   getHost().startSession(purpose, options)
 export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
-export const stopForText: Host['stopForText'] = () => getHost().stopForText()
 export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>

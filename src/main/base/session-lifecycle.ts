@@ -16,6 +16,7 @@ let queuedStopListener: ((stop: QueuedStop) => void) | null = null
 
 export function setSessionLifecycleToken(token: number): void {
   mainState.sessionLifecycleToken = token
+  forgetQueuedStop()
   // The old signal goes first, so that nothing of the old lifecycle sees the new one as its own.
   lifecycleAbort.abort(new SessionSupersededError())
   lifecycleAbort = new AbortController()
@@ -79,6 +80,17 @@ export function queuePendingStop(
   mainState.queuedPendingStopTrigger = stop
   queuedStopListener?.(stop)
   return stop
+}
+
+/** For whoever carries it out. */
+export function takeQueuedStop(): QueuedStop | null {
+  const stop = mainState.queuedPendingStopTrigger
+  forgetQueuedStop()
+  return stop
+}
+
+export function forgetQueuedStop(): void {
+  mainState.queuedPendingStopTrigger = null
 }
 
 export function setQueuedStopListener(listener: ((stop: QueuedStop) => void) | null): void {

@@ -70,8 +70,6 @@ interface SessionFields {
   earlyReleasedSessionId: string | null
   /** What was heard of the last dictation that was stopped, from the stop on: the pages show it no more. */
   heardBeforeStop: { sessionId: string; text: string } | null
-  /** When the user asked for the next start. */
-  pendingStartupTriggerAt: number | null
   /** True for a short pulse after a start was refused. */
   sessionRejected: boolean
   retryablePolish: RetryablePolishRecord | null
@@ -188,7 +186,6 @@ export function createMainProcessState(): MainProcessState {
     stopHotkeyReleasedAt: null,
     earlyReleasedSessionId: null,
     heardBeforeStop: null,
-    pendingStartupTriggerAt: null,
     sessionRejected: false,
     retryablePolish: null,
     activeBackendSession: null,

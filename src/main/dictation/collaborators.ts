@@ -1,10 +1,11 @@
 // What a dictation needs from the rest of the application. Every function of this folder that needs any of it
 // takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
-import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
 import type { AuthStore } from '../backend/auth-store'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import type { PrewarmedAsrSession, WarmSessionScope } from '../base/dictation-records'
+import type { PhoneMicrophone } from '../base/phone-microphone'
+import type { TextDestination } from '../base/text-destination'
 import type { Awaitable, HistoryStore, NotesStore } from '../database/stores'
 import type { RuntimeClient } from '../runtime/client'
 import type { WireEvents } from '../runtime/wire-events'
@@ -33,7 +34,8 @@ export interface DictationCollaborators {
   versions: VersionGate
   /** The small window for notes makes room for the HUD. */
   closeCapsule(): void
-  handOff: HandOff
+  /** Features that take the text of some dictations. */
+  textDestinations(): readonly TextDestination[]
 }
 
 export interface DictationServices extends DictationCollaborators {
@@ -61,12 +63,6 @@ export interface VersionGate {
   /** Bounded; never fails. */
   waitForFirstCheck(): Promise<void>
   isUpdateRequired(): boolean
-}
-
-/** Sessions whose text goes to another feature are stopped by that feature. */
-export interface HandOff {
-  doDealerStop(): Promise<void>
-  doAgentStop(): Promise<void>
 }
 
 /** For whom and for what a dictation asks. */
@@ -102,29 +98,4 @@ export interface WarmSessions {
   channelRejected(rejection: WireEvents['channel-rejected']): void
   rewarmAfterSocketClose(sessionId: string, close: { code: number; reason: string }): void
   runtimeCrashed(): void
-}
-
-/** Where the sound of a dictation comes from. */
-export type DictationSource =
-  /** `phoneOffline`: a device is paired, but none can be used. */
-  | { kind: 'local'; phoneOffline?: boolean }
-  | { kind: 'phone'; deviceId: string; deviceKind: PhoneMicDeviceKind; captureId?: string }
-  /** A code of the error catalogue. */
-  | { kind: 'unavailable'; code: string }
-
-export interface PhonePhaseReport {
-  phase: 'recording' | 'transcribing' | 'correcting' | 'inserting' | 'done' | 'cancelled' | 'error'
-  code?: string
-}
-
-/** Phones and watches that serve as the microphone. */
-export interface PhoneMicrophone {
-  resolveDictationSource(settings: UserSettings, hasLocalInput: boolean): DictationSource
-  deviceKind(deviceId: string): PhoneMicDeviceKind
-  bindSession(binding: { sessionId: string; deviceId: string; captureId?: string }): void
-  /** True when the device had already called off the capture that is being started on it. */
-  consumeEarlyCancel(deviceId: string): boolean
-  /** Without an id: the session had not been made yet. */
-  noteSessionCancelled(sessionId?: string): void
-  reportSessionOutcome(sessionId: string, report: PhonePhaseReport): void
 }

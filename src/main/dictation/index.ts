@@ -2,25 +2,25 @@ import type { Unsubscribe } from '#desktop/contract'
 import type { Serving } from '../base/feature'
 import { setQueuedStopListener } from '../base/session-lifecycle'
 import type { DictationCollaborators, DictationServices } from './collaborators'
-import { DictationFile } from './dictation-file'
 import { handleRetryRealtimePolish } from './finish/polish-retry'
-import { releaseCaptureForQueuedStop } from './finish/queued-stop'
-import { stopForText, stopSession } from './finish/session-stop'
-import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './runtime-supervision'
-import { cancelSession } from './session-cancel'
+import { cancelSession } from './finish/session-cancel'
+import { stopSession } from './finish/session-stop'
+import { DictationFile } from './interruption/dictation-file'
+import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './interruption/runtime-supervision'
 import { attachAsrEventListeners } from './session-events'
 import { sessionRequests } from './session-requests'
 import { MicrophoneTest } from './sound/microphone-test'
 import { MuteFile } from './sound/mute-file'
 import { recordingCuePlayed } from './sound/recording-cues'
 import { SystemAudio } from './sound/system-audio-mute'
+import { releaseCaptureForQueuedStop } from './start/queued-stop'
 import { startSession } from './start/session-start'
 
 /** From the key to the text. */
 export function createDictation(
   collaborators: DictationCollaborators,
   userDataFolder: string,
-): Serving<'startSession' | 'stopSession' | 'stopForText' | 'cancelSession'> {
+): Serving<'startSession' | 'stopSession' | 'cancelSession'> {
   const { runtime } = collaborators
   const services: DictationServices = {
     ...collaborators,
@@ -35,7 +35,6 @@ export function createDictation(
     host: {
       startSession: (purpose, options) => startSession(services, purpose, options),
       stopSession: (trigger, options) => stopSession(services, trigger, options),
-      stopForText: () => stopForText(services),
       cancelSession: () => cancelSession(services),
     },
     requests: {

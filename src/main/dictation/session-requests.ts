@@ -1,6 +1,5 @@
 // What pages ask of the dictation.
 import type { DictationSession, TranscriptionResult } from '#shared/dictation/records'
-import type { SessionStartOptions } from '../base/dictation-records'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
@@ -10,13 +9,13 @@ import { startEditSelectionSession } from './start/session-start'
 export function sessionRequests(services: DictationServices): RequestHandlers {
   const { runtime, microphoneTest } = services
   return {
-    startSession: () => start(),
+    startSession: () => startSession(),
     stopSession: stop,
-    toggleSession: () => (runningAction() ? stop() : start()),
+    toggleSession: () => (runningAction() ? stop() : startSession()),
     /** Text for the field of the page itself leaves every other dictation alone. */
     toggleAppInputSession() {
       const action = runningAction()
-      if (!action) return start({ action: 'composer' })
+      if (!action) return startSession('dictation', { action: 'composer' })
       return action === 'composer' ? stop() : null
     },
     async cancelSession() {
@@ -45,11 +44,6 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     micTestLevels: (_page, sessionId) => microphoneTest.readMicTestLevels(sessionId),
     micTestStop: (_page, sessionId) => microphoneTest.endMicTest(sessionId),
   }
-}
-
-function start(options?: SessionStartOptions): Promise<DictationSession> {
-  mainState.pendingStartupTriggerAt = Date.now()
-  return startSession('dictation', options)
 }
 
 function stop(): Promise<TranscriptionResult | null> {

@@ -2,18 +2,15 @@
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import { mainLog } from '../base/log'
+import { clearLeftPendingHudSession } from '../base/pending-session'
 import { logUnlessSuperseded, queuePendingStop } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
-  const { startSessionPromise, activeSession, stopping, isCancelling } = mainState
-  if (mainState.pendingHudSession && !startSessionPromise && !activeSession) {
-    // Left behind by a start that is over.
-    mainState.pendingHudSession = null
-    mainState.queuedPendingStopTrigger = null
-  }
-  if (mainState.pendingHudSession) {
+  clearLeftPendingHudSession()
+  const { pendingHudSession, startSessionPromise, activeSession, stopping, isCancelling } = mainState
+  if (pendingHudSession) {
     logHotkey('dictation click → queued stop')
     queuePendingStop('click', 'hotkey-press')
   } else if (activeSession?.state === 'idle-recovered') {
@@ -29,13 +26,12 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → ignored while starting')
   } else {
     logHotkey('dictation click → start')
-    mainState.pendingStartupTriggerAt = Date.now()
     startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
   }
 }
 
 /** Says what becomes of the text, and ends the recording. */
-export function handleActionHotkey(action: ActionHotkeySlot, doDealerStop: () => Promise<void>): void {
+export function handleActionHotkey(action: ActionHotkeySlot): void {
   const { activeSession, pendingHudSession, stopping } = mainState
   if (stopping) return
   if (activeSession ? activeSession.state === 'starting' : pendingHudSession) {
@@ -43,8 +39,7 @@ export function handleActionHotkey(action: ActionHotkeySlot, doDealerStop: () =>
     queuePendingStop('click', 'action-hotkey')
   } else if (activeSession?.state === 'recording') {
     setSessionAction(action)
-    const stop = action === 'dealer' ? doDealerStop() : stopSession('click')
-    stop.catch(error => logUnlessSuperseded(`[nuv] ${action} stop error`, error))
+    stopSession('click').catch(error => logUnlessSuperseded(`[nuv] ${action} stop error`, error))
   }
 }
 

@@ -50,7 +50,6 @@ const deeds = {
   stopSession: vi.fn(async () => null),
   cancelSession: vi.fn(async () => {}),
   toggleCapsuleByHotkey: vi.fn(),
-  doDealerStop: vi.fn(async () => {}),
 }
 /** What was done since the last look. */
 const done = () => {
@@ -151,7 +150,7 @@ test('action keys end a recording at once and do nothing afterwards', () => {
   press('action-note')
   press('action-dealer')
   expect(mainState.activeSession.action).toBe('dealer')
-  expect(done()).toEqual(['stopSession', 'doDealerStop'])
+  expect(done()).toEqual(['stopSession', 'stopSession'])
   mainState.activeSession = session({ state: 'transcribing', action: 'insert' })
   press('action-note')
   expect(mainState.activeSession.action).toBe('insert')

@@ -24,8 +24,6 @@ interface HotkeyServices {
   shortcuts: GlobalShortcuts
   /** Without a capsule its key is left to the applications. */
   toggleCapsuleByHotkey?(): void
-  /** The text is searched for instead of inserted. */
-  doDealerStop(): Promise<void>
 }
 
 /** Every key that works whichever application has the focus. */
@@ -33,13 +31,13 @@ export function createHotkeys(services: HotkeyServices): {
   feature: Serving<'unregisterActionHotkeys'>
   actions: ActionHotkeys
 } {
-  const { runtime, settings, shortcuts, toggleCapsuleByHotkey, doDealerStop } = services
+  const { runtime, settings, shortcuts, toggleCapsuleByHotkey } = services
   const hasCapsule = toggleCapsuleByHotkey !== undefined
   const actions = new ActionHotkeys(runtime)
   const presses = new HotkeyPresses({
     dictationClicked: handleDictationClick,
     capsuleClicked: () => toggleCapsuleByHotkey?.(),
-    actionPressed: action => handleActionHotkey(action, doDealerStop),
+    actionPressed: handleActionHotkey,
   })
   const registerPrimaryHotkeys = primaryHotkeyRegistration({ runtime, presses, actions, hasCapsule })
   let stopListening = () => {}

@@ -9,7 +9,7 @@ import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
-import { hudSnapshotFor } from './hud-session-view'
+import { hudSnapshotFor } from '../base/session-view'
 import { hudShape } from './hud-shape'
 
 const GAP_BELOW = 32

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Host, initHost } from '../base/host'
 import { clearHudNotice, showNotice, showNoticeGlobally, showNoticeInHud } from '../base/notices'
+import { beginPendingHudSession } from '../base/pending-session'
+import { dismissHudSession, hudShouldShow, hudSnapshotFor } from '../base/session-view'
 import { mainState } from '../base/state'
 import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../base/testing/fake-desktop'
 import type { FakeWindow } from '../base/testing/fake-windows'
 import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
 import { hudPlacementRect, resetHudPlacement } from './hud-placement'
-import { dismissHudSession, hudShouldShow, hudSnapshotFor } from './hud-session-view'
 import { hideHud, hudWindowOptions, showHud } from './hud-window'
-import { beginPendingHudSession } from './pending-session'
 
 let desktop: FakeDesktop
 let hud: FakeWindow
@@ -122,6 +122,7 @@ test('a start shows at once, without what is left of the dictation before it', (
     partialText: 'old',
     hudNotice: { kind: 'info', message: 'old', presentation: 'hud' },
   })
+  initHost({ broadcastSessionSnapshot: () => hudShouldShow(before) && showHud() } as Partial<Host> as Host)
   dismissHudSession('old')
   beginPendingHudSession('edit-selection', { audioSource: 'phone' })
   expect(hud.isVisible()).toBe(true)

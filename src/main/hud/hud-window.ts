@@ -7,6 +7,7 @@ import { getDesktop } from '../base/desktop'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
 import { isAppQuitting } from '../base/quitting'
+import { hudShouldShow, sendHudSnapshot } from '../base/session-view'
 import { mainState } from '../base/state'
 import { PAGE_BRIDGE, rendererUrl, urlWithoutHashAndQuery, withThemeQuery } from '../base/windows/address'
 import { effectiveTheme, type ResolvedTheme } from '../base/windows/appearance'
@@ -25,7 +26,6 @@ import {
   resetHudPlacement,
   stopFollowingHudDisplay,
 } from './hud-placement'
-import { hudShouldShow, sendHudSnapshot } from './hud-session-view'
 
 /** The page needs 680 ms for its exit. */
 export const HUD_HIDE_DELAY_MS = 700

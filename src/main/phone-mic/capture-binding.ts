@@ -2,9 +2,12 @@ import type { DictationSession, HudNotice } from '#shared/dictation/records'
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import { devLog } from '../base/dev-log'
 import type { PhoneCaptureReference } from '../base/dictation-records'
+import {
+  type PhoneMicrophone,
+  type PhonePhaseReport,
+  phoneDeviceIdFromAudioDevice,
+} from '../base/phone-microphone'
 import { isSessionSuperseded } from '../base/session-lifecycle'
-import type { PhoneMicrophone, PhonePhaseReport } from '../dictation/collaborators'
-import { phoneDeviceIdFromAudioDevice } from '../dictation/start/phone-source'
 import type { PhoneMicSessionState } from '../runtime/commands'
 import type { WireEvents } from '../runtime/wire-events'
 import { isTerminalPhonePhase, phoneSessionPhase } from './phone-phases'

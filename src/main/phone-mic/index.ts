@@ -7,9 +7,9 @@ import type { Feature } from '../base/feature'
 import { buildAuthState, cancelSession, startSession, stopSession } from '../base/host'
 import { mt } from '../base/language'
 import { showNoticeInHud } from '../base/notices'
+import type { PhoneMicrophone } from '../base/phone-microphone'
 import { logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
-import type { PhoneMicrophone } from '../dictation/collaborators'
 import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
 import { CaptureBinding, type PhoneSessions } from './capture-binding'
@@ -110,7 +110,6 @@ const sessions: PhoneSessions = {
   isSignedIn: async () => (await buildAuthState()).status === 'authenticated',
   active: () => mainState.activeSession,
   async start(phoneCapture) {
-    mainState.pendingStartupTriggerAt = Date.now()
     try {
       await startSession('dictation', { phoneCapture })
     } catch (error) {

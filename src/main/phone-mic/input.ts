@@ -1,6 +1,6 @@
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
-import type { DictationSource } from '../dictation/collaborators'
+import type { DictationSource } from '../base/phone-microphone'
 
 export interface InputDevice {
   deviceId: string

@@ -1,6 +1,6 @@
 // What a phone or watch shows of a dictation.
 import type { DictationSession } from '#shared/dictation/records'
-import type { PhonePhaseReport } from '../dictation/collaborators'
+import type { PhonePhaseReport } from '../base/phone-microphone'
 
 const REPORTS: Record<DictationSession['state'], PhonePhaseReport | null> = {
   idle: null,

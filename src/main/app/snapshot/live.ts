@@ -8,8 +8,8 @@ import { updateInfoSchema } from '#shared/updates/records'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
 import type { Feature, LiveMembers } from '../../base/feature'
 import { localizeRuntimeStatus } from '../../base/language'
+import { withPendingHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
-import { withPendingHudSession } from '../../hud/hud-session-view'
 
 const WITHOUT_FEATURES: LiveMembers = {
   runtime: EMPTY_RUNTIME_STATUS,

@@ -11,10 +11,10 @@ import { stopPowerSaveBlocker } from '../../base/power-save'
 import { sendEvent } from '../../base/requests'
 import { sessionLifecycleSignal } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearActiveSession, clearPartialTexts, updateActiveSession } from '../active-session'
-import type { DictationServices, PhonePhaseReport } from '../collaborators'
-import type { Finish } from './finish'
-import { recordFailure, recordInHistory } from './history-record'
+import { clearActiveSession, clearPartialTexts, endSession, updateActiveSession } from '../active-session'
+import type { DictationServices } from '../collaborators'
+import { recordFailure, recordInHistory } from '../history-record'
+import type { StoppedDictation } from '../stopped-dictation'
 import { isRetryableWriteFailure, retryablePolishOf } from './retryable-polish'
 
 const ERROR_STATE_MS = 1_500
@@ -24,25 +24,25 @@ const NO_TRANSCRIPT_NOTICE_MS = 3_000
 /** Something went wrong. What was said stays in the history, with its sound. */
 export async function failDictation(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   notice?: ClassifiedError,
 ): Promise<null> {
-  finish.releaseMute()
-  if (!finish.isCurrent()) return null
-  const { sessionId } = finish
+  dictation.releaseMute()
+  if (!dictation.isCurrent()) return null
+  const { sessionId } = dictation
   mainState.retryablePolish = null
   if (notice) {
-    if (finish.isNoteEdit) tellNoteEditor(finish, notice)
+    if (dictation.isNoteEdit) tellNoteEditor(dictation, notice)
     showNoticeInHud({ kind: 'error', ...notice })
   }
-  if (!finish.isNoteEdit) void recordFailure(services, finish, notice)
+  if (!dictation.isNoteEdit) void recordFailure(services, dictation, notice)
   services.phoneMic.reportSessionOutcome(sessionId, { phase: 'error', code: 'failed' })
   if (mainState.activeSession) {
     updateActiveSession({ state: 'error' })
     clearPartialTexts()
     broadcastSessionSnapshot()
     await delay(ERROR_STATE_MS, undefined, { signal: sessionLifecycleSignal() }).catch(() => {})
-    if (!finish.isCurrent()) return null
+    if (!dictation.isCurrent()) return null
   }
   clearActiveSession()
   stopPowerSaveBlocker()
@@ -67,65 +67,65 @@ export interface WritingFailure {
 
 export async function failWritingSession(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   failure: WritingFailure,
 ): Promise<null> {
-  finish.releaseMute()
-  if (!finish.isCurrent()) return null
-  const { sessionId, isNoteEdit, task } = finish
+  dictation.releaseMute()
+  if (!dictation.isCurrent()) return null
+  const { sessionId, isNoteEdit, task } = dictation
   const { code, kind = 'error', outcome = 'failed', allowRetry = false } = failure
   stopPowerSaveBlocker()
-  const notice = writingNotice(finish, failure)
+  const notice = writingNotice(dictation, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  if (!isNoteEdit) void recordFailure(services, finish, notice)
-  endSession(services, finish, { phase: 'error', code: outcome })
+  if (!isNoteEdit) void recordFailure(services, dictation, notice)
+  endSession(services, dictation, { phase: 'error', code: outcome })
 
-  if (isNoteEdit) tellNoteEditor(finish, notice, code)
+  if (isNoteEdit) tellNoteEditor(dictation, notice, code)
   if (!isNoteEdit || isSessionLimitCode(code)) showNoticeInHud({ kind, ...notice })
   broadcastSessionSnapshot()
   return null
 }
 
-function writingNotice(finish: Finish, failure: WritingFailure): ClassifiedError {
+function writingNotice(dictation: StoppedDictation, failure: WritingFailure): ClassifiedError {
   const { code, category, httpStatus, says } = failure
   if (says) return { ...classifyError({ category }), message: says }
   if (code || category || httpStatus) return classifyError(failure)
-  const message = mt(finish.task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
+  const message = mt(dictation.task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
   return { message, category: 'config', severity: 'transient' }
 }
 
 /** There were words, but nothing in them that a text could be made of. */
 export async function finishEmptyResult(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   heard?: TranscriptionResult,
 ): Promise<null> {
-  finish.releaseMute()
-  if (!finish.isCurrent()) return null
+  dictation.releaseMute()
+  if (!dictation.isCurrent()) return null
   const code = 'polish_no_effective_content'
-  const notice = classifyError({ code, category: finish.stream.errorCategory })
+  const notice = classifyError({ code, category: dictation.stream.errorCategory })
   mainState.lastResult = null
-  endSession(services, finish, { phase: 'error', code: 'empty' })
+  endSession(services, dictation, { phase: 'error', code: 'empty' })
   if (heard) {
     const { latencyMs: durationMs, engine } = heard
     services.telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: false, state: 'error' })
   }
-  if (finish.isNoteEdit) tellNoteEditor(finish, notice, code)
+  if (dictation.isNoteEdit) tellNoteEditor(dictation, notice, code)
   else showNoticeInHud({ kind: 'info', ...notice }, EMPTY_NOTICE_MS)
   broadcastSessionSnapshot()
   return null
 }
 
 /** Nobody said anything: there is nothing to tell or to keep. */
-export async function finishSilence(services: DictationServices, finish: Finish): Promise<null> {
-  if (finish.isNoteEdit) {
+export async function finishSilence(services: DictationServices, dictation: StoppedDictation): Promise<null> {
+  if (dictation.isNoteEdit) {
     const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const
-    return failWritingSession(services, finish, failure)
+    return failWritingSession(services, dictation, failure)
   }
-  finish.releaseMute()
+  dictation.releaseMute()
   mainState.lastResult = null
-  endSession(services, finish, { phase: 'error', code: 'empty' })
+  endSession(services, dictation, { phase: 'error', code: 'empty' })
   broadcastSessionSnapshot()
   return null
 }
@@ -133,20 +133,20 @@ export async function finishSilence(services: DictationServices, finish: Finish)
 /** Somebody spoke, and no words came of it. */
 export async function finishWithoutTranscript(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   heard: TranscriptionResult,
 ): Promise<null> {
   const message = mt('识别失败，未收到转写结果')
-  if (finish.isNoteEdit) {
-    return failWritingSession(services, finish, { says: message, category: 'connection' })
+  if (dictation.isNoteEdit) {
+    return failWritingSession(services, dictation, { says: message, category: 'connection' })
   }
-  finish.releaseMute()
+  dictation.releaseMute()
   mainState.lastResult = null
-  endSession(services, finish, { phase: 'error', code: 'failed' })
+  endSession(services, dictation, { phase: 'error', code: 'failed' })
   const notice = { kind: 'error', message, category: 'connection', severity: 'transient' } as const
   showNoticeInHud(notice, NO_TRANSCRIPT_NOTICE_MS)
 
-  const { sessionId, session, spokenText } = finish
+  const { sessionId, session, spokenText } = dictation
   recordInHistory(services, {
     sessionId,
     state: 'error',
@@ -160,17 +160,11 @@ export async function finishWithoutTranscript(
   return null
 }
 
-/** The next dictation can begin; the caller broadcasts. */
-export function endSession(
-  services: DictationServices,
-  { sessionId }: Finish,
-  report: PhonePhaseReport,
+function tellNoteEditor(
+  { sessionId }: StoppedDictation,
+  { message, category }: ClassifiedError,
+  code?: string,
 ): void {
-  services.phoneMic.reportSessionOutcome(sessionId, report)
-  clearActiveSession()
-}
-
-function tellNoteEditor({ sessionId }: Finish, { message, category }: ClassifiedError, code?: string): void {
   const error = { sessionId, message, category, ...(code && { code }) }
   sendEvent(mainState.mainWindow, 'noteVoiceEditError', error)
 }

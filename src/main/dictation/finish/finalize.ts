@@ -8,86 +8,94 @@ import { classifyWsClose } from '../../base/errors'
 import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
 import { mainState } from '../../base/state'
+import type { TextDestination } from '../../base/text-destination'
 import { clearPartialTexts, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { finishEmptyResult, finishWithoutTranscript } from './endings'
-import { createFinish, type Finish, markStopMoment, type StopMoment } from './finish'
-import { releaseCaptureEarly } from './release-capture'
+import { deliver } from '../delivery/deliver'
+import { releaseCaptureEarly } from '../sound/release-capture'
+import type { StopMoment, StoppedDictation } from '../stopped-dictation'
+import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
+import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
+import { createStoppedDictation, markStopMoment } from './stop-moment'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
-import type { TextDestination } from './text-destination'
 
 /** Null when the dictation ended without a text, or another one took its place. */
-export async function finalizeSession<Result>(
+export async function finalizeSession(
   services: DictationServices,
   trigger: SessionTrigger,
   lifecycleToken: number,
   options: SessionStopOptions,
-  destination: TextDestination<Result>,
-): Promise<Result | null> {
+  destination: TextDestination | null,
+): Promise<TranscriptionResult | null> {
   const { activeSession } = mainState
   if (!activeSession) return null
-  const moment = markStopMoment(activeSession, lifecycleToken, options)
+  const moment = markStopMoment(activeSession, destination, lifecycleToken, options)
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const capture = releaseCaptureEarly(services.runtime, activeSession.sessionId)
   updateActiveSession({ state: 'transcribing', trigger })
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()
   broadcastSessionSnapshot()
 
-  const finish = await readModes(services, moment)
-  if (!finish.isCurrent()) return null
-  keepWords(finish)
+  const dictation = await readModes(services, moment)
+  if (!dictation.isCurrent()) return null
+  keepWords(dictation)
   // Only the polished text is shown from now on.
-  if (finish.tokens) clearPartialTexts()
-  const answer = await requestResult(services, finish, capture)
-  if (!finish.isCurrent()) return null
-  const heard = 'error' in answer ? await recoverOrFail(services, finish, answer.error) : answer.result
-  return heard && judgeResult(services, finish, heard, destination)
+  if (dictation.tokens) clearPartialTexts()
+  const answer = await requestResult(services, dictation, capture)
+  if (!dictation.isCurrent()) return null
+  if ('result' in answer) return judgeResult(services, dictation, answer.result)
+  const recovered = await recoverOrFail(services, dictation, answer.error)
+  return recovered && judgeResult(services, recovered.dictation, recovered.heard)
 }
 
-async function readModes({ settings, signIn }: DictationServices, moment: StopMoment): Promise<Finish> {
+async function readModes(
+  { settings, signIn }: DictationServices,
+  moment: StopMoment,
+): Promise<StoppedDictation> {
   const [current, { accessToken, refreshToken }] = await Promise.all([
     settings.read().catch(() => DEFAULT_SETTINGS),
     signIn.read(),
   ])
   const tokens = accessToken ? { accessToken, refreshToken } : null
-  return createFinish(moment, current, tokens, mainState.activeTarget)
+  return createStoppedDictation(moment, current, tokens, mainState.activeTarget)
 }
 
 /** Should the runtime program die before the text is in its place, this is what is left of it. */
-function keepWords({ sessionId, spokenText }: Finish): void {
+function keepWords({ sessionId, spokenText }: StoppedDictation): void {
   mainState.heardBeforeStop = { sessionId, text: spokenText }
 }
 
-function judgeResult<Result>(
+async function judgeResult(
   services: DictationServices,
-  finish: Finish,
+  stopped: StoppedDictation,
   heard: TranscriptionResult,
-  destination: TextDestination<Result>,
-): Promise<Result | null> {
-  const { stream, isWriting } = finish
+): Promise<TranscriptionResult | null> {
   // Should it still fail, the history keeps what was recognised in the end.
-  if (hasWords(heard.rawText)) finish.spokenText = heard.rawText
-  keepWords(finish)
-  const fatal = fatalStopError(finish)
-  if (fatal) return endWithFailure(services, finish, fatal)
+  const dictation = hasWords(heard.rawText) ? { ...stopped, spokenText: heard.rawText } : stopped
+  const { stream, isWriting } = dictation
+  keepWords(dictation)
+  const fatal = fatalStopError(dictation)
+  if (fatal) return endWithFailure(services, dictation, fatal)
   const { wsClose } = stream
   if (wsClose?.reason === 'timeout') {
     const failure = { code: 'timeout', category: 'connection', allowRetry: true }
-    return endWithFailure(services, finish, { failure, notice: classifyWsClose(wsClose) })
+    return endWithFailure(services, dictation, { failure, notice: classifyWsClose(wsClose) })
   }
-  if (stream.errorCode === NOTHING_SAID) return finishEmptyResult(services, finish, heard)
+  if (stream.errorCode === NOTHING_SAID) return finishEmptyResult(services, dictation, heard)
 
   const rawText = cleanTranscriptLocally(heard.rawText, { fillerFilter: false, punctuationStyle: 'full' })
   const kind = classifyTranscript({
     cleanedText: rawText,
     audioActivityDetected: heard.audioActivityDetected,
-    partialText: finish.spokenText,
+    partialText: dictation.spokenText,
   })
   // A text that was written stands for itself, whatever was recognised.
   const isSpoken = kind === 'success' || (isWriting && stream.full !== null)
-  if (!isSpoken && kind === 'silence') return destination.takeSilence(services, finish, heard)
-  if (!isSpoken) return finishWithoutTranscript(services, finish, heard)
-  return destination.take(services, finish, { ...heard, rawText })
+  if (!isSpoken && kind === 'empty-asr-error') return finishWithoutTranscript(services, dictation, heard)
+  // Another feature has its own answer to somebody who says nothing.
+  if (!isSpoken && !dictation.destination) return finishSilence(services, dictation)
+  const text = await makeText(services, dictation, { ...heard, rawText: isSpoken ? rawText : '' })
+  return text && deliver(services, dictation, text)
 }

@@ -9,10 +9,10 @@ import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
+import { readAppContext } from '../backend/app-context'
 import { BackendPolishError } from '../backend/errors'
 import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from '../backend/polish'
 import type { DictationServices } from '../collaborators'
-import { readAppContext } from '../start/app-context'
 
 const COPIED_NOTICE_MS = 2_500
 

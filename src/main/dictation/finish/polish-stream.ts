@@ -8,15 +8,15 @@ import type { RuntimeEvents } from '../../runtime/events'
 import { subscribeStopPhaseEvents } from '../../runtime/stop-phase'
 import { updateActiveSession } from '../active-session'
 import { sendPartialText } from '../partial-text'
-import { runtimeErrorCode } from '../runtime-error'
-import type { Finish } from './finish'
+import type { StoppedDictation } from '../stopped-dictation'
+import { runtimeErrorCode } from './runtime-error'
 
 /** A stop is answered by another way than its events come: the last of them may be a moment late. */
 const LAST_EVENT_GRACE_MS = 250
 
-/** Fills in the finish's stream state until the returned function has heard the stream's last event. */
-export function followPolishStream(runtime: RuntimeEvents, finish: Finish): () => Promise<void> {
-  const { sessionId, stream, log } = finish
+/** Fills in `dictation.stream` until the returned function has heard the stream's last event. */
+export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDictation): () => Promise<void> {
+  const { sessionId, stream, log } = dictation
   let hearClose = () => {}
   const isClosed = new Promise<void>(resolve => {
     hearClose = resolve
@@ -32,7 +32,7 @@ export function followPolishStream(runtime: RuntimeEvents, finish: Finish): () =
       log.stopSent(sentAt)
     }),
     'asr-done': ofSession(() => {
-      if (!finish.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
+      if (!dictation.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
       updateActiveSession({ state: 'correcting' })
       mainState.activePartialText = null
       sendPartialText()
@@ -41,10 +41,10 @@ export function followPolishStream(runtime: RuntimeEvents, finish: Finish): () =
     'polish-delta': ofSession(({ text }) => {
       log.deltaReceived()
       stream.accumulated += text
-      if (!finish.isCurrent()) return
+      if (!dictation.isCurrent()) return
       mainState.activePartialText = stream.accumulated
       sendPartialText()
-      if (finish.isNoteEdit) {
+      if (dictation.isNoteEdit) {
         sendEvent(mainState.mainWindow, 'noteVoiceEditDelta', { sessionId, text: stream.accumulated })
       }
     }),

@@ -1,7 +1,4 @@
 // What a stopped dictation has brought, and what can still be done when its stream was lost.
-import type { AppWindow } from '#desktop/contract'
-import type { SessionStopOptions } from '../../base/dictation-records'
-import { mainState } from '../../base/state'
 import { BackendPolishError } from '../backend/errors'
 
 /** How long the back end is asked for a result that the stream didn't bring, and how often. */
@@ -46,14 +43,4 @@ export function isRecoveryRetryable(error: unknown): boolean {
   const { httpStatus, code } = error
   if (httpStatus === 404) return code === 'asr_transcript_missing'
   return httpStatus === 409 || httpStatus === 429 || httpStatus >= 500
-}
-
-/** The user who clicked in one of our own windows wants to go back to where the text went. */
-export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
-  const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState
-  return returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(hasFocus)
-}
-
-function hasFocus(window: AppWindow | null): boolean {
-  return window !== null && !window.isDestroyed() && window.isFocused()
 }

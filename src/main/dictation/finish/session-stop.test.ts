@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DictationSession } from '#shared/dictation/records'
-import { cancelSession, startSession, stopForText, stopSession } from '../../base/host'
+import type { Feature } from '../../base/feature'
+import { cancelSession, startSession, stopSession } from '../../base/host'
 import { mainState } from '../../base/state'
+import type { DictatedText } from '../../base/text-destination'
 import type { WireEvents } from '../../runtime/wire-events'
 import { FakeDictation, heldAnswer } from '../testing/fake-dictation'
 
@@ -44,8 +46,8 @@ function answerStop(
 }
 
 /** Somebody is speaking. */
-async function record(session: Partial<DictationSession> = {}): Promise<void> {
-  dictation.start()
+async function record(session: Partial<DictationSession> = {}, beside: Feature[] = []): Promise<void> {
+  dictation.start({}, beside)
   await startSession()
   dictation.becomeReady()
   mainState.activeSession = { ...mainState.activeSession!, ...session }
@@ -107,24 +109,30 @@ describe('a stopped dictation', () => {
     await expect(stopSession('click')).rejects.toThrow('broken')
     expect(mainState).toMatchObject({ activeSession: null, stopping: false })
   })
-
-  test('goes to the agent when its window is in front', async () => {
-    const doAgentStop = vi.fn(async () => {})
-    dictation.collaborators.handOff = { ...dictation.collaborators.handOff, doAgentStop }
-    await record()
-    mainState.agentWindow = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
-    mainState.agentWindow.focus()
-    expect(await stopSession('click')).toBeNull()
-    expect(doAgentStop).toHaveBeenCalledOnce()
-    expect(dictation.asked(STOP)).toBe(0)
-  })
 })
 
-describe('a feature that asks for the text', () => {
+describe('a feature that takes the text of some dictations', () => {
+  const taken: DictatedText[] = []
+  let isInFront = false
+  /** All that it takes to become one. */
+  const agent: Feature = {
+    name: 'agent',
+    textDestination: {
+      action: 'agent',
+      isInFront: () => isInFront,
+      take: async dictated => void taken.push(dictated),
+    },
+  }
+  beforeEach(() => {
+    taken.length = 0
+    isInFront = false
+  })
+
   test('gets it instead of the application in front, and can still leave it to the history', async () => {
-    await record({ action: 'agent' })
+    await record({ action: 'agent' }, [agent])
     answerStop(polished)
-    const dictated = await stopForText()
+    expect(await stopSession('click')).toBeNull()
+    const [dictated] = taken
     expect(dictated?.text).toBe(POLISHED)
     expect(dictation.program.asked.find(({ path }) => path === STOP)?.body).toMatchObject({
       outputMode: 'correction',
@@ -139,19 +147,49 @@ describe('a feature that asks for the text', () => {
   })
 
   test.each([
+    ['a plain dictation', {}, 1],
+    ['no note', { action: 'note' }, 0],
+    ['no selection that is to be written anew', { purpose: 'edit-selection', selectedText: 'old' }, 0],
+  ] as const)('gets, while it is in front, %s', async (_, session, count) => {
+    isInFront = true
+    await record(session, [agent])
+    answerStop(polished)
+    await stopSession('click')
+    expect(taken).toHaveLength(count)
+  })
+
+  test('gets what its key was pressed for, whatever was selected', async () => {
+    await record({ purpose: 'edit-selection', selectedText: 'old', action: 'agent' }, [agent])
+    answerStop({ 'polish-error': { message: 'busy' } })
+    await stopSession('click')
+    expect(taken).toMatchObject([{ text: `${SPOKEN}.` }])
+  })
+
+  test('gets it also when the user stops before the back end listens', async () => {
+    dictation.start({}, [agent])
+    await startSession('dictation', { action: 'agent' })
+    answerStop(polished)
+    expect(await stopSession('click')).toBeNull()
+    dictation.becomeReady()
+    await vi.waitFor(() => expect(taken).toMatchObject([{ text: POLISHED }]))
+  })
+
+  test.each([
     ['the transcript without its fillers when there is no polish', {}, { rawText: '嗯 三点见' }, '三点见。'],
     ['an empty one when nobody spoke', {}, nothingSaid, ''],
   ])('gets %s', async (_, told, answer, text) => {
-    await record({ action: 'agent' })
+    await record({ action: 'agent' }, [agent])
     mainState.activePartialText = null
     answerStop(told, answer)
-    expect(await stopForText()).toMatchObject({ text })
+    await stopSession('click')
+    expect(taken).toMatchObject([{ text }])
   })
 
   test('gets none when the dictation fails, which the user hears and the history keeps', async () => {
-    await record({ action: 'agent' })
+    await record({ action: 'agent' }, [agent])
     answerStop({}, { rawText: '', audioActivityDetected: true })
-    expect(await stopForText()).toBeNull()
+    await stopSession('click')
+    expect(taken).toEqual([])
     expect(mainState.hudNotice).toMatchObject({ kind: 'error' })
     expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }])
   })

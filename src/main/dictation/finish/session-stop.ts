@@ -1,17 +1,17 @@
-import type { DictationSession, SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
-import type { DictatedText, SessionStopOptions } from '../../base/dictation-records'
+import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
+import type { SessionStopOptions } from '../../base/dictation-records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { stopPowerSaveBlocker } from '../../base/power-save'
 import { isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
+import { chooseTextDestination } from '../../base/text-destination'
 import { clearActiveSession, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { cancelSession } from '../session-cancel'
+import { queueStopDuringStart } from '../start/queued-stop'
 import { finalizeSession } from './finalize'
-import { queueStopDuringStart } from './queued-stop'
-import { anotherFeature, type TextDestination, whereverItIsMeantToGo } from './text-destination'
+import { cancelSession } from './session-cancel'
 
-/** Null when there is no text, or when somebody else makes it. */
+/** Null when there is no text, or when another feature has it. */
 export async function stopSession(
   services: DictationServices,
   trigger: SessionTrigger,
@@ -25,25 +25,8 @@ export async function stopSession(
     await cancelSession(services)
     return null
   }
-  if (shouldHandDictationToAgent(activeSession)) {
-    updateActiveSession({ action: 'agent' })
-    await services.handOff.doAgentStop()
-    return null
-  }
-  return stopFor(whereverItIsMeantToGo, services, trigger, options)
-}
-
-export async function stopForText(services: DictationServices): Promise<DictatedText | null> {
-  const { activeSession, stopping } = mainState
-  return activeSession && !stopping ? stopFor(anotherFeature, services, 'click', {}) : null
-}
-
-async function stopFor<Result>(
-  destination: TextDestination<Result>,
-  services: DictationServices,
-  trigger: SessionTrigger,
-  options: SessionStopOptions,
-): Promise<Result | null> {
+  const destination = chooseTextDestination(services.textDestinations(), activeSession)
+  if (destination) updateActiveSession({ action: destination.action })
   const { sessionLifecycleToken } = mainState
   mainState.stopping = true
   try {
@@ -60,12 +43,4 @@ async function stopFor<Result>(
       services.warm.dictationEnded()
     }
   }
-}
-
-/** Whoever dictates in front of the agent speaks to it. */
-function shouldHandDictationToAgent({ purpose, action }: DictationSession): boolean {
-  const { agentWindow } = mainState
-  if (purpose !== 'dictation' || action !== 'insert' || !agentWindow || agentWindow.isDestroyed())
-    return false
-  return agentWindow.isVisible() && agentWindow.isFocused()
 }

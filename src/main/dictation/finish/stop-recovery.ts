@@ -10,45 +10,52 @@ import { clearHudNotice, showNoticeInHud } from '../../base/notices'
 import { backendSessionIdFor, sessionLifecycleSignal } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { updateActiveSession } from '../active-session'
+import { createPolishStreamState } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
-import { type ParsedRuntimeError, parseRuntimeError } from '../runtime-error'
+import { focusSnapshotOf } from '../delivery/insertion'
+import type { StoppedDictation } from '../stopped-dictation'
 import { failDictation, failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
-import type { Finish } from './finish'
-import { focusSnapshotOf } from './insertion'
 import { type RecoveryOutcome, recoverRealtimePolish } from './polish-recovery'
-import { createPolishStreamState } from './polish-state'
 import { REALTIME_RECOVERY_WINDOW_MS, shouldRecoverFromGateway } from './result-rules'
+import { type ParsedRuntimeError, parseRuntimeError } from './runtime-error'
 
 export const NOTHING_SAID = 'polish_no_effective_content'
 const CLOSED_AS_FORBIDDEN = 4403
 const CLOSED_AS_PROTOCOL_ERROR = 4408
 
+interface Recovery {
+  dictation: StoppedDictation
+  heard: TranscriptionResult
+}
+
 /** Null when the dictation is over; otherwise it goes on as if the stop had brought this. */
 export async function recoverOrFail(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   error: unknown,
-): Promise<TranscriptionResult | null> {
+): Promise<Recovery | null> {
   const parsed = parseRuntimeError(error instanceof Error ? error.message : String(error))
-  const fatal = fatalStopError(finish, parsed)
-  if (fatal) return endWithFailure(services, finish, fatal)
+  const fatal = fatalStopError(dictation, parsed)
+  if (fatal) return endWithFailure(services, dictation, fatal)
 
-  const outcome = await recoverStoppedSession(services, finish, parsed.code)
+  const outcome = await recoverStoppedSession(services, dictation, parsed.code)
   switch (outcome.kind) {
     case 'cancelled':
       return null
     case 'recovered':
-      finish.stream = createPolishStreamState({ full: outcome.text })
-      return recoveredResult(finish, outcome.text)
+      return {
+        dictation: { ...dictation, stream: createPolishStreamState({ full: outcome.text }) },
+        heard: recoveredResult(dictation, outcome.text),
+      }
     case 'rejected': {
       const { kind: _, ...refusal } = outcome
-      if (refusal.code === NOTHING_SAID) return finishEmptyResult(services, finish)
+      if (refusal.code === NOTHING_SAID) return finishEmptyResult(services, dictation)
       const failure = { ...refusal, allowRetry: true }
-      return endWithFailure(services, finish, { failure, notice: classifyError(refusal) })
+      return endWithFailure(services, dictation, { failure, notice: classifyError(refusal) })
     }
     case 'none':
       console.error('[nuv] stopSession error', error)
-      return failStop(services, finish, parsed)
+      return failStop(services, dictation, parsed)
   }
 }
 
@@ -60,17 +67,17 @@ export interface StopFailure {
 
 export function endWithFailure(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   { notice, failure }: StopFailure,
 ): Promise<null> {
-  return finish.isWriting && failure
-    ? failWritingSession(services, finish, failure)
-    : failDictation(services, finish, notice)
+  return dictation.isWriting && failure
+    ? failWritingSession(services, dictation, failure)
+    : failDictation(services, dictation, notice)
 }
 
 /** What ends a dictation even when a text arrived, and spares the back end the question for one. */
 export function fatalStopError(
-  { sessionId, stream }: Finish,
+  { sessionId, stream }: StoppedDictation,
   parsed?: ParsedRuntimeError,
 ): StopFailure | null {
   const close = stream.wsClose ?? mainState.startupWsCloseEvents.get(sessionId)
@@ -85,10 +92,10 @@ export function fatalStopError(
 
 async function recoverStoppedSession(
   { backend }: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   code: string | undefined,
 ): Promise<RecoveryOutcome> {
-  const { sessionId, tokens, task, log, isCurrent } = finish
+  const { sessionId, tokens, task, log, isCurrent } = dictation
   const backendSessionId = backendSessionIdFor(sessionId)
   const { wasStopSent } = log
   if (!tokens || !backendSessionId || !shouldRecoverFromGateway(code ?? null, wasStopSent)) {
@@ -113,7 +120,7 @@ async function recoverStoppedSession(
   return outcome
 }
 
-function recoveredResult({ sessionId, settings, log }: Finish, text: string): TranscriptionResult {
+function recoveredResult({ sessionId, settings, log }: StoppedDictation, text: string): TranscriptionResult {
   return {
     sessionId,
     rawText: text,
@@ -130,10 +137,10 @@ function recoveredResult({ sessionId, settings, log }: Finish, text: string): Tr
 
 async function failStop(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   parsed: ParsedRuntimeError,
 ): Promise<null> {
-  const { stream, tokens } = finish
+  const { stream, tokens } = dictation
   const { wsClose: close } = stream
   const code = parsed.code ?? stream.errorCode ?? close?.errorCode
   const category = parsed.category ?? stream.errorCategory ?? close?.category
@@ -143,9 +150,9 @@ async function failStop(
   if (code === 'protocol_error' && !close) {
     services.telemetry.trackWsClose({ code: CLOSED_AS_PROTOCOL_ERROR, reason: code })
   }
-  if (tokens && code === NOTHING_SAID) return finishEmptyResult(services, finish)
+  if (tokens && code === NOTHING_SAID) return finishEmptyResult(services, dictation)
   const failure = { code, category, details, allowRetry: true }
   const isClassified = close?.reason === 'timeout' || code || category
   const notice = close?.reason === 'timeout' ? classifyWsClose(close) : classifyError(failure)
-  return endWithFailure(services, finish, { failure, notice: isClassified ? notice : undefined })
+  return endWithFailure(services, dictation, { failure, notice: isClassified ? notice : undefined })
 }

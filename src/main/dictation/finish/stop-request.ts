@@ -3,22 +3,22 @@ import { isSessionLimitCode } from '#shared/errors/classify'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
-import type { Finish } from './finish'
+import type { CaptureRelease } from '../sound/release-capture'
+import { isCaptureReleasedEarly } from '../start/queued-stop'
+import type { StoppedDictation } from '../stopped-dictation'
 import { followPolishStream } from './polish-stream'
-import { isCaptureReleasedEarly } from './queued-stop'
-import type { CaptureRelease } from './release-capture'
 
 export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
 
-/** Stops the session. What its stream tells on the way stands in the finish's stream state afterwards. */
+/** Stops the session. What its stream tells on the way stands in `dictation.stream` afterwards. */
 export async function requestResult(
   services: DictationServices,
-  finish: Finish,
+  dictation: StoppedDictation,
   capture: CaptureRelease,
 ): Promise<StopAnswer> {
   const { runtime } = services
-  const { sessionId, settings, task, log } = finish
-  const captureStopped = onceStopped(finish, capture)
+  const { sessionId, settings, task, log } = dictation
+  const captureStopped = onceStopped(dictation, capture)
   const unsubscribe = runtime.on('capture-stopped', event => {
     if (event.sessionId === sessionId) void captureStopped()
   })
@@ -26,7 +26,7 @@ export async function requestResult(
     if (isStopped) void captureStopped()
   })
   // Without an account there is no polish to hear of.
-  const streamEnded = finish.tokens ? followPolishStream(runtime, finish) : async () => {}
+  const streamEnded = dictation.tokens ? followPolishStream(runtime, dictation) : async () => {}
 
   let answer: StopAnswer
   try {
@@ -36,18 +36,21 @@ export async function requestResult(
     void captureStopped()
     answer = { result }
     await streamEnded()
-    if (polishError) addPolishError(finish, polishError)
+    if (polishError) addPolishError(dictation, polishError)
   } catch (error) {
     answer = { error }
     await streamEnded()
   }
   unsubscribe()
-  if (finish.isCurrent()) trackPolish(services, finish)
+  if (dictation.isCurrent()) trackPolish(services, dictation)
   return answer
 }
 
 /** The computer gets its sound back, and then the end cue can be heard. */
-function onceStopped({ sessionId, settings, isCurrent }: Finish, { confirmStopped }: CaptureRelease) {
+function onceStopped(
+  { sessionId, settings, isCurrent }: StoppedDictation,
+  { confirmStopped }: CaptureRelease,
+) {
   // A stop during the start has had its cue.
   let isCueDue = settings.recordingSoundEnabled && !isCaptureReleasedEarly(sessionId)
   return async () => {
@@ -70,7 +73,10 @@ interface PolishError {
 }
 
 /** The stream has told it already, except when the session reached its limit. */
-function addPolishError({ stream }: Finish, { code, category, message, details }: PolishError): void {
+function addPolishError(
+  { stream }: StoppedDictation,
+  { code, category, message, details }: PolishError,
+): void {
   if (stream.error !== null && !isSessionLimitCode(code)) return
   Object.assign(stream, {
     error: message,
@@ -80,7 +86,7 @@ function addPolishError({ stream }: Finish, { code, category, message, details }
   })
 }
 
-function trackPolish({ telemetry }: DictationServices, { sessionId, stream, log }: Finish): void {
+function trackPolish({ telemetry }: DictationServices, { sessionId, stream, log }: StoppedDictation): void {
   const { wsClose, full, error, promptVersion, model, outputModeEcho } = stream
   if (wsClose) telemetry.trackWsClose({ ...wsClose, sessionId })
   if (full !== null) {

@@ -147,7 +147,7 @@ export class SystemAudioMuteLease implements MuteLease {
 }
 
 /**
- * A finish names the mute that it found when it began, so that it never takes away that of a newer dictation.
+ * A stopped dictation names the mute that it found, so that it never takes away that of a newer dictation.
  */
 export async function releaseActiveSystemAudioMute(mute = mainState.activeSystemAudioMute): Promise<void> {
   if (mainState.activeSystemAudioMute === mute) mainState.activeSystemAudioMute = null

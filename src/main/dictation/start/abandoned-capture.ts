@@ -1,8 +1,8 @@
 import type { DictationSession } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import type { DictationServices } from '../collaborators'
-import { recordFailure } from '../finish/history-record'
-import { releaseCaptureEarly } from '../finish/release-capture'
+import { recordFailure } from '../history-record'
+import { releaseCaptureEarly } from '../sound/release-capture'
 
 /** Who hears this soon that it doesn't work has hardly begun to speak. */
 const WORTH_KEEPING_MS = 2_000

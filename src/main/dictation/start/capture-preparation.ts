@@ -3,13 +3,13 @@
 import type { UserSettings } from '#shared/settings/schema'
 import type { MuteLease, StartupTelemetryRecord } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
-import { type RaceOutcome, raceWithTimeout, START_CUE_BUDGET_MS } from '../race-with-timeout'
 import { playRecordingCue } from '../sound/recording-cues'
 import {
   type MutePreparation,
   releaseActiveSystemAudioMute,
   type SystemAudio,
 } from '../sound/system-audio-mute'
+import { type RaceOutcome, raceWithTimeout, START_CUE_BUDGET_MS } from './race-with-timeout'
 import { logStartupWaterfall } from './startup-record'
 
 /** For each of its two steps. */

@@ -16,7 +16,7 @@ import type { OnlineAsrConfig } from '../../runtime/commands'
 import { AsrSessionError } from '../backend/errors'
 import { opusUplinkEnabled, type RealtimeAsrSession, SPEECH_CODEC } from '../backend/realtime-session'
 import type { DictationServices, WarmSessions } from '../collaborators'
-import { handleAsrReady, handleFirstFrameSent } from '../session-events'
+import { handleAsrReady, handleFirstFrameSent } from './speech-ready'
 import type { StartAttempt } from './start-attempt'
 import { armStartupGiveUpTimer, failStartupOnWsClose } from './startup-failure'
 import {

@@ -1,11 +1,10 @@
 import type { ClassifiedError } from '#shared/errors/classify'
 import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
 import { showNoticeInHud } from '../../base/notices'
+import { clearPendingHudSession } from '../../base/pending-session'
 import { stopPowerSaveBlocker } from '../../base/power-save'
 import { isSessionSuperseded } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearPendingHudSession } from '../../hud/hud-session-view'
-import { hideHud } from '../../hud/hud-window'
 import { clearActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
 import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
@@ -31,10 +30,7 @@ export async function cleanUpFailedStart(
   forgetStartup(startup.sessionId)
   clearPendingHudSession()
   stopPowerSaveBlocker()
-  mainState.queuedPendingStopTrigger = null
-  if (isSessionSuperseded(error)) {
-    if (!mainState.hudNotice) hideHud()
-  } else {
+  if (!isSessionSuperseded(error)) {
     const notice = mapRecordingStartError(error)
     endActiveSession(services, startup.sessionId, error, notice)
     if (!mainState.hudNotice) showNoticeInHud({ kind: 'error', ...notice })

@@ -3,12 +3,14 @@ import type { DictationSession } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mainLog } from '../../base/log'
+import { updatePendingHudSession } from '../../base/pending-session'
+import { type DictationSource, phoneAudioDeviceId } from '../../base/phone-microphone'
 import { isSessionSuperseded, SessionSupersededError } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import type { CaptureRequest } from '../../runtime/commands'
-import type { DictationServices, DictationSource } from '../collaborators'
+import type { DictationServices } from '../collaborators'
 import { ensureMicrophoneAccess } from './microphone-access'
-import { phoneAudioDeviceId, phoneCodeForDevice, phoneErrorCodeOf } from './phone-source'
+import { phoneCodeForDevice, phoneErrorCodeOf } from './phone-errors'
 import type { StartAttempt } from './start-attempt'
 import { CaptureStartError } from './start-errors'
 import { markStartupFailed } from './startup-record'
@@ -101,8 +103,7 @@ function isPhoneMissing(error: Error): boolean {
 }
 
 function showLocalSource(): void {
-  const { pendingHudSession } = mainState
-  if (pendingHudSession?.audioSource !== 'phone') return
-  mainState.pendingHudSession = { ...pendingHudSession, audioSource: undefined }
+  if (mainState.pendingHudSession?.audioSource !== 'phone') return
+  updatePendingHudSession({ audioSource: undefined })
   broadcastSessionSnapshot()
 }

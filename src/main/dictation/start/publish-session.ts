@@ -2,13 +2,13 @@ import type { DictationSession, SessionPurpose } from '#shared/dictation/records
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
+import { replacePendingHudSession } from '../../base/pending-session'
 import { isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearPendingHudSession } from '../../hud/hud-session-view'
 import type { DictationServices } from '../collaborators'
-import { isCaptureReleasedEarly, releaseCaptureForQueuedStop } from '../finish/queued-stop'
 import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
 import type { UsableSource } from './open-capture'
+import { isCaptureReleasedEarly, releaseCaptureForQueuedStop } from './queued-stop'
 import type { StartAttempt } from './start-attempt'
 import { isNoteEditStart, type StartOptions, wantedAction } from './start-options'
 import { logStartupWaterfall } from './startup-record'
@@ -24,7 +24,7 @@ export function publishSession(
   options: StartOptions,
 ): void {
   const active = activeSessionFor(session, source, purpose, options)
-  mainState.activeSession = active
+  replacePendingHudSession(active)
   if (source.kind === 'phone') {
     const { sessionId, phoneCaptureId: captureId } = active
     services.phoneMic.bindSession({ sessionId, deviceId: source.deviceId, captureId })
@@ -32,7 +32,6 @@ export function publishSession(
     const message = mt('手机麦克风未连接')
     showNoticeInHud({ kind: 'info', message }, PHONE_FALL_BACK_NOTICE_MS)
   }
-  clearPendingHudSession()
   void releaseCaptureForQueuedStop(services)
   Object.assign(mainState, {
     lastResult: null,
@@ -42,7 +41,7 @@ export function publishSession(
   })
   broadcastSessionSnapshot()
   startup.recordingStateBroadcastAt = Date.now()
-  logStartupWaterfall(startup, 'recording_state_broadcast', { state: mainState.activeSession.state })
+  logStartupWaterfall(startup, 'recording_state_broadcast', { state: active.state })
 }
 
 function activeSessionFor(

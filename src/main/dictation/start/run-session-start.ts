@@ -3,6 +3,7 @@ import type { UserSettings } from '#shared/settings/schema'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot, buildAuthState } from '../../base/host'
 import { mt } from '../../base/language'
+import { updatePendingHudSession } from '../../base/pending-session'
 import { startPowerSaveBlocker } from '../../base/power-save'
 import { isSessionTokenCurrent, logUnlessSuperseded } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
@@ -136,9 +137,8 @@ async function findLocalDevice(
 }
 
 function showPhoneSource(): void {
-  const { pendingHudSession } = mainState
-  if (!pendingHudSession || pendingHudSession.audioSource === 'phone') return
-  mainState.pendingHudSession = { ...pendingHudSession, audioSource: 'phone' }
+  if (mainState.pendingHudSession?.audioSource === 'phone') return
+  updatePendingHudSession({ audioSource: 'phone' })
   broadcastSessionSnapshot()
 }
 

@@ -40,7 +40,6 @@ function holdCapture() {
 describe('a start', () => {
   test('opens the microphone, silences the computer and records once the back end listens', async () => {
     dictation.start()
-    mainState.pendingStartupTriggerAt = Date.now() - 5
     const starting = startSession()
     expect(mainState.pendingHudSession).toMatchObject({ state: 'starting', captureBinding: 'pending' })
     expect(await starting).toMatchObject({ state: 'starting', action: 'insert', maxSessionSeconds: 300 })

@@ -5,14 +5,14 @@ import type { ClassifiedError } from '#shared/errors/classify'
 import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
 import type { NoteEditStart } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
+import { cancelSession } from '../../base/host'
 import { mt } from '../../base/language'
 import { clearHudNotice, showNoticeInHud } from '../../base/notices'
+import { beginPendingHudSession } from '../../base/pending-session'
 import { isAppQuitting } from '../../base/quitting'
 import { SessionSupersededError } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { beginPendingHudSession } from '../../hud/pending-session'
 import type { DictationServices } from '../collaborators'
-import { cancelSession } from '../session-cancel'
 import { cleanUpFailedStart } from './failed-start'
 import { hasUsableInputDevice, runSessionStart } from './run-session-start'
 import { beginStartAttempt, endStartAttempt } from './start-attempt'
@@ -29,11 +29,12 @@ export async function startSession(
   purpose: SessionPurpose = 'dictation',
   options: StartOptions = {},
 ): Promise<DictationSession> {
+  const requestedAt = Date.now()
   // It would open the microphone and silence the computer, and nobody would be left to undo that.
   if (isAppQuitting()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
-  if (mainState.isCancelling) await cancelSession(services)
+  if (mainState.isCancelling) await cancelSession()
   const begun = sessionUnderWay()
   if (begun) return begun
 
@@ -48,7 +49,7 @@ export async function startSession(
   if (!phoneCaptureOf(options)) refuseWithoutMicrophone(services)
   services.closeCapsule()
   clearHudNotice()
-  return beginStart(services, purpose, options)
+  return beginStart(services, requestedAt, purpose, options)
 }
 
 /** A spoken instruction for text that is selected in the note editor. */
@@ -61,17 +62,16 @@ export function startEditSelectionSession(
 
 function sessionUnderWay(): DictationSession | Promise<DictationSession> | null {
   const { activeSession, pendingHudSession, startSessionPromise } = mainState
-  const begun = activeSession ?? (pendingHudSession && startSessionPromise)
-  if (begun) mainState.pendingStartupTriggerAt = null
-  return begun
+  return activeSession ?? (pendingHudSession && startSessionPromise)
 }
 
 async function beginStart(
   services: DictationServices,
+  requestedAt: number,
   purpose: SessionPurpose,
   options: StartOptions,
 ): Promise<DictationSession> {
-  const attempt = beginStartAttempt()
+  const attempt = beginStartAttempt(requestedAt)
   const timeout = setTimeout(
     () => attempt.abort(new Error(mt(START_TIMEOUT_MESSAGE))),
     SESSION_START_TIMEOUT_MS,

@@ -10,7 +10,7 @@ import { createStartupTelemetry } from './startup-record'
 /** One start on its way, and what it has taken hold of so far. */
 export class StartAttempt {
   readonly token = advanceSessionLifecycle()
-  readonly startup: StartupTelemetryRecord = createStartupTelemetry()
+  readonly startup: StartupTelemetryRecord
   readonly #controller = new AbortController()
   /** Never fulfilled. */
   readonly aborted = new Promise<never>((_, reject) => {
@@ -21,6 +21,10 @@ export class StartAttempt {
   pendingMute: Promise<MuteLease | null> = Promise.resolve(null)
   actionHotkeys: Promise<void> = Promise.resolve()
   hasClaimedWarmSession = false
+
+  constructor(requestedAt: number) {
+    this.startup = createStartupTelemetry(requestedAt)
+  }
 
   readonly assertCurrent = () => {
     this.signal.throwIfAborted()
@@ -48,8 +52,8 @@ export class StartAttempt {
 
 let currentStartAttempt: StartAttempt | null = null
 
-export function beginStartAttempt(): StartAttempt {
-  currentStartAttempt = new StartAttempt()
+export function beginStartAttempt(requestedAt: number): StartAttempt {
+  currentStartAttempt = new StartAttempt(requestedAt)
   return currentStartAttempt
 }
 

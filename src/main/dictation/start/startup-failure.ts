@@ -5,10 +5,10 @@ import { unregisterActionHotkeys } from '../../base/host'
 import { mt } from '../../base/language'
 import { mainLog } from '../../base/log'
 import { showNoticeInHud } from '../../base/notices'
+import { clearPendingHudSession } from '../../base/pending-session'
 import { stopPowerSaveBlocker } from '../../base/power-save'
 import { advanceSessionLifecycle } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
-import { clearPendingHudSession } from '../../hud/hud-session-view'
 import type { WireEvents } from '../../runtime/wire-events'
 import { clearActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
@@ -35,7 +35,6 @@ export function failSessionStartup(
   forgetStartup(sessionId)
 
   clearPendingHudSession()
-  mainState.queuedPendingStopTrigger = null
   clearActiveSession()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()

@@ -10,14 +10,12 @@ const STARTUP_TELEMETRY_FORCE_MS = 1_500
 export type StartupFailureStage =
   'cancelled' | 'runtime' | 'create_session' | 'start_frame' | 'ws_connect' | 'unknown'
 
-export function createStartupTelemetry(now = Date.now()): StartupTelemetryRecord {
-  const hotkeyAt = mainState.pendingStartupTriggerAt ?? now
-  mainState.pendingStartupTriggerAt = null
+export function createStartupTelemetry(hotkeyAt: number): StartupTelemetryRecord {
   return {
     sessionId: '',
     prewarmHit: false,
     hotkeyAt,
-    startSessionEnterAt: now,
+    startSessionEnterAt: Date.now(),
     coldStart: false,
     failed: false,
   }

@@ -13,10 +13,10 @@ import { type Host, initHost } from '../../base/host'
 import { mainState } from '../../base/state'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
+import { textDestinationsOf } from '../../base/text-destination'
 import { RuntimeClient } from '../../runtime/client'
 import { FakeProgram } from '../../runtime/testing/fake-program'
 import { Telemetry, type TelemetryRecord } from '../../telemetry/telemetry'
-import { withoutHandOff } from '../absent-collaborators'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
 import type { DictationCollaborators } from '../collaborators'
 import { createDictation } from '../index'
@@ -79,13 +79,14 @@ export class FakeDictation {
       phoneMic: withoutPhoneMicrophone,
       versions: withoutUpdates,
       closeCapsule: vi.fn(),
-      handOff: withoutHandOff,
+      textDestinations: () => [],
     }
   }
 
   /** Installs it as the application does, with the features beside it that a test needs. */
   start(replacements: Partial<DictationCollaborators> = {}, beside: Feature[] = []): void {
-    this.feature = createDictation({ ...this.collaborators, ...replacements }, this.folder)
+    const textDestinations = () => textDestinationsOf(beside)
+    this.feature = createDictation({ ...this.collaborators, textDestinations, ...replacements }, this.folder)
     initHost({
       broadcastSessionSnapshot: () => {
         for (const feature of [this.feature, ...beside]) feature.snapshotSent?.(sampleSnapshot())

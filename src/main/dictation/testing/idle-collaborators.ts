@@ -1,5 +1,6 @@
 // Surroundings that leave a dictation to itself.
-import type { PhoneMicrophone, VersionGate, WarmSessions } from '../collaborators'
+import type { PhoneMicrophone } from '../../base/phone-microphone'
+import type { VersionGate, WarmSessions } from '../collaborators'
 
 /** Every dictation gets a speech session of its own, when it starts. */
 export const withoutWarmSessions: WarmSessions = {

@@ -1,5 +1,5 @@
-import { mainLog } from '../../base/log'
-import { mainState } from '../../base/state'
+import { mainLog } from '../base/log'
+import { mainState } from '../base/state'
 
 /** How long a stopped dictation takes to become text, step by step. */
 export class StopLog {

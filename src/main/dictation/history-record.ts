@@ -1,17 +1,21 @@
 // What the history keeps of a dictation. It is stored after the session has ended, so that the next one can begin
 // at once.
 
-import { type InsertTargetState, insertTargetStateSchema } from '#shared/dictation/records'
+import {
+  type InsertTargetState,
+  insertTargetStateSchema,
+  type TranscriptionResult,
+} from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
-import { getDesktop } from '../../base/desktop'
-import { diskFailure } from '../../base/disk-failure'
-import { broadcastSnapshot, startBroadcast } from '../../base/host'
-import { mt } from '../../base/language'
-import { showNoticeInHud } from '../../base/notices'
-import { mainState } from '../../base/state'
-import type { DictationServices } from '../collaborators'
-import type { StopMoment } from './finish'
+import { getDesktop } from '../base/desktop'
+import { diskFailure } from '../base/disk-failure'
+import { broadcastSnapshot, startBroadcast } from '../base/host'
+import { mt } from '../base/language'
+import { showNoticeInHud } from '../base/notices'
+import { mainState } from '../base/state'
+import type { DictationServices } from './collaborators'
+import type { StopMoment } from './stopped-dictation'
 
 const MISSING_ENTRY_NOTICE_MS = 4_000
 
@@ -47,6 +51,15 @@ async function addEntry(services: DictationServices, record: HistoryRecord): Pro
     hadCorrection: entry.corrected,
     state: entry.state,
   })
+}
+
+/** For a text that the history doesn't keep. */
+export function trackCompleted(
+  { telemetry }: DictationServices,
+  { latencyMs: durationMs, engine }: TranscriptionResult,
+  hadCorrection: boolean,
+): void {
+  telemetry.trackSessionComplete({ durationMs, engine, hadCorrection, state: 'done' })
 }
 
 async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: unknown): Promise<void> {

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelSession, startSession } from '../base/host'
-import { mainState } from '../base/state'
-import { FakeDictation } from './testing/fake-dictation'
+import { cancelSession, startSession } from '../../base/host'
+import { mainState } from '../../base/state'
+import { FakeDictation } from '../testing/fake-dictation'
 
 let dictation: FakeDictation
 beforeEach(async () => {

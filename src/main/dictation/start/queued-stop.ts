@@ -3,13 +3,13 @@
 
 import type { SessionTrigger } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../../base/dictation-records'
-import { broadcastSessionSnapshot } from '../../base/host'
-import { isSessionTokenCurrent, queuePendingStop } from '../../base/session-lifecycle'
-import { mainState } from '../../base/state'
-import { clearPendingHudSession } from '../../hud/hud-session-view'
+import { broadcastSessionSnapshot, stopSession } from '../../base/host'
+import { clearLeftPendingHudSession } from '../../base/pending-session'
+import { isSessionTokenCurrent, queuePendingStop, takeQueuedStop } from '../../base/session-lifecycle'
+import { mainState, type QueuedStop } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
-import { releaseCaptureEarly } from './release-capture'
+import { releaseCaptureEarly } from '../sound/release-capture'
 
 /** Its end cue has sounded, and it must not mute the computer any more. */
 export function isCaptureReleasedEarly(sessionId: string): boolean {
@@ -18,19 +18,14 @@ export function isCaptureReleasedEarly(sessionId: string): boolean {
 
 /** The first question of every stop. True when the session can't be stopped yet, but will be. */
 export function queueStopDuringStart(trigger: SessionTrigger, options?: SessionStopOptions): boolean {
-  const { activeSession, pendingHudSession, startSessionPromise } = mainState
+  const { activeSession } = mainState
   if (activeSession) {
     if (activeSession.state !== 'starting') return false
     queuePendingStop(trigger, 'session-starting', options)
     return true
   }
-  if (!pendingHudSession) return false
-  if (!startSessionPromise) {
-    // Left behind by a start that is long over.
-    clearPendingHudSession()
-    mainState.queuedPendingStopTrigger = null
-    return false
-  }
+  clearLeftPendingHudSession()
+  if (!mainState.pendingHudSession) return false
   queuePendingStop(trigger, 'ipc-stop', options)
   return true
 }
@@ -58,4 +53,26 @@ export async function releaseCaptureForQueuedStop({ runtime, settings }: Dictati
   } catch (error) {
     console.warn('[nuv] early capture release for queued stop failed', error)
   }
+}
+
+/** The back end is ready for it. False when nobody has asked for this dictation to stop. */
+export function runQueuedStop(sessionId: string): boolean {
+  const stop = takeQueuedStop()
+  if (!stop) return false
+  if (!isStopOf(stop, sessionId)) {
+    const { sessionLifecycleToken: currentToken } = mainState
+    console.warn('[nuv] queued stop dropped', { ...stop, sessionId, currentToken })
+    return false
+  }
+  const { trigger, source, queuedAt, returnFocusAfterCommit } = stop
+  console.info('[nuv] queued stop consumed', { trigger, source, sessionId, queuedMs: Date.now() - queuedAt })
+  stopSession(trigger, { returnFocusAfterCommit }).catch(error =>
+    console.error('[nuv] queued stopSession error', error),
+  )
+  return true
+}
+
+function isStopOf(stop: QueuedStop, sessionId: string): boolean {
+  const isOfSession = stop.activeSessionId === null || stop.activeSessionId === sessionId
+  return isOfSession && isSessionTokenCurrent(stop.lifecycleToken)
 }

@@ -1,6 +1,6 @@
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
-import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
+import { releaseActiveSystemAudioMute } from './system-audio-mute'
 
 export interface CaptureRelease {
   /** False when the microphone may still be held: the stop will release it. */

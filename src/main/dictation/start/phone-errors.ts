@@ -1,7 +1,5 @@
-// How the runtime program and the error catalogue name the microphones of phones and watches.
+// How the runtime program and the error catalogue name what can be wrong with the microphone of a phone or watch.
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
-
-const PHONE_AUDIO_DEVICE_PREFIX = 'phone:'
 
 const PHONE_ERROR_CODE = /\b(phone_unavailable|phone_busy|phone_mic_denied|phone_stopped|phone_cancelled)\b/
 
@@ -10,15 +8,6 @@ const WATCH_ERROR_CODES: Record<string, string> = {
   phone_busy: 'watch_busy',
   phone_mic_denied: 'watch_mic_denied',
   phone_stopped: 'watch_stopped',
-}
-
-export function phoneAudioDeviceId(deviceId: string): string {
-  return PHONE_AUDIO_DEVICE_PREFIX + deviceId
-}
-
-export function phoneDeviceIdFromAudioDevice(audioDeviceId: string): string | null {
-  if (!audioDeviceId.startsWith(PHONE_AUDIO_DEVICE_PREFIX)) return null
-  return audioDeviceId.slice(PHONE_AUDIO_DEVICE_PREFIX.length) || null
 }
 
 export function phoneErrorCodeOf(message: string): string | null {

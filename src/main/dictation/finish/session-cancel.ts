@@ -1,15 +1,14 @@
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../base/host'
-import { clearHudNotice } from '../base/notices'
-import { stopPowerSaveBlocker } from '../base/power-save'
-import { advanceSessionLifecycle, isSessionTokenCurrent } from '../base/session-lifecycle'
-import { mainState } from '../base/state'
-import { clearPendingHudSession } from '../hud/hud-session-view'
-import { hideHud } from '../hud/hud-window'
-import { clearActiveSession } from './active-session'
-import type { DictationServices } from './collaborators'
-import { releaseActiveSystemAudioMute } from './sound/system-audio-mute'
-import { abortCurrentStart } from './start/start-attempt'
-import { forgetStartup, markStartupFailed } from './start/startup-record'
+import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
+import { clearHudNotice } from '../../base/notices'
+import { clearPendingHudSession } from '../../base/pending-session'
+import { stopPowerSaveBlocker } from '../../base/power-save'
+import { advanceSessionLifecycle, isSessionTokenCurrent } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import { clearActiveSession } from '../active-session'
+import type { DictationServices } from '../collaborators'
+import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
+import { abortCurrentStart } from '../start/start-attempt'
+import { forgetStartup, markStartupFailed } from '../start/startup-record'
 
 let cancelInFlight: Promise<void> | null = null
 
@@ -30,8 +29,6 @@ async function cancelSessionNow(services: DictationServices): Promise<void> {
 
   services.phoneMic.noteSessionCancelled()
   clearPendingHudSession()
-  mainState.queuedPendingStopTrigger = null
-  hideHud()
   broadcastSessionSnapshot()
 }
 
@@ -41,7 +38,6 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
   phoneMic.noteSessionCancelled(sessionId)
   mainState.stopping = true
   mainState.isCancelling = true
-  mainState.queuedPendingStopTrigger = null
   // The next Escape belongs to the application in front again.
   broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')

@@ -1,44 +1,33 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { noteEntrySchema } from '#shared/notes/records'
-import { broadcastSessionSnapshot, broadcastSnapshot } from '../../base/host'
+import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { NOTE_SAVED_NOTICE_MS, showNoticeInHud } from '../../base/notices'
-import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { endSession } from './endings'
-import type { Finish } from './finish'
-import { keepWithinStorageLimit, recordInHistory } from './history-record'
+import { keepWithinStorageLimit, recordInHistory, trackCompleted } from '../history-record'
+import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
+import type { Delivery } from './delivery'
 import { copyUnlessUserDid } from './insertion'
 
 const NOTE_LOST_NOTICE_MS = 3_000
 
-interface NoteCommit {
-  correctionFailed: boolean
-}
-
-export function saveNote(
+export function saveAsNote(
   services: DictationServices,
-  finish: Finish,
-  result: TranscriptionResult,
-  commit: NoteCommit,
-): TranscriptionResult {
-  finish.releaseMute()
-  mainState.lastResult = result
-  endSession(services, finish, { phase: 'done' })
-  broadcastSessionSnapshot()
-  void storeNote(services, finish, result, commit)
-  return result
+  dictation: StoppedDictation,
+  text: TranscriptionResult,
+): Delivery {
+  return { lastResult: text, afterwards: () => storeNote(services, dictation, text) }
 }
 
 async function storeNote(
   services: DictationServices,
-  finish: Finish,
-  { rawText, finalText, latencyMs, engine }: TranscriptionResult,
-  { correctionFailed }: NoteCommit,
+  dictation: StoppedDictation,
+  text: TranscriptionResult,
 ): Promise<void> {
-  const { notes, recordings, telemetry } = services
-  const { sessionId } = finish
+  const { notes, recordings } = services
+  const { rawText, finalText, latencyMs, engine } = text
+  const { sessionId } = dictation
   const hasAudio = await recordings.promoteRecordingToNote(sessionId)
   const texts = { rawText, finalText: renderNoteMarkdown(finalText) }
   const corrected = finalText !== rawText
@@ -48,7 +37,7 @@ async function storeNote(
   } catch (error) {
     console.error('[nuv] note session finalize failed', error)
     if (hasAudio) await recordings.rollbackPromotedNoteRecording(sessionId)
-    await copyUnlessUserDid(finalText, finish)
+    await copyUnlessUserDid(finalText, dictation)
     const message = mt('保存到笔记失败，请重试')
     // From there it can be made a note again.
     await recordInHistory(services, {
@@ -61,20 +50,15 @@ async function storeNote(
       error: message,
       action: 'note',
     }).catch(failed => console.error('[nuv] lost note not recorded', failed))
-    if (finish.isCurrent()) {
+    if (dictation.isCurrent()) {
       const notice = { kind: 'error', message, category: 'save', severity: 'terminal' } as const
       showNoticeInHud(notice, NOTE_LOST_NOTICE_MS)
     }
     return
   }
   keepWithinStorageLimit(services, sessionId)
-  telemetry.trackSessionComplete({
-    durationMs: latencyMs,
-    engine,
-    hadCorrection: corrected,
-    state: 'done',
-  })
+  trackCompleted(services, text, corrected)
   await broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
-  if (correctionFailed || !finish.isCurrent()) return
+  if (isLeftAsSpoken(dictation) || !dictation.isCurrent()) return
   showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startSession } from '../base/host'
-import { mainState } from '../base/state'
-import { FakeDictation } from './testing/fake-dictation'
+import { startSession } from '../../base/host'
+import { mainState } from '../../base/state'
+import { FakeDictation } from '../testing/fake-dictation'
 
 let dictation: FakeDictation
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { cancelSession, startSession, stopSession } from '../base/host'
-import { mainState } from '../base/state'
-import { FakeDictation, heldAnswer } from './testing/fake-dictation'
+import { cancelSession, startSession, stopSession } from '../../base/host'
+import { mainState } from '../../base/state'
+import { FakeDictation, heldAnswer } from '../testing/fake-dictation'
 
 let dictation: FakeDictation
 let isRecorded: boolean

@@ -4,8 +4,8 @@
 import type { DictationSession } from '#shared/dictation/records'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import type { AppSnapshot } from '#shared/snapshot/records'
-import { sendEncodedSnapshot } from '../base/snapshot-encoders'
-import { mainState } from '../base/state'
+import { sendEncodedSnapshot } from './snapshot-encoders'
+import { mainState } from './state'
 
 /** The members of a snapshot that the view changes. */
 export type SessionView = Pick<
@@ -48,10 +48,6 @@ export function hudShouldShow({ activeSession, hudNotice }: SessionView): boolea
 /** The HUD goes away while the text of this session is still being inserted. The caller broadcasts. */
 export function dismissHudSession(sessionId: string): void {
   mainState.hudDismissedSessionId = sessionId
-}
-
-export function clearPendingHudSession(): void {
-  mainState.pendingHudSession = null
 }
 
 const isDismissed = (session: DictationSession | null) =>

@@ -3,24 +3,24 @@
 import type { Unsubscribe } from '#desktop/contract'
 import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
-import { classifyError, classifyWsClose } from '../base/errors'
-import { broadcastSessionSnapshot, startBroadcast, unregisterActionHotkeys } from '../base/host'
-import { mt } from '../base/language'
-import { mainLog } from '../base/log'
-import { showNoticeInHud } from '../base/notices'
-import { stopPowerSaveBlocker } from '../base/power-save'
-import { sendEvent } from '../base/requests'
-import { advanceSessionLifecycle } from '../base/session-lifecycle'
-import { mainState } from '../base/state'
-import type { WireEvents } from '../runtime/wire-events'
-import { clearActiveSession, updateActiveSession } from './active-session'
-import type { DictationServices } from './collaborators'
-import type { StopMoment } from './finish/finish'
-import { recordCrash, recordFailure } from './finish/history-record'
-import { releaseCaptureEarly } from './finish/release-capture'
-import { retryablePolishOf } from './finish/retryable-polish'
+import { classifyError, classifyWsClose } from '../../base/errors'
+import { broadcastSessionSnapshot, startBroadcast, unregisterActionHotkeys } from '../../base/host'
+import { mt } from '../../base/language'
+import { mainLog } from '../../base/log'
+import { showNoticeInHud } from '../../base/notices'
+import { stopPowerSaveBlocker } from '../../base/power-save'
+import { sendEvent } from '../../base/requests'
+import { advanceSessionLifecycle } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import type { WireEvents } from '../../runtime/wire-events'
+import { clearActiveSession, updateActiveSession } from '../active-session'
+import type { DictationServices } from '../collaborators'
+import { retryablePolishOf } from '../finish/retryable-polish'
+import { recordCrash, recordFailure } from '../history-record'
+import { releaseCaptureEarly } from '../sound/release-capture'
+import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
+import type { StopMoment } from '../stopped-dictation'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
-import { releaseActiveSystemAudioMute } from './sound/system-audio-mute'
 
 const CLOSED_NORMALLY = 1000
 
@@ -76,7 +76,6 @@ async function handleRecordingWsClose(
       const code = close.errorCode
       sendEvent(mainState.mainWindow, 'noteVoiceEditError', { sessionId, message, category, code })
     }
-    mainState.queuedPendingStopTrigger = null
     mainState.retryablePolish = null
     clearActiveSession()
     showNoticeInHud({ kind: 'error', ...notice })

@@ -1,9 +1,9 @@
-import { clearHudNotice } from '../base/notices'
-import { stopPowerSaveBlocker } from '../base/power-save'
-import { hasLiveSessionLifecycle, setSessionLifecycleToken } from '../base/session-lifecycle'
-import { mainState } from '../base/state'
-import { clearPendingHudSession } from '../hud/hud-session-view'
-import type { WarmSessions } from './collaborators'
+import { clearHudNotice } from '../../base/notices'
+import { clearPendingHudSession } from '../../base/pending-session'
+import { stopPowerSaveBlocker } from '../../base/power-save'
+import { hasLiveSessionLifecycle, setSessionLifecycleToken } from '../../base/session-lifecycle'
+import { mainState } from '../../base/state'
+import type { WarmSessions } from '../collaborators'
 
 export interface LifecycleResetDecision {
   nextLifecycleToken: number
@@ -24,7 +24,6 @@ export function resetAfterRuntimeCrash(warm: Pick<WarmSessions, 'runtimeCrashed'
   clearPendingHudSession()
   Object.assign(mainState, {
     activeSession: null,
-    queuedPendingStopTrigger: null,
     activePartialText: null,
     activePartialRawText: null,
     stopping: false,

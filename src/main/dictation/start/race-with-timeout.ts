@@ -1,4 +1,4 @@
-import { endsWithin } from '../base/ends-within'
+import { endsWithin } from '../../base/ends-within'
 
 export type RaceOutcome<Value> =
   { kind: 'ok'; value: Value } | { kind: 'error'; error: Error } | { kind: 'timeout' }

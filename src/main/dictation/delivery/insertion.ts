@@ -18,7 +18,6 @@ export type InsertResult =
     }
   /** The runtime program didn't answer, or refused. */
   | { kind: 'failed'; message: string }
-  | { kind: 'note-editor' }
 
 export interface InsertionOutcome {
   /** The text is where it belongs. */
@@ -58,7 +57,6 @@ export function insertionOutcome(
   const applied = { applied: true, keepText: false, error: null }
   switch (result.kind) {
     case 'pasted':
-    case 'note-editor':
       return applied
     case 'pasted-outside-text-input':
       // A selection that was there to be replaced could also take the text.

@@ -1,0 +1,125 @@
+// The text goes into the application in front of the user, or into the place of what they had selected. If nobody
+// takes it, it lies on the clipboard.
+import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
+import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import { getDesktop } from '../../base/desktop'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mt } from '../../base/language'
+import { showNoticeInHud } from '../../base/notices'
+import { mainState } from '../../base/state'
+import { updateActiveSession } from '../active-session'
+import type { DictationServices } from '../collaborators'
+import { recordInHistory, trackCompleted, UNKNOWN_TARGET } from '../history-record'
+import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
+import { sendIfWanted } from './auto-send'
+import type { Delivery } from './delivery'
+import { shouldRestoreForeground } from './foreground'
+import {
+  clipboardFallback,
+  focusSnapshotOf,
+  type InsertionOutcome,
+  type InsertResult,
+  insertionOutcome,
+  insertTextSafely,
+} from './insertion'
+
+const UNCHANGED_NOTICE_MS = 3_000
+
+/** Null when the dictation was cancelled or replaced meanwhile. */
+export async function insertIntoApplication(
+  services: DictationServices,
+  dictation: StoppedDictation,
+  text: TranscriptionResult,
+): Promise<Delivery | null> {
+  const wanted = mainState.activeTarget ?? UNKNOWN_TARGET
+  updateActiveSession({ state: 'inserting' })
+  broadcastSessionSnapshot()
+  const inserted = await insert(services, dictation, text, wanted)
+  const isReplacement = dictation.task.selectedText !== undefined
+  const outcome = insertionOutcome(inserted, isReplacement ? 'selection-rewrite' : 'dictation')
+  if (outcome.keepText) await keepText(dictation, text.finalText)
+  if (!dictation.isCurrent()) return null
+
+  const target = ('target' in inserted && inserted.target) || wanted
+  const isMessage = !dictation.isWriting && text.finalText.trim() !== ''
+  if (outcome.applied && isMessage) await sendIfWanted(services, dictation, target)
+  return {
+    failure: outcome.applied
+      ? undefined
+      : { phase: 'error', code: outcome.keepText ? 'copied_only' : 'failed' },
+    lastResult: text,
+    target,
+    afterwards: () => record(services, dictation, text, { ...outcome, target }),
+  }
+}
+
+async function keepText(dictation: StoppedDictation, text: string): Promise<void> {
+  if (text.trim()) return clipboardFallback(text, copiedMessage(dictation), dictation)
+  if (dictation.task.selectedText === undefined || !dictation.isCurrent()) return
+  const notice = { message: mt('选区未修改'), category: 'generic', severity: 'transient' } as const
+  showNoticeInHud({ kind: 'error', ...notice }, UNCHANGED_NOTICE_MS)
+}
+
+async function record(
+  services: DictationServices,
+  dictation: StoppedDictation,
+  text: TranscriptionResult,
+  { applied, error, target }: InsertionOutcome & { target: InsertTargetState },
+): Promise<void> {
+  const { sessionId, session, isWriting } = dictation
+  const { rawText, finalText, engine, latencyMs } = text
+  // What stands in the place of a selection needs no second copy.
+  if (session.purpose === 'edit-selection' && applied) return trackCompleted(services, text, true)
+  const action = session.action === 'translate' ? 'translate' : 'insert'
+  await recordInHistory(services, {
+    sessionId,
+    target,
+    state: error ? 'error' : 'done',
+    rawText,
+    finalText: renderNoteMarkdown(finalText),
+    corrected: isWriting || finalText !== rawText,
+    model: engine,
+    latencyMs,
+    error,
+    correctionFailed: isLeftAsSpoken(dictation),
+    action: isWriting ? 'write' : action,
+  })
+}
+
+async function insert(
+  services: DictationServices,
+  { sessionId, session, task, options, log }: StoppedDictation,
+  { finalText: text, focusSnapshot }: TranscriptionResult,
+  target: InsertTargetState,
+): Promise<InsertResult> {
+  const replaceSelection = task.selectedText !== undefined
+  const selection = replaceSelection ? session.selectionFocusSnapshot : undefined
+  const pasted = await insertTextSafely(services.runtime, {
+    text,
+    sessionId,
+    focusSnapshot: selection ?? focusSnapshotOf(target, focusSnapshot),
+    preferPaste: true,
+    replaceSelection,
+    restoreForegroundAfterInsert: shouldRestoreForeground(options),
+  })
+  const inserted = await unlessLostInOwnPage(services, pasted).catch(() => pasted)
+  log.insertionComplete(inserted)
+  return inserted
+}
+
+/** Pages take a paste also when no field has the focus. Only our own can be asked whether one had. */
+async function unlessLostInOwnPage(
+  { runtime }: DictationServices,
+  inserted: InsertResult,
+): Promise<InsertResult> {
+  const window = getDesktop().windows.focused()
+  if (inserted.kind !== 'pasted' || !window || (await window.page.takesText())) return inserted
+  const inFront = await runtime.getActiveTarget()
+  const wasOurs = inFront !== null && inFront.focusToken === inserted.target?.focusToken
+  return wasOurs ? { ...inserted, kind: 'pasted-outside-text-input' } : inserted
+}
+
+function copiedMessage({ task, isWriting }: StoppedDictation): string {
+  if (task.selectedText !== undefined) return mt('未替换，已复制')
+  return mt(isWriting ? '已复制到剪贴板' : '未插入，已复制')
+}

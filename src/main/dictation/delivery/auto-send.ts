@@ -1,0 +1,30 @@
+import type { InsertTargetState } from '#shared/dictation/records'
+import type { UserSettings } from '#shared/settings/schema'
+import type { DictationServices } from '../collaborators'
+import type { StoppedDictation } from '../stopped-dictation'
+import { shouldRestoreForeground } from './foreground'
+
+/** In the applications that the user named, a dictated message is sent off at once. */
+export async function sendIfWanted(
+  { runtime }: DictationServices,
+  { settings, options }: StoppedDictation,
+  target: InsertTargetState,
+): Promise<void> {
+  const allowedBundleIds = autoSendTargets(settings)
+  if (allowedBundleIds.length === 0) return
+  try {
+    const { ok, submitted } = await runtime.submit({
+      allowedBundleIds,
+      focusSnapshot: target.focusToken,
+      expectedBundleId: target.bundleId,
+      restoreForegroundAfterSubmit: shouldRestoreForeground(options),
+    })
+    if (!ok || !submitted) console.warn('[nuv] auto-send submit was rejected')
+  } catch (error) {
+    console.warn('[nuv] auto-send submit failed', error)
+  }
+}
+
+function autoSendTargets({ autoSend }: UserSettings): string[] {
+  return autoSend.enabled ? autoSend.apps.map(app => app.identifier) : []
+}
