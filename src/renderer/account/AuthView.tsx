@@ -1,37 +1,33 @@
 import { Globe } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
+import { useSettingsDraft } from '../base/settings-draft/settings'
+import { useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
 import { Select } from '../widgets/Select'
 import { useToast } from '../widgets/toasts'
-import { createAuthRequests, type SignInApi } from './auth-requests'
-import { type AuthStep, authReducer, initialAuthState } from './auth-state'
+import { createAuthRequests } from './auth-requests'
+import { authReducer, initialAuthState } from './auth-state'
 import { CredentialsStep } from './CredentialsStep'
 import { ForgotPasswordStep } from './ForgotPasswordStep'
 import { VerifyEmailStep } from './VerifyEmailStep'
 import './AuthView.css'
 
-interface AuthViewProps {
-  desktopApi: SignInApi
-  /** This and the first step seed the view; later changes don't move a user who is typing. */
-  pendingEmail: string | null
-  initialMode: Extract<AuthStep, 'login' | 'verify-email'>
-  onChangeLanguage?: (language: ResolvedUiLanguage) => void
-  /** A demonstration beside the form. */
-  stage?: ReactNode
-}
-
-/** All that a signed-out user can do. The frame replaces it once a snapshot says that someone is signed in. */
-export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLanguage, stage }: AuthViewProps) {
-  const { t, language } = useI18n()
+/** All that a signed-out user can do, beside a demonstration. A snapshot that says who is signed in ends it. */
+export function AuthView({ stage }: { stage?: ReactNode }) {
+  const { t } = useI18n()
+  const api = useDesktopApi()
   const toast = useToast()
-  const [state, store] = useReducerStore(() => initialAuthState(initialMode, pendingEmail ?? ''), authReducer)
+  // They seed the view; later changes don't move a user who is typing.
+  const { status, email } = useSnapshot(snapshot => snapshot.auth)
+  const firstStep = status === 'pending_email_verification' ? 'verify-email' : 'login'
+  const [state, store] = useReducerStore(() => initialAuthState(firstStep, email ?? ''), authReducer)
   const { step, waitSeconds, resendSeconds } = state
   const emailRef = useRef<HTMLInputElement>(null)
   const passwordRef = useRef<HTMLInputElement>(null)
 
-  const requests = createAuthRequests(store, desktopApi, name => {
+  const requests = createAuthRequests(store, api, name => {
     const isReset = name === 'forgot-password'
     toast.show(isReset ? t('重置链接已请求发送') : t('验证邮件已请求发送'), {
       subtitle: t('如邮箱正确，你将很快收到邮件'),
@@ -58,17 +54,7 @@ export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLangua
       <section className="auth__panel">
         <header className="auth__header">
           <img src="/icon.png" alt="Nuvra" width={44} height={44} />
-          {hasCredentials && onChangeLanguage && (
-            <Select
-              value={language}
-              onChange={value => onChangeLanguage(value === 'en' ? 'en' : 'zh')}
-              icon={<Globe size={14} aria-hidden />}
-              ariaLabel={t('切换语言')}
-            >
-              <option value="zh">中文</option>
-              <option value="en">English</option>
-            </Select>
-          )}
+          {hasCredentials && <LanguageSelect />}
         </header>
         <div key={hasCredentials ? 'credentials' : step} className="auth__step">
           {hasCredentials && <CredentialsStep {...stepProps} passwordRef={passwordRef} />}
@@ -80,6 +66,27 @@ export function AuthView({ desktopApi, pendingEmail, initialMode, onChangeLangua
         {stage}
       </div>
     </main>
+  )
+}
+
+function LanguageSelect() {
+  const { t, language } = useI18n()
+  const toast = useToast()
+  const draft = useSettingsDraft()
+  function change(value: string) {
+    draft.edit(settings => ({ ...settings, uiLanguage: value === 'en' ? 'en' : 'zh' }))
+    void draft.flush().catch(() => toast.show(t('保存失败，请重试。')))
+  }
+  return (
+    <Select
+      value={language}
+      onChange={change}
+      icon={<Globe size={14} aria-hidden />}
+      ariaLabel={t('切换语言')}
+    >
+      <option value="zh">中文</option>
+      <option value="en">English</option>
+    </Select>
   )
 }
 

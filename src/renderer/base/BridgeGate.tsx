@@ -1,13 +1,23 @@
-import { type ReactNode, useState } from 'react'
-import { BootErrorPanel } from '../shell/ErrorPanel'
+import { createContext, type ReactNode, useContext, useState } from 'react'
 import { getDesktopApi, type PageApi } from './bridge/desktop-api'
+import { BootErrorPanel } from './ErrorPanel'
 import { useI18n } from './i18n'
 
 const NO_BRIDGE = '桌面桥接不可用，page-bridge 与 IPC 回退均未加载。'
 
+const DesktopApiContext = createContext<PageApi | null>(null)
+
 /** Nothing can be shown without the process behind the page. */
-export function BridgeGate({ children }: { children: (api: PageApi) => ReactNode }) {
+export function BridgeGate({ children }: { children: ReactNode }) {
   const { language } = useI18n()
   const [api] = useState(getDesktopApi)
-  return api ? children(api) : <BootErrorPanel error={NO_BRIDGE} language={language} />
+  if (!api) return <BootErrorPanel error={NO_BRIDGE} language={language} />
+  return <DesktopApiContext value={api}>{children}</DesktopApiContext>
+}
+
+/** What a part of a page may ask of the process behind it. */
+export function useDesktopApi(): PageApi {
+  const api = useContext(DesktopApiContext)
+  if (!api) throw new Error('There is no BridgeGate above')
+  return api
 }

@@ -1,26 +1,53 @@
-// What every part of a window stands on: the newest snapshot, of which each draws only what it selects, and the way
-// to the process behind the page.
-import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
-import { deepEqual } from '#shared/snapshot/deep-equal'
+import { createContext, type ReactNode, startTransition, useContext, useState } from 'react'
 import type { AppSnapshot } from '#shared/snapshot/records'
-import type { PageApi } from './bridge/desktop-api'
-import type { SnapshotStore } from './snapshot-store'
+import { useDesktopApi } from './BridgeGate'
+import { BootErrorPanel } from './ErrorPanel'
+import { I18nProvider, systemLanguage } from './i18n'
+import { SnapshotStore } from './snapshot-store'
+import { useSelected } from './useSelected'
+import { useSnapshotSource } from './useSnapshotSource'
 
-interface Surroundings {
-  api: PageApi
-  /** Has its first snapshot. */
-  snapshots: SnapshotStore
+/** Has its first snapshot. */
+const SnapshotContext = createContext<SnapshotStore | null>(null)
+export const SnapshotProvider = SnapshotContext.Provider
+
+interface SnapshotGateProps {
+  /** What the user reads when there is nothing to begin with. */
+  failureText: string
+  /** Sees each snapshot first, and answers whether it is to be shown. */
+  takeIn?: (snapshot: AppSnapshot) => boolean
+  children: ReactNode
 }
 
-const SurroundingsContext = createContext<Surroundings | null>(null)
+/** Shows a window, in its user's language, once it has a snapshot, and keeps it up to date. */
+export function SnapshotGate({ failureText, takeIn = () => true, children }: SnapshotGateProps) {
+  const api = useDesktopApi()
+  const [snapshots] = useState(() => new SnapshotStore())
+  const [isReady, setReady] = useState(false)
+  const source = { read: api.getSnapshot, follow: api.onSnapshot }
+  const error = useSnapshotSource(source, failureText, snapshot => {
+    if (!takeIn(snapshot)) return
+    snapshots.show(snapshot)
+    // A transition waits for the first screen's code, without a fallback.
+    startTransition(() => setReady(true))
+  })
 
-export function SnapshotProvider({ api, snapshots, children }: Surroundings & { children: ReactNode }) {
-  const surroundings = useMemo(() => ({ api, snapshots }), [api, snapshots])
-  return <SurroundingsContext value={surroundings}>{children}</SurroundingsContext>
+  if (error) return <BootErrorPanel error={error} language={systemLanguage()} />
+  if (!isReady) return null
+  return (
+    <SnapshotProvider value={snapshots}>
+      <LocalizedContent>{children}</LocalizedContent>
+    </SnapshotProvider>
+  )
+}
+
+function LocalizedContent({ children }: { children: ReactNode }) {
+  const language = useSnapshot(({ uiLocale }) => uiLocale.resolved)
+  return <I18nProvider language={language}>{children}</I18nProvider>
 }
 
 /**
- * Draws its component again only when what is selected has other content; until then it stays the same object.
+ * What a component shows of the newest snapshot. It is drawn again only when that has changed.
  *
  *     const { email } = useSnapshot(snapshot => snapshot.auth)
  *
@@ -28,25 +55,7 @@ export function SnapshotProvider({ api, snapshots, children }: Surroundings & { 
  * brings in a screen that has to be loaded first, or draws so much that the user's typing would wait.
  */
 export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selected): Selected {
-  const { snapshots } = useSurroundings()
-  const keep = useMemo(() => keepWhileEqual<Selected>(), [])
-  return useSyncExternalStore(snapshots.subscribe, () => keep(select(snapshots.read()!)))
-}
-
-export function useDesktopApi(): PageApi {
-  return useSurroundings().api
-}
-
-function useSurroundings(): Surroundings {
-  const surroundings = useContext(SurroundingsContext)
-  if (!surroundings) throw new Error('There is no SnapshotProvider above')
-  return surroundings
-}
-
-function keepWhileEqual<Value>(): (next: Value) => Value {
-  let kept: { value: Value } | undefined
-  return next => {
-    if (!kept || !deepEqual(kept.value, next)) kept = { value: next }
-    return kept.value
-  }
+  const snapshots = useContext(SnapshotContext)
+  if (!snapshots) throw new Error('There is no SnapshotGate above')
+  return useSelected(snapshots, snapshot => select(snapshot!))
 }

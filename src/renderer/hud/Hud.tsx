@@ -1,31 +1,37 @@
 import type { DictationSession } from '#shared/dictation/records'
 import { hudStatus } from '#shared/hud/status'
 import type { UserSettings } from '#shared/settings/schema'
-import type { AppSnapshot } from '#shared/snapshot/records'
-import { getDesktopApi } from '../base/bridge/desktop-api'
 import { useI18n } from '../base/i18n'
-import { HudActionBar } from './HudActionBar'
+import { useSnapshot } from '../base/snapshots'
+import { HudActionBar } from '../widgets/hud/HudActionBar'
+import { HudPill } from '../widgets/hud/HudPill'
+import {
+  HudMicrophoneMark,
+  HudRetryButton,
+  HudSpacer,
+  HudStopButton,
+  HudStopMark,
+} from '../widgets/hud/HudSides'
+import { HudTray, HudTrayText } from '../widgets/hud/HudTray'
+import { StillHud } from '../widgets/hud/StillHud'
 import { HudLevelMeter } from './HudLevelMeter'
-import { HudPill } from './HudPill'
-import { HudMicrophoneMark, HudRetryButton, HudSpacer, HudStopButton, HudStopMark } from './HudSides'
-import { HudTray, HudTrayText } from './HudTray'
 import { moveOrnaments } from './ornaments'
-import { StillHud } from './StillHud'
 import { sessionCountdown } from './session-countdown'
-import { recordingSession, remoteMicrophone } from './session-sources'
+import { type HudContent, recordingSession, remoteMicrophone, selectHudContent } from './session-sources'
 import { useHudVisibility } from './useHudVisibility'
 import { useRenderAt } from './useRenderAt'
 import './Hud.css'
 
 /** What the running dictation does, in a pill above the application that will get the text. */
-export function Hud({ snapshot }: { snapshot: AppSnapshot | null }) {
+export function Hud() {
+  const snapshot = useSnapshot(selectHudContent)
   const { phase, shown, cycle } = useHudVisibility(snapshot)
   return (
     <div className="hud-root">
-      {snapshot && isCutOut() && <HudGround settings={snapshot.settings} />}
-      {snapshot && shown && (
+      {isCutOut() && <HudGround settings={snapshot.settings} />}
+      {shown && (
         <div className="hud" data-phase={phase} ref={moveOrnaments}>
-          <HudContent shown={shown} recording={recordingSession(snapshot)} cycle={cycle} />
+          <HudParts shown={shown} recording={recordingSession(snapshot)} cycle={cycle} />
         </div>
       )}
     </div>
@@ -40,23 +46,22 @@ function HudGround({ settings }: { settings: UserSettings }) {
   return (
     <div className="hud-ground" inert>
       <div className="hud">
-        <StillHud settings={settings} left={<HudStopButton api={null} />} />
+        <StillHud settings={settings} left={<HudStopButton />} />
       </div>
     </div>
   )
 }
 
-interface HudContentProps {
+interface HudPartsProps {
   /** A leaving HUD keeps the last snapshot that had something to say. */
-  shown: AppSnapshot
+  shown: HudContent
   /** From the newest snapshot: a session that is over has no level and no time left. */
   recording: DictationSession | null
   cycle: number
 }
 
-function HudContent({ shown, recording, cycle }: HudContentProps) {
+function HudParts({ shown, recording, cycle }: HudPartsProps) {
   const { t } = useI18n()
-  const api = getDesktopApi()
   const { activeSession: session, hudNotice: notice, retryablePolish, settings } = shown
   const { state, visualState, statusText, mainText, canRetry, isWide } = hudStatus(shown, t)
   const isRecording = visualState === 'recording'
@@ -67,14 +72,14 @@ function HudContent({ shown, recording, cycle }: HudContentProps) {
   useRenderAt(canRetry ? retryablePolish!.expiresAt : null)
 
   function left() {
-    if (isRecording && session?.action !== 'composer') return <HudStopButton api={api} />
+    if (isRecording && session?.action !== 'composer') return <HudStopButton />
     if (session) return <HudStopMark />
     return canRetry && <HudSpacer />
   }
 
   function right() {
     if (microphone) return <HudMicrophoneMark kind={microphone} />
-    if (canRetry) return <HudRetryButton api={api} />
+    if (canRetry) return <HudRetryButton />
     return session && <HudSpacer />
   }
 
@@ -86,8 +91,7 @@ function HudContent({ shown, recording, cycle }: HudContentProps) {
         </span>
       )
     }
-    if (countdown.phase !== 'ending')
-      return <HudLevelMeter api={api} sessionId={recording?.sessionId ?? null} />
+    if (countdown.phase !== 'ending') return <HudLevelMeter sessionId={recording?.sessionId ?? null} />
     return (
       <span className="hud-text hud-text--warning" role="timer">
         {t('录音即将结束')}

@@ -1,21 +1,15 @@
-import { type Ref, useEffect, useRef } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
+import { useEffect, useRef } from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
+import { HudWave } from '../widgets/hud/HudWave'
 import { LevelMeter } from './level-meter'
 import { pollLevels } from './level-polling'
-import { WAVE_COLUMNS } from './level-wave'
-import './HudLevelMeter.css'
 
-interface HudLevelMeterProps {
-  api: Pick<DesktopApi, 'getAudioLevels'> | null
-  /** Null before the microphone is open: the meter rests. */
-  sessionId: string | null
-}
-
-/** Shows how loud the speaker is heard. */
-export function HudLevelMeter({ api, sessionId }: HudLevelMeterProps) {
+/** Shows how loud the speaker is heard. Before the microphone is open there is no session, and the meter rests. */
+export function HudLevelMeter({ sessionId }: { sessionId: string | null }) {
+  const api = useDesktopApi()
   const wave = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (!api || !sessionId || !wave.current) return
+    if (!sessionId || !wave.current) return
     const meter = new LevelMeter(wave.current)
     const stopPolling = pollLevels(
       () => api.getAudioLevels(sessionId),
@@ -27,18 +21,4 @@ export function HudLevelMeter({ api, sessionId }: HudLevelMeterProps) {
     }
   }, [api, sessionId])
   return <HudWave ref={wave} />
-}
-
-/** The meter's dots: one in each column leads, a fainter one trails it. */
-export function HudWave({ ref }: { ref?: Ref<HTMLDivElement> }) {
-  return (
-    <div className="hud-wave" ref={ref} aria-hidden>
-      {WAVE_COLUMNS.map(({ phase }) => (
-        <span key={phase}>
-          <i />
-          <i />
-        </span>
-      ))}
-    </div>
-  )
 }

@@ -1,4 +1,11 @@
-import { hasComeToRest, type LevelWave, nextWave, RESTING_WAVE, SILENCE, shapedLevel } from './level-wave'
+import {
+  hasComeToRest,
+  type LevelWave,
+  nextWave,
+  RESTING_WAVE,
+  SILENCE,
+  shapedLevel,
+} from '../widgets/hud/level-wave'
 
 /** Moves the dots of a `HudWave` by hand: drawing the page again for every frame would cost far more. */
 export class LevelMeter {

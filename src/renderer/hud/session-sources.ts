@@ -1,18 +1,27 @@
 import type { DictationSession } from '#shared/dictation/records'
-import { effectiveSessionState } from '#shared/hud/status'
+import { effectiveSessionState, type HudStatusSource } from '#shared/hud/status'
 import type { AppSnapshot } from '#shared/snapshot/records'
+
+/** What the HUD is drawn from. */
+export type HudContent = HudStatusSource & Pick<AppSnapshot, 'settings' | 'phoneMic'>
+
+export function selectHudContent(snapshot: AppSnapshot): HudContent {
+  const { activeSession, hudNotice, sessionRejected, lastResult, retryablePolish, settings, phoneMic } =
+    snapshot
+  return { activeSession, hudNotice, sessionRejected, lastResult, retryablePolish, settings, phoneMic }
+}
 
 const PHONE_PREFIX = 'phone:'
 
 /** The session whose microphone is open now. */
-export function recordingSession({ activeSession }: AppSnapshot): DictationSession | null {
+export function recordingSession({ activeSession }: HudContent): DictationSession | null {
   if (activeSession?.captureBinding !== 'bound') return null
   const state = effectiveSessionState(activeSession)
   return state === 'recording' || state === 'starting' ? activeSession : null
 }
 
 /** What else than the computer's own microphone listens. */
-export function remoteMicrophone({ activeSession, phoneMic }: AppSnapshot): 'phone' | 'watch' | null {
+export function remoteMicrophone({ activeSession, phoneMic }: HudContent): 'phone' | 'watch' | null {
   if (!activeSession) return null
   const { audioSource, audioDeviceId } = activeSession
   const deviceId = audioDeviceId.startsWith(PHONE_PREFIX) ? audioDeviceId.slice(PHONE_PREFIX.length) : ''

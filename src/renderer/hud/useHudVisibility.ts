@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import type { AppSnapshot } from '#shared/snapshot/records'
 import { HIDDEN, type HudAppearance, nextAppearance } from './hud-appearance'
+import type { HudContent } from './session-sources'
 
 /** The main process takes the window away 20 ms later. */
 export const HUD_EXIT_MS = 680
 
-export function useHudVisibility(snapshot: AppSnapshot | null): HudAppearance<AppSnapshot> {
-  const [current, setCurrent] = useState<HudAppearance<AppSnapshot>>(HIDDEN)
+export function useHudVisibility(snapshot: HudContent): HudAppearance<HudContent> {
+  const [current, setCurrent] = useState<HudAppearance<HudContent>>(HIDDEN)
   const appearance = nextAppearance(current, snapshot)
   // While it draws: the new content is there in the same frame.
   if (appearance !== current) setCurrent(appearance)

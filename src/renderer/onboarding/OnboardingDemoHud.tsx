@@ -1,13 +1,13 @@
-import type { UserSettings } from '#shared/settings/schema'
-import { HudStopMark } from '../hud/HudSides'
-import { StillHud } from '../hud/StillHud'
+import { useSettings } from '../base/settings-draft/settings'
+import { HudStopMark } from '../widgets/hud/HudSides'
+import { StillHud } from '../widgets/hud/StillHud'
 import './OnboardingDemoHud.css'
 
 /** The HUD of someone who speaks. */
-export function OnboardingDemoHud({ settings }: { settings: UserSettings }) {
+export function OnboardingDemoHud() {
   return (
     <div className="demo-hud" inert>
-      <StillHud settings={settings} left={<HudStopMark />} />
+      <StillHud settings={useSettings(settings => settings)} left={<HudStopMark />} />
     </div>
   )
 }

@@ -1,14 +1,15 @@
 import { type CSSProperties, useEffect, useState } from 'react'
-import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../base/i18n'
+import { useSettings } from '../base/settings-draft/settings'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { OnboardingDemoHud } from './OnboardingDemoHud'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 
 /** Press a key, speak, press it again: the text is there. With the key that the user has to press. */
-export function WelcomeDemo({ settings }: { settings: UserSettings }) {
+export function WelcomeDemo() {
   const { t } = useI18n()
+  const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)
   const isWatched = useIsWatched()
   const spokenLine = t('下午三点和设计组过一下引导页')
   return (
@@ -35,10 +36,10 @@ export function WelcomeDemo({ settings }: { settings: UserSettings }) {
             </li>
           </ul>
         </div>
-        <OnboardingDemoHud settings={settings} />
+        <OnboardingDemoHud />
       </div>
       <div className="welcome__keys">
-        {welcomeKeys(settings.hotkey || settings.hotkeySecondary, t).map(key => (
+        {welcomeKeys(hotkey, t).map(key => (
           <kbd key={key}>{key}</kbd>
         ))}
       </div>

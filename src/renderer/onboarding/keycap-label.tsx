@@ -1,6 +1,6 @@
 import { Globe } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { actionHotkeyLabel } from '../hud/action-hotkey-label'
+import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { IS_MAC } from '../widgets/platform'
 
 export interface KeycapLabel {

@@ -1,6 +1,6 @@
 import { SINGLE_KEY_LABELS } from '#shared/hotkeys/labels'
 import type { Translate } from '#shared/i18n/translate'
-import { actionHotkeyLabel } from '../hud/action-hotkey-label'
+import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { IS_MAC } from '../widgets/platform'
 
 /** The text of each key that has to be pressed for a dictation. */

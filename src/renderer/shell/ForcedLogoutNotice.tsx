@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
 /** Why the signed-in state has ended without the user's doing; null when it has not, or when it was read. */
-export function useForcedLogout(api: DesktopApi): [reason: string | null, clear: () => void] {
+export function useForcedLogout(): [reason: string | null, clear: () => void] {
+  const api = useDesktopApi()
   const [reason, setReason] = useState<string | null>(null)
   useEffect(() => api.onForcedLogout(setReason), [api])
   return [reason, () => setReason(null)]

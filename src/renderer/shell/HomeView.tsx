@@ -1,12 +1,13 @@
-import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../base/i18n'
+import { useSettings } from '../base/settings-draft/settings'
 import { WelcomeDemo } from '../onboarding/WelcomeDemo'
 import './HomeView.css'
 
 /** What to do first: which key to press, and what happens then. */
-export function HomeView({ settings }: { settings: UserSettings }) {
+export function HomeView() {
   const { t } = useI18n()
-  if (!settings.hotkey && !settings.hotkeySecondary) {
+  const hasHotkey = useSettings(({ hotkey, hotkeySecondary }) => Boolean(hotkey || hotkeySecondary))
+  if (!hasHotkey) {
     return (
       <section className="home">
         <h1>{t('还没有听写快捷键')}</h1>
@@ -16,7 +17,7 @@ export function HomeView({ settings }: { settings: UserSettings }) {
   }
   return (
     <section className="home">
-      <WelcomeDemo settings={settings} />
+      <WelcomeDemo />
       <h1>{t('按一下，开口说')}</h1>
       <p>{t('在任何应用里都可以。再按一下，整理好的文字就出现在光标处。')}</p>
     </section>

@@ -1,25 +1,25 @@
-import type { UserSettings } from '#shared/settings/schema'
-import { useDesktopApi } from '../base/snapshots'
-import { MainToastBridge, UpdateToastBridge } from '../widgets/toast-bridges'
-import { HomeView } from './HomeView'
+import { UpdateToastBridge } from '../updates/UpdateToastBridge'
+import { MainToastBridge } from './MainToastBridge'
 import { RetainedView } from './RetainedView'
 import { Sidebar } from './Sidebar'
 import { useFrameNavigation } from './useFrameNavigation'
-import { hasViews } from './view-loaders'
+import { VIEWS } from './views'
 import './MainFrame.css'
 
-/** Where a signed-in user works: the sidebar, and beside it one view at a time. The settings are the user's draft. */
-export function MainFrame({ settings }: { settings: UserSettings }) {
-  const { view, show, create } = useFrameNavigation(useDesktopApi())
+/** Where a signed-in user works: the sidebar, and beside it one view at a time. */
+export function MainFrame() {
+  const { view, show, create } = useFrameNavigation()
   return (
     <div className="frame">
       <UpdateToastBridge />
       <MainToastBridge />
-      {hasViews && <Sidebar activeView={view} onShow={show} onCreate={create} />}
+      {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">
-        <RetainedView active={view === 'notes'}>
-          <HomeView settings={settings} />
-        </RetainedView>
+        {VIEWS.map(({ id, View }) => (
+          <RetainedView key={id} active={id === view}>
+            <View />
+          </RetainedView>
+        ))}
       </main>
     </div>
   )

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
 import { type Translate, translateUiText } from '#shared/i18n/translate'
+import { ErrorPanel } from '../base/ErrorPanel'
 import { systemLanguage } from '../base/i18n'
-import { ErrorPanel } from './ErrorPanel'
 
 interface RootErrorBoundaryState {
   message: string | null

@@ -7,7 +7,7 @@ import { IS_MAC } from '../widgets/platform'
 import { Tooltip } from '../widgets/Tooltip'
 import { useDropdown } from '../widgets/useDropdown'
 import { type Destination, NAV_ITEMS } from './navigation'
-import { hasView, prefetchView, type ViewId } from './view-loaders'
+import { hasView, prefetchView, type ViewId } from './views'
 import './Sidebar.css'
 
 interface SidebarProps {

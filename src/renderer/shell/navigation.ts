@@ -6,7 +6,7 @@ import {
   MessageSquareQuote,
   NotebookPen,
 } from 'lucide-react'
-import type { ViewId } from './view-loaders'
+import type { ViewId } from './views'
 
 export interface NavItem {
   id: ViewId

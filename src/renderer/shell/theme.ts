@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
 import type { ThemePreference } from '#shared/settings/vocabulary'
+import { useDesktopApi } from '../base/BridgeGate'
 
 type Theme = 'light' | 'dark'
 
@@ -34,14 +34,16 @@ function followTheme(preference: ThemePreference, show: (theme: Theme) => void):
 }
 
 /** The theme of a window that follows the main window. Before the first snapshot, the page's address says it. */
-export function useThemePreference(preference: ThemePreference | undefined, api: DesktopApi | null): void {
-  useEffect(() => (preference ? followTheme(preference, showTheme) : undefined), [preference])
+export function useThemePreference(preference: ThemePreference): void {
+  const api = useDesktopApi()
+  useEffect(() => followTheme(preference, showTheme), [preference])
   // Ahead of the next snapshot.
-  useEffect(() => api?.onEagerTheme((next = 'system') => followTheme(next, showTheme)()), [api])
+  useEffect(() => api.onEagerTheme((next = 'system') => followTheme(next, showTheme)()), [api])
 }
 
 /** The main window's theme, which the desktop and the other windows take over. */
-export function useMainTheme(preference: ThemePreference, api: DesktopApi): void {
+export function useMainTheme(preference: ThemePreference): void {
+  const api = useDesktopApi()
   const isFirst = useRef(true)
   useEffect(() => {
     void api.setNativeTheme(preference).catch(() => {})

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
+import { useDesktopApi } from '../base/BridgeGate'
 import { type Destination, destinationOfCommand, destinationOfKeys } from './navigation'
-import { hasView } from './view-loaders'
+import { hasView } from './views'
 
 interface FrameNavigation extends Destination {
   show: (destination: Destination) => void
@@ -12,7 +12,8 @@ interface FrameNavigation extends Destination {
 }
 
 /** Which view the frame shows. The sidebar, the keyboard, the menus and other windows can ask for another. */
-export function useFrameNavigation(api: DesktopApi): FrameNavigation {
+export function useFrameNavigation(): FrameNavigation {
+  const api = useDesktopApi()
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })
   const [created, setCreated] = useState({ notes: 0, phrases: 0 })
   const show = useCallback((next: Destination | undefined) => {

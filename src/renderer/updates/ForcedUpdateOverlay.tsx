@@ -1,6 +1,7 @@
 import type { UpdateInfo } from '#shared/updates/records'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
-import { useDesktopApi, useSnapshot } from '../base/snapshots'
+import { useSnapshot } from '../base/snapshots'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 import { Spinner } from '../widgets/Spinner'

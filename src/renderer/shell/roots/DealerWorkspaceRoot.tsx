@@ -1,35 +1,33 @@
 import { useEffect, useRef } from 'react'
-import type { DealerState } from '#shared/dealer/records'
-import { BridgeGate } from '../../base/BridgeGate'
-import type { PageApi } from '../../base/bridge/desktop-api'
-import { DealerGlobalNoticeBridge } from '../../widgets/DealerGlobalNoticeBridge'
+import { BridgeGate, useDesktopApi } from '../../base/BridgeGate'
+import { SnapshotGate, useSnapshot } from '../../base/snapshots'
+import { DealerGlobalNoticeBridge } from '../../dealer/DealerGlobalNoticeBridge'
 import { AppProviders } from '../AppProviders'
-import { BootErrorPanel } from '../ErrorPanel'
 import { useThemePreference } from '../theme'
-import { useWindowSnapshot } from '../useWindowSnapshot'
 
 export default function DealerWorkspaceRoot() {
-  return <BridgeGate>{api => <DealerWorkspaceWindow api={api} />}</BridgeGate>
+  return (
+    <BridgeGate>
+      <SnapshotGate failureText="无法加载 Dealer Workspace。">
+        <AppProviders>
+          <DealerWorkspaceWindow />
+        </AppProviders>
+      </SnapshotGate>
+    </BridgeGate>
+  )
 }
 
-function DealerWorkspaceWindow({ api }: { api: PageApi }) {
-  const { snapshot, language, error } = useWindowSnapshot(
-    { read: api.getSnapshot, follow: api.onSnapshot },
-    '无法加载 Dealer Workspace。',
-  )
-  useThemePreference(snapshot?.settings.theme, api)
-  useSettleAnswer(snapshot?.dealer, api)
-  return (
-    <AppProviders language={language}>
-      {error ? <BootErrorPanel error={error} language={language} /> : <DealerGlobalNoticeBridge api={api} />}
-    </AppProviders>
-  )
+function DealerWorkspaceWindow() {
+  useThemePreference(useSnapshot(({ settings }) => settings.theme))
+  useSettleAnswer()
+  return <DealerGlobalNoticeBridge />
 }
 
 /** The process behind the page shows a dragged site again once the page has drawn its place. */
-function useSettleAnswer(dealer: DealerState | undefined, api: PageApi): void {
+function useSettleAnswer(): void {
+  const api = useDesktopApi()
   const answered = useRef(0)
-  const token = dealer?.liftedSourceId ? 0 : (dealer?.settleHandoffToken ?? 0)
+  const token = useSnapshot(({ dealer }) => (dealer.liftedSourceId ? 0 : (dealer.settleHandoffToken ?? 0)))
   useEffect(() => {
     if (token <= answered.current) return
     // A frame is on the screen when the next one begins.

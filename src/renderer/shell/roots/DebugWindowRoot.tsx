@@ -1,32 +1,27 @@
 import { Pin } from 'lucide-react'
 import { useState } from 'react'
-import { BridgeGate } from '../../base/BridgeGate'
-import type { PageApi } from '../../base/bridge/desktop-api'
+import { BridgeGate, useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { SnapshotGate } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { Tooltip } from '../../widgets/Tooltip'
 import { AppProviders } from '../AppProviders'
-import { BootErrorPanel } from '../ErrorPanel'
-import { useWindowSnapshot } from '../useWindowSnapshot'
 import './DebugWindowRoot.css'
 
 export default function DebugWindowRoot() {
-  return <BridgeGate>{api => <DebugWindow api={api} />}</BridgeGate>
-}
-
-function DebugWindow({ api }: { api: PageApi }) {
-  const { language, error } = useWindowSnapshot(
-    { read: api.getSnapshot, follow: api.onSnapshot },
-    '无法加载调试面板。',
-  )
   return (
-    <AppProviders language={language}>
-      {error ? <BootErrorPanel error={error} language={language} /> : <DebugToolbar api={api} />}
-    </AppProviders>
+    <BridgeGate>
+      <SnapshotGate failureText="无法加载调试面板。">
+        <AppProviders>
+          <DebugToolbar />
+        </AppProviders>
+      </SnapshotGate>
+    </BridgeGate>
   )
 }
 
-function DebugToolbar({ api }: { api: PageApi }) {
+function DebugToolbar() {
+  const api = useDesktopApi()
   const { t } = useI18n()
   const [isPinned, setPinned] = useState(false)
   const pin = async () => setPinned((await api.debugSetAlwaysOnTop(!isPinned)) ?? !isPinned)

@@ -1,17 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { UpdateInfo } from '#shared/updates/records'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
-import { useDesktopApi, useSnapshot } from '../base/snapshots'
-import { type UpdateToastActions, UpdateToasts } from '../updates/update-toasts'
-import { useToast } from './toasts'
-
-/** Shows what the main process has to tell. */
-export function MainToastBridge() {
-  const toast = useToast()
-  const api = useDesktopApi()
-  useEffect(() => api.onToast(message => void toast.show(message)), [api, toast])
-  return null
-}
+import { useSnapshot } from '../base/snapshots'
+import { useToast } from '../widgets/toasts'
+import { type UpdateToastActions, UpdateToasts } from './update-toasts'
 
 export function UpdateToastBridge({ onReleaseNote }: { onReleaseNote?: (version: string) => void }) {
   const toast = useToast()
@@ -30,7 +23,7 @@ export function UpdateToastBridge({ onReleaseNote }: { onReleaseNote?: (version:
   return null
 }
 
-export function useUpdateToasts(update: UpdateInfo, actions: UpdateToastActions): void {
+function useUpdateToasts(update: UpdateInfo, actions: UpdateToastActions): void {
   const toast = useToast()
   const { t, language } = useI18n()
   const [toasts] = useState(() => new UpdateToasts(toast))

@@ -1,20 +1,19 @@
 // What stands to the left and to the right of the pill's centre. All are equally wide, so that the centre stays
 // where it is when they change.
 import { RotateCw, Smartphone, Watch, X } from 'lucide-react'
-import type { PageApi } from '../base/bridge/desktop-api'
-import { useI18n } from '../base/i18n'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
 import './HudSides.css'
-
-type SideApi = Pick<PageApi, 'stopSession' | 'retryRealtimePolish'> | null
 
 export function HudSpacer() {
   return <span className="hud-side" aria-hidden />
 }
 
-export function HudStopButton({ api }: { api: SideApi }) {
+export function HudStopButton() {
+  const api = useDesktopApi()
   const { t } = useI18n()
   const stop = () =>
-    api?.stopSession().catch(error => console.warn('[nuv-renderer] stop session from HUD failed:', error))
+    api.stopSession().catch(error => console.warn('[nuv-renderer] stop session from HUD failed:', error))
   return (
     <button type="button" className="hud-side" aria-label={t('退出录音')} onClick={stop}>
       <StopIcon />
@@ -33,10 +32,11 @@ export function HudStopMark() {
 
 const StopIcon = () => <X size={14} strokeWidth={2.2} aria-hidden />
 
-export function HudRetryButton({ api }: { api: SideApi }) {
+export function HudRetryButton() {
+  const api = useDesktopApi()
   const { t } = useI18n()
   async function retry() {
-    const result = await api?.retryRealtimePolish().catch(error => ({ ok: false as const, reason: error }))
+    const result = await api.retryRealtimePolish().catch(error => ({ ok: false as const, reason: error }))
     if (result?.ok === false) console.info('[nuv-renderer] retry realtime polish →', result.reason)
   }
   return (

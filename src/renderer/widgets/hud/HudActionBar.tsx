@@ -1,9 +1,13 @@
 import { Languages, type LucideIcon, NotebookPen, Search, WandSparkles } from 'lucide-react'
-import { type ActionHotkeySlot, actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import {
+  type ActionHotkeySlot,
+  actionHotkeyOf,
+  type HotkeySettings,
+  OFFERED_ACTIONS,
+} from '#shared/hotkeys/action-hotkeys'
 import { hudTextWeight } from '#shared/hud/layout'
-import type { UserSettings } from '#shared/settings/schema'
-import { useI18n } from '../base/i18n'
-import { actionHotkeyLabel } from './action-hotkey-label'
+import { useI18n } from '../../base/i18n'
+import { actionHotkeyLabel } from '../action-hotkey-label'
 import './HudActionBar.css'
 
 const LOOKS: Record<ActionHotkeySlot, { label: string; Icon: LucideIcon }> = {
@@ -25,7 +29,7 @@ const ARROW_TURNS = new Map([
 const CROWDED_WEIGHT = 6
 
 /** What else can become of the dictation, and the key for it. */
-export function HudActionBar({ settings }: { settings: UserSettings }) {
+export function HudActionBar({ settings }: { settings: HotkeySettings }) {
   const { t } = useI18n()
   const keys = OFFERED_ACTIONS.map(action => {
     const accelerator = actionHotkeyOf(settings, action)

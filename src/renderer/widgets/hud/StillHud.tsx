@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
-import type { UserSettings } from '#shared/settings/schema'
+import type { HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { HudActionBar } from './HudActionBar'
-import { HudWave } from './HudLevelMeter'
 import { HudPill } from './HudPill'
 import { HudSpacer } from './HudSides'
 import { HudTray } from './HudTray'
+import { HudWave } from './HudWave'
 
 interface StillHudProps {
-  settings: UserSettings
+  settings: HotkeySettings
   /** What stands where a dictation is given up. */
   left: ReactNode
 }

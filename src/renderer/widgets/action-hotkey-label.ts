@@ -1,5 +1,5 @@
 import { acceleratorLabel } from '#shared/hotkeys/labels'
-import { IS_MAC } from '../widgets/platform'
+import { IS_MAC } from './platform'
 
 /** How the key of an action is written on this computer. */
 export function actionHotkeyLabel(hotkey: string): string {

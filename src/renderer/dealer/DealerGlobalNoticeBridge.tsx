@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
-import type { DesktopApi } from '#shared/desktop-api'
-import { measureNoticeBubble } from './overlay-bubbles'
+import { useDesktopApi } from '../base/BridgeGate'
+import { measureNoticeBubble } from '../widgets/overlay-bubbles'
 
 const NOTICE_MS = 4000
 
 /** Shows what there is to tell where outside sites cover the page: the window above them draws it. */
-export function DealerGlobalNoticeBridge({ api }: { api: DesktopApi }) {
+export function DealerGlobalNoticeBridge() {
+  const api = useDesktopApi()
   useEffect(() => {
     let hiding: ReturnType<typeof setTimeout> | undefined
     const stopListening = api.onToast(content => {

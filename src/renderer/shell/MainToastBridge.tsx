@@ -1,0 +1,11 @@
+import { useEffect } from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
+import { useToast } from '../widgets/toasts'
+
+/** Shows what the main process has to tell. */
+export function MainToastBridge() {
+  const toast = useToast()
+  const api = useDesktopApi()
+  useEffect(() => api.onToast(message => void toast.show(message)), [api, toast])
+  return null
+}
