@@ -4,7 +4,7 @@ import Sqlite, { type Database } from 'better-sqlite3'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
 import { tellsOfDamage } from './readable-copy'
-import { hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
+import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
@@ -88,6 +88,9 @@ export class LocalDatabase {
 
   private openFile(): Database {
     mkdirSync(path.dirname(this.databasePath), { recursive: true })
+    if (finishRecovery(this.databasePath)) {
+      this.logger.warn(`[nuv][db] finished the recovery of a damaged database: ${this.databasePath}`)
+    }
     const connection = new Sqlite(this.databasePath)
     try {
       connection.pragma('journal_mode = WAL')
