@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
+import { diskFailure } from '../base/disk-failure'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
 import { tellsOfDamage } from './readable-copy'
@@ -82,7 +83,8 @@ export class LocalDatabase {
       this.recovered(recovery)
     } catch (failure) {
       this.logger.error('[nuv][db] a damaged database could not be recovered', failure)
-      throw error
+      // Against a full disk the user can do something.
+      throw diskFailure(failure) ? failure : error
     }
   }
 

@@ -20,8 +20,8 @@ export interface Recovery extends SavedRows {
   damagedFile: string
 }
 
-/** SQLite keeps its log and its shared memory beside the file. */
-const LOG_PARTS = ['-wal', '-shm']
+/** What SQLite keeps beside a file. */
+const LOG_PARTS = ['-wal', '-shm', '-journal']
 
 // Where the first page tells how long the file is, and which formats it is written in.
 const HEADER_PAGE_COUNT = 28
