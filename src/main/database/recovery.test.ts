@@ -231,6 +231,15 @@ test('rows come back to which only a damaged page leads, and none that were dele
   stores.database.closeDatabase()
 })
 
+test('pages that lead to impossible ones stop no recovery', () => {
+  const { stores, file } = openCopy([])
+  const [notes, todos] = damageRoots('notes', 'help_do_todos')
+  damagePages(file, [notes!, { ...todos!, start: 100, byte: 255 }])
+  stores.notes.list()
+  expect(recoveries).toMatchObject([{ lostRows: true, notes: 150, historyEntries: 300 }])
+  stores.database.closeDatabase()
+})
+
 test('the text of a note that is lost comes back from the search table', () => {
   const { stores, file } = openCopy([])
   const db = stores.database.openDatabase()
