@@ -2,6 +2,7 @@ import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { diskFailure } from '../base/disk-failure'
 import { resolveAppUiLocale } from '../base/language'
 import { mainLog } from '../base/log'
 import { type DatabaseStores, type FallbackStores, findSqliteFailure } from '../database'
@@ -29,12 +30,21 @@ export async function initDatabase(
     return true
   } catch (error) {
     mainLog(`[nuv] database init failed: ${databasePath}: ${error}`, 'error')
-    const reason = findSqliteFailure()
-      ? 'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}'
-      : 'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}'
-    await tell(messenger, '无法打开本地数据', reason, { file: databasePath })
+    await tell(messenger, '无法打开本地数据', explain(error), {
+      file: databasePath,
+      folder: path.dirname(databasePath),
+    })
     return false
   }
+}
+
+function explain(error: unknown): string {
+  if (findSqliteFailure()) {
+    return 'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}'
+  }
+  return diskFailure(error) === 'full'
+    ? '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}'
+    : 'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}'
 }
 
 /** Says what became of a damaged database. Nobody has to know when nothing is missing. */

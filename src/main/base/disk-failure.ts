@@ -1,4 +1,5 @@
-const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL'])
+// The last one is how SQLite fails to open a file where there is no room for what it keeps beside it.
+const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE'])
 const PROTECTED = new Set(['EACCES', 'EPERM', 'EROFS', 'SQLITE_READONLY'])
 
 /** Null when the disk is not to blame. */

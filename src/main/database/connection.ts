@@ -1,10 +1,11 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
+import { diskFailure } from '../base/disk-failure'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
 import { tellsOfDamage } from './readable-copy'
-import { hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
+import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
@@ -82,12 +83,16 @@ export class LocalDatabase {
       this.recovered(recovery)
     } catch (failure) {
       this.logger.error('[nuv][db] a damaged database could not be recovered', failure)
-      throw error
+      // Against a full disk the user can do something.
+      throw diskFailure(failure) ? failure : error
     }
   }
 
   private openFile(): Database {
     mkdirSync(path.dirname(this.databasePath), { recursive: true })
+    if (finishRecovery(this.databasePath)) {
+      this.logger.warn(`[nuv][db] finished the recovery of a damaged database: ${this.databasePath}`)
+    }
     const connection = new Sqlite(this.databasePath)
     try {
       connection.pragma('journal_mode = WAL')

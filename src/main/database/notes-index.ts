@@ -19,6 +19,10 @@ export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
 const SLICE_MS = 1
 const PAUSE_MS = 5
 
+/** Left to itself, SQLite merges nothing for a while and then hundreds of pages at once. So many in each slice keep up. */
+const MERGED_PAGES = 60
+const USUAL_AUTOMERGE = 4
+
 /**
  * Writes the index row of a note. It keeps its place when there is one. Runs inside the caller's transaction: one
  * of its own would make SQLite write out the whole index after each note.
@@ -93,14 +97,19 @@ export class GrowingIndex {
     const readText = this.db
       .prepare<[string], string>('SELECT CAST(final_text AS TEXT) FROM notes WHERE session_id = ?')
       .pluck()
+    const tellIndex = (command: string, value: number) =>
+      this.db.exec(`INSERT INTO notes_fts (notes_fts, rank) VALUES ('${command}', ${value})`)
     const indexed: string[] = []
     this.db.transaction(() => {
+      tellIndex('automerge', 0)
       for (const sessionId of this.unindexed) {
         const html = readText.get(sessionId)
         if (html !== undefined) syncFts(this.db, sessionId, html)
         indexed.push(sessionId)
         if (performance.now() >= end) break
       }
+      tellIndex('merge', MERGED_PAGES)
+      tellIndex('automerge', USUAL_AUTOMERGE)
     })()
     for (const sessionId of indexed) this.unindexed.delete(sessionId)
   }

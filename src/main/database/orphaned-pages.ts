@@ -12,11 +12,11 @@ const HEADER_FREE_PAGES = 32
  * `read` sees its rows as if they were the whole table. Needs a file without a log, and spoils it.
  */
 export function readOrphanedPages(db: Database, tables: string[], read: (table: string) => void): void {
-  if (tables.length === 0) return
+  const known = tables.length > 0 && findPagesInUse(db)
+  if (!known) return
   const pageSize = db.pragma('page_size', { simple: true }) as number
   const findRoot = db.prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?').pluck()
   const roots = tables.map(table => ({ table, page: findRoot.get(table)! }))
-  const known = new Set(db.prepare<[], number>('SELECT pageno FROM dbstat').pluck().all())
   const handle = openSync(db.name, 'r+')
   const readPage = (page: number) => {
     const content = Buffer.alloc(pageSize)
@@ -39,6 +39,15 @@ export function readOrphanedPages(db: Database, tables: string[], read: (table: 
     }
   } finally {
     closeSync(handle)
+  }
+}
+
+/** Null with too much damage: a page that leads to one that can't exist even makes SQLite say that the disk is full. */
+function findPagesInUse(db: Database): Set<number> | null {
+  try {
+    return new Set(db.prepare<[], number>('SELECT pageno FROM dbstat').pluck().all())
+  } catch {
+    return null
   }
 }
 

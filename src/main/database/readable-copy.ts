@@ -104,7 +104,7 @@ function copyOrphans(from: Database, to: Database, tables: string[]): void {
   try {
     readOrphanedPages(from, tables, table => copyTable(from, to, table, { mayBeForeign: true }))
   } catch (error) {
-    // With too much damage nobody can tell which pages are still in use.
+    // What can't be read of them stays lost.
     if (!tellsOfDamage(error)) throw error
   }
 }

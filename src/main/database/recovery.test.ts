@@ -1,4 +1,13 @@
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -223,6 +232,15 @@ test('rows come back to which only a damaged page leads, and none that were dele
   stores.database.closeDatabase()
 })
 
+test('pages that lead to impossible ones stop no recovery', () => {
+  const { stores, file } = openCopy([])
+  const [notes, todos] = damageRoots('notes', 'help_do_todos')
+  damagePages(file, [notes!, { ...todos!, start: 100, byte: 255 }])
+  stores.notes.list()
+  expect(recoveries).toMatchObject([{ lostRows: true, notes: 150, historyEntries: 300 }])
+  stores.database.closeDatabase()
+})
+
 test('the text of a note that is lost comes back from the search table', () => {
   const { stores, file } = openCopy([])
   const db = stores.database.openDatabase()
@@ -236,4 +254,23 @@ test('the text of a note that is lost comes back from the search table', () => {
     expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
   )
   stores.database.closeDatabase()
+})
+
+test('a recovery that was cut off after it moved the damaged file away is finished by the next start', () => {
+  const { stores, file } = openCopy([])
+  startAndWrite(stores)
+  cpSync(`${file}-wal`, `${file}.damaged-2026-wal`)
+  stores.database.closeDatabase()
+  renameSync(file, `${file}.damaged-2026`)
+  renameSync(`${file}.damaged-2026-wal`, `${file}-wal`)
+  cpSync(path.join(whole, 'nuv.db'), `${file}.recovered`)
+
+  expect(stores.notes.list()).toHaveLength(128)
+  expect(stores.database.openDatabase().pragma('integrity_check', { simple: true })).toBe('ok')
+  stores.database.closeDatabase()
+  expect(readdirSync(path.dirname(file)).sort()).toEqual([
+    'nuv.db',
+    'nuv.db.damaged-2026',
+    'nuv.db.damaged-2026-wal',
+  ])
 })

@@ -20,8 +20,8 @@ export interface Recovery extends SavedRows {
   damagedFile: string
 }
 
-/** SQLite keeps its log and its shared memory beside the file. */
-const PARTS = ['', '-wal', '-shm']
+/** What SQLite keeps beside a file. */
+const LOG_PARTS = ['-wal', '-shm', '-journal']
 
 // Where the first page tells how long the file is, and which formats it is written in.
 const HEADER_PAGE_COUNT = 28
@@ -33,21 +33,38 @@ const WRITE_AHEAD_LOG = 2
  * connection may be open. Fails, and leaves everything as it was, where nothing can be read.
  */
 export function recoverDatabase(file: string): Recovery {
-  const copy = `${file}.copy`
-  const recovered = `${file}.recovered`
   try {
-    const saved = readCopy(file, copy, recovered)
-    const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
-    for (const part of PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
-    renameSync(recovered, file)
+    const saved = readCopy(file)
+    const damagedFile = `${damagedPrefix(file)}${new Date().toISOString().replace(/[:.]/g, '-')}`
+    renameSync(file, damagedFile)
     return { damagedFile, ...saved }
   } finally {
-    removeDatabase(copy)
-    removeDatabase(recovered)
+    finishRecovery(file)
   }
 }
 
-function readCopy(file: string, copy: string, recovered: string): SavedRows {
+/**
+ * Ends a recovery wherever it was interrupted, also by the end of the process. The damaged file is moved away only when
+ * the new one is complete: where it is missing, the new one takes its place. Tells whether it did.
+ */
+export function finishRecovery(file: string): boolean {
+  const { copy, recovered } = workFiles(file)
+  const isComplete = !existsSync(file) && existsSync(recovered)
+  if (isComplete) {
+    // Else SQLite would take the log of the damaged file for that of the new one.
+    const damagedFile = damagedFiles(file).at(-1) ?? `${damagedPrefix(file)}unknown`
+    for (const part of LOG_PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
+    renameSync(recovered, file)
+  }
+  removeDatabase(copy)
+  removeDatabase(recovered)
+  return isComplete
+}
+
+const workFiles = (file: string) => ({ copy: `${file}.copy`, recovered: `${file}.recovered` })
+
+function readCopy(file: string): SavedRows {
+  const { copy, recovered } = workFiles(file)
   const startAnew = () => {
     removeDatabase(copy)
     removeDatabase(recovered)
@@ -93,9 +110,20 @@ function graftSchema(file: string): void {
 }
 
 export function hasDamagedCopy(file: string): boolean {
-  return readdirSync(path.dirname(file)).some(name => name.startsWith(`${path.basename(file)}.damaged-`))
+  return damagedFiles(file).length > 0
+}
+
+const damagedPrefix = (file: string) => `${file}.damaged-`
+
+/** The last one damaged comes last. */
+function damagedFiles(file: string): string[] {
+  const folder = path.dirname(file)
+  return readdirSync(folder)
+    .map(name => path.join(folder, name))
+    .filter(name => name.startsWith(damagedPrefix(file)) && !LOG_PARTS.some(part => name.endsWith(part)))
+    .sort()
 }
 
 function removeDatabase(file: string): void {
-  for (const part of PARTS) rmSync(file + part, { force: true })
+  for (const part of ['', ...LOG_PARTS]) rmSync(file + part, { force: true })
 }
