@@ -98,6 +98,11 @@ export class X11Clipboard {
     return this.#owner.offer(contents, options)
   }
 
+  /** Settles when every program that has asked for something until now has its answer. */
+  answered(): Promise<void> {
+    return this.#owner.answered()
+  }
+
   /**
    * The contents live in this process. Before it ends they go to the desktop's clipboard manager, where there
    * is one; answers whether they are safe (or weren't ours).

@@ -60,16 +60,16 @@ export class Paste {
     const keys = this.#typist.has(way.keys) ? way.keys : SHIFT_INSERT
     const clipboard = this.#clipboards[selection]
     const recipient = new Recipient(this.#connection, this.#windows, window)
-    const { ownerBefore, giveBack } = await clipboard.lend(text, (format, taker) => {
+    const loan = await clipboard.lend(text, (format, taker) => {
       recipient.sees(format, taker).catch(() => {})
     })
-    const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, ownerBefore)
+    const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, loan)
     if (!isTaken || leavesText) await this.#clipboards.CLIPBOARD.give(text)
     if (isTaken) {
       // Without a connection there is nothing to give back.
       this.#lastPaste = recipient
         .hasPasted()
-        .then(giveBack)
+        .then(loan.giveBack)
         .catch(() => {})
     }
     return isTaken
