@@ -71,6 +71,17 @@ test('other programs exchange texts of any size with it', async () => {
   expect(Buffer.from((await mine.read('UTF8_STRING')) ?? []).toString()).toBe(long)
 })
 
+test('what a program has copied is kept also when that program is busy at the moment', async () => {
+  const owner = desktop.launch('xclip', ['-quiet', '-selection', 'clipboard'], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+  })
+  owner.stdin!.end('copied')
+  await expect.poll(async () => Buffer.from((await mine.read('UTF8_STRING')) ?? []).toString()).toBe('copied')
+  owner.kill('SIGSTOP')
+  setTimeout(() => owner.kill('SIGCONT'), 1500)
+  expect((await mine.readAll()).get('UTF8_STRING')).toEqual(Uint8Array.from(Buffer.from('copied')))
+})
+
 test('an editor copies and pastes', async () => {
   const editor = await desktop.openEditor('from the editor')
   await desktop.press('ctrl+a', 'ctrl+c')

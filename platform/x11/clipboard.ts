@@ -48,10 +48,10 @@ export class X11Clipboard {
     return this.#owner.isOwn(window)
   }
 
-  async formats(): Promise<string[]> {
+  async formats(patience?: number): Promise<string[]> {
     const own = await this.#owner.ownContents()
     if (own) return [...own.keys()]
-    const targets = await readSelection(this.#connection, this.#selection, 'TARGETS')
+    const targets = await readSelection(this.#connection, this.#selection, 'TARGETS', patience)
     if (!targets) return []
     const atoms = new Uint32Array(targets.slice().buffer)
     const names = await Promise.all(Array.from(atoms, atom => this.#connection.atomName(atom)))
@@ -73,7 +73,7 @@ export class X11Clipboard {
     const own = await this.#owner.ownContents()
     if (own) return new Map(own)
     const deadline = performance.now() + PATIENCE_FOR_ALL
-    const offered = await this.formats()
+    const offered = await this.formats(PATIENCE_FOR_ALL)
     const hasPng = offered.includes(PNG_FORMAT)
     const wanted = offered.filter(format => format === PNG_FORMAT || !hasPng || !PICTURE.test(format))
     const contents: ClipboardContents = new Map()
@@ -96,6 +96,11 @@ export class X11Clipboard {
    */
   write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
     return this.#owner.offer(contents, options)
+  }
+
+  /** Settles when every program that has asked for something until now has its answer. */
+  answered(): Promise<void> {
+    return this.#owner.answered()
   }
 
   /**

@@ -45,6 +45,8 @@ const SYMBOLS: Record<string, number> = {
   RightCommand: 0xffec,
 }
 const FIRST_FUNCTION_KEY = 0xffbe
+/** For sound, brightness and the like. */
+const FIRST_MEDIA_KEY = 0x1008ff00
 
 /** What one key writes: for each layout the symbols by themselves, with Shift, and with further modifiers. */
 export type KeySymbols = readonly (readonly number[])[]
@@ -124,6 +126,11 @@ export class Keyboard {
           key,
         }
       : null
+  }
+
+  /** Such keys change nothing in an application's text. */
+  isMediaKey(code: number): boolean {
+    return (this.#keys[code]?.[0]?.[0] ?? 0) >= FIRST_MEDIA_KEY
   }
 
   /** The modifiers that these keys give while they are down, without the locks. */

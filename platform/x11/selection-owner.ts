@@ -38,6 +38,7 @@ export class SelectionOwner {
   /** What was offered last. */
   #contents: ReadonlyMap<string, Uint8Array> = new Map()
   #onTaken: TakenListener | undefined
+  #answers: Promise<unknown> = Promise.resolve()
 
   constructor(connection: X11Connection, selection: string) {
     this.#connection = connection
@@ -46,6 +47,11 @@ export class SelectionOwner {
 
   isOwn(window: number): boolean {
     return this.#window?.id === window
+  }
+
+  /** Settles when every program that has asked until now has its answer. */
+  async answered(): Promise<void> {
+    await this.#answers
   }
 
   /** Null while another program has the selection. The server is asked: its news of a loss may be outdated. */
@@ -92,7 +98,8 @@ export class SelectionOwner {
   #open(): HelperWindow {
     const window = new HelperWindow(this.#connection)
     this.#connection.onEvent(event => {
-      if (event.name === 'SelectionRequest' && event.owner === window.id) void this.#answer(event)
+      if (event.name === 'SelectionRequest' && event.owner === window.id)
+        this.#answers = Promise.all([this.#answers, this.#answer(event)])
       if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
     })
     return window

@@ -29,12 +29,12 @@ export async function readSelection(
     if (!(await answered)?.property) return null
 
     // A large content comes in pieces: taking one, which removes it, asks for the next.
-    let next = window.next(isNewValue, PATIENCE)
+    let next = window.next(isNewValue, patience)
     const first = await take()
     if (first.type !== incremental) return Uint8Array.from(first.data)
     const pieces: Buffer[] = []
     while (await next) {
-      next = window.next(isNewValue, PATIENCE)
+      next = window.next(isNewValue, patience)
       const { data } = await take()
       if (!data.length) return Uint8Array.from(Buffer.concat(pieces))
       pieces.push(Buffer.from(data))

@@ -183,8 +183,12 @@ test('reads what is selected in the focused application, and only while it is', 
   await expect
     .poll(read, SOON)
     .toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
-  await desktop.press('ctrl+c')
+  await desktop.press('ctrl+c', 'XF86AudioMute')
+  await desktop.run('xdotool', 'click', '4')
   expect(await read()).toMatchObject({ text: 'words' })
+  await desktop.press('Right')
+  await expect.poll(read, SOON).toMatchObject({ isEmpty: true })
+  await desktop.press('ctrl+shift+Left')
 
   // Browsers offer a selection on after it is gone.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))

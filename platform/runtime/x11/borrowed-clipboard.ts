@@ -8,9 +8,11 @@ import { onSelectionChanged } from './selection-changes'
 /** Asks the programs that keep a history of the clipboard to leave this out. */
 const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
 
-interface Loan {
+export interface Loan {
   /** The window of the program that had the clipboard; 0 when nobody had. */
   ownerBefore: number
+  /** Settles when every program that has asked what there is until now knows. */
+  answered(): Promise<void>
   /** Brings back what was there, unless the user has copied something since or another text has followed. */
   giveBack(): Promise<void>
 }
@@ -51,7 +53,11 @@ export class BorrowedClipboard {
     while (true) {
       const copied = this.remember()
       await copied
-      const loan = { ownerBefore: await this.#clipboard.owner(), giveBack: () => this.#end(loan) }
+      const loan = {
+        ownerBefore: await this.#clipboard.owner(),
+        answered: () => this.#clipboard.answered(),
+        giveBack: () => this.#end(loan),
+      }
       // What the user copies at this very moment is what has to come back.
       const isWanted = () => {
         if (this.#copied !== copied) return false

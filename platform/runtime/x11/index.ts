@@ -13,7 +13,9 @@ import { describeTarget } from './targets'
 import { Typist } from './typist'
 import { type ApplicationWindow, isKnownAs, Windows } from './windows'
 
-const COPY = 'CommandOrControl+C'
+/** What is selected stays so, or grows: some applications tell only of its beginning. */
+const KEEPS_SELECTION =
+  /^(CommandOrControl\+[AC]|(CommandOrControl\+)?Shift\+(Left|Right|Up|Down|Home|End|PageUp|PageDown)|Alt\+Tab)$/
 
 /** A Linux desktop with an X server. `hostPid` is the application that this program belongs to. */
 export async function openX11Desktop(events: DesktopEvents, hostPid: number): Promise<DesktopAccess> {
@@ -34,9 +36,9 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
       const key = watch.keyboard.hotkeyOf({ code, modifiers: 0 })
       if (key?.kind === 'bare') events.hotkeyRecorded({ key: key.key, phase: 'released' })
     },
-    buttonPressed(time) {
+    buttonPressed(time, isWheel) {
       hotkeys.cancelBareKeys()
-      selected.drop(time)
+      if (!isWheel) selected.drop(time)
     },
   }
   const watch = await InputWatch.open(listener)
@@ -49,7 +51,8 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
 
   function keepsSelection(press: KeyPress): boolean {
     const hotkey = watch.keyboard.hotkeyOf(press)
-    return hotkey?.kind === 'bare' || (hotkey !== null && formatHotkey(hotkey) === COPY)
+    if (!hotkey) return watch.keyboard.isMediaKey(press.code)
+    return hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey))
   }
 
   const typist = await Typist.open(connection, watch)

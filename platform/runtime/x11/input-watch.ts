@@ -13,6 +13,9 @@ interface InputExtension {
 /** Nobody holds a modifier for so long: its release was lost together with the keyboard that sent it. */
 const LONGEST_HOLD_MS = 60_000
 
+/** Turning the wheel presses these. */
+const WHEEL_BUTTONS = [4, 5, 6, 7]
+
 /** A key going down, with the modifiers that were held before it. Times are the display server's. */
 export interface KeyPress extends PhysicalKey {
   time: number
@@ -21,7 +24,7 @@ export interface KeyPress extends PhysicalKey {
 export interface InputListener {
   keyPressed(press: KeyPress): void
   keyReleased(code: number, time: number): void
-  buttonPressed(time: number): void
+  buttonPressed(time: number, isWheel: boolean): void
 }
 
 /**
@@ -84,7 +87,7 @@ export class InputWatch {
   #receive(event: XEvent): void {
     const code = event.detail as number
     const time = event.time as number
-    if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time)
+    if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time, WHEEL_BUTTONS.includes(code))
     else if (event.name === 'XIRawKeyPress') this.#press(code, time)
     else if (event.name === 'XIRawKeyRelease') this.#release(code, time)
   }

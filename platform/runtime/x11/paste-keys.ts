@@ -6,18 +6,23 @@ export interface PasteKeys {
   /** Where it takes the text from. */
   selection: Selection
   keys: ParsedHotkey
+  /** For keyboards of other scripts, which may have no V. */
+  keysWithoutLetters?: ParsedHotkey
 }
 
-/** For keyboards of other scripts, which may have no V. */
-export const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
+const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
 
-const USUAL: PasteKeys = { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+V') }
+const USUAL: PasteKeys = {
+  selection: 'CLIPBOARD',
+  keys: parseHotkey('CommandOrControl+V'),
+  keysWithoutLetters: SHIFT_INSERT,
+}
 
 /** Applications with keys of their own, by the names of their windows; the first that fits counts. */
 const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   // The oldest terminals paste what was selected last, and know only one key for it.
   [/^(u?xterm|u?rxvt|st-256color|eterm|pterm)$/i, { selection: 'PRIMARY', keys: SHIFT_INSERT }],
-  // The others keep Ctrl+V for the programs that run in them.
+  // The others keep Ctrl+V for the programs that run in them. Shift+Insert would bring what was selected last.
   [
     /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
     { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V') },

@@ -2,7 +2,7 @@ import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { log } from '../diagnostics'
 import { BorrowedClipboard } from './borrowed-clipboard'
-import { pasteKeysOf, SHIFT_INSERT } from './paste-keys'
+import { pasteKeysOf } from './paste-keys'
 import { Recipient } from './recipient'
 import type { Typist } from './typist'
 import type { ApplicationWindow, Windows } from './windows'
@@ -52,24 +52,24 @@ export class Paste {
   async into(window: ApplicationWindow, text: string, { leavesText }: PasteOptions): Promise<boolean> {
     await this.#lastPaste
     const way = pasteKeysOf(window.names)
-    if (!way) {
+    const keys = [way?.keys, way?.keysWithoutLetters].find(each => each && this.#typist.has(each))
+    if (!way || !keys) {
       await this.#clipboards.CLIPBOARD.give(text)
       return false
     }
     const { selection } = way
-    const keys = this.#typist.has(way.keys) ? way.keys : SHIFT_INSERT
     const clipboard = this.#clipboards[selection]
     const recipient = new Recipient(this.#connection, this.#windows, window)
-    const { ownerBefore, giveBack } = await clipboard.lend(text, (format, taker) => {
+    const loan = await clipboard.lend(text, (format, taker) => {
       recipient.sees(format, taker).catch(() => {})
     })
-    const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, ownerBefore)
+    const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, loan)
     if (!isTaken || leavesText) await this.#clipboards.CLIPBOARD.give(text)
     if (isTaken) {
       // Without a connection there is nothing to give back.
       this.#lastPaste = recipient
         .hasPasted()
-        .then(giveBack)
+        .then(loan.giveBack)
         .catch(() => {})
     }
     return isTaken

@@ -3,6 +3,7 @@ import type { Selection } from '../../x11/clipboard'
 import { TEXT_FORMATS } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
+import type { Loan } from './borrowed-clipboard'
 import type { ApplicationWindow, Windows } from './windows'
 
 /** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
@@ -49,9 +50,10 @@ export class Recipient {
    * Has it paste what lies on the clipboard now. Before the key it must know of that: it would paste what it has
    * copied itself, or nothing, as long as it believes that there is no text.
    */
-  async paste(press: () => void, selection: Selection, ownerBefore: number): Promise<boolean> {
-    await Promise.all([this.#knowsLoss(selection, ownerBefore), this.#attention.caughtUp()])
-    // Now it may have asked what there is, and then it knows.
+  async paste(press: () => void, selection: Selection, loan: Loan): Promise<boolean> {
+    await Promise.all([this.#knowsLoss(selection, loan.ownerBefore), this.#attention.caughtUp()])
+    // Now it may have asked what there is. Terminals ignore the key until they have read the answer.
+    await loan.answered()
     await this.#attention.caughtUp()
     this.#isTold = true
     const pressed = performance.now()
