@@ -13,6 +13,7 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 import type {
   DictatedText,
   NoteEditStart,
+  SessionCancelOptions,
   SessionStartOptions,
   SessionStopOptions,
 } from './dictation-records'
@@ -39,7 +40,7 @@ export interface Host {
   stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
   /** Ends the dictation for a feature that wants its text. Null when there is none and the user knows why. */
   stopForText(): Promise<DictatedText | null>
-  cancelSession(): Promise<void>
+  cancelSession(options?: SessionCancelOptions): Promise<void>
   buildAuthState(): Promise<AuthState>
   /**
    * True when the error says that the sign-in of these tokens has ended. A refusal of an earlier sign-in leaves
@@ -78,7 +79,7 @@ export const startSession: Host['startSession'] = (purpose, options) =>
   getHost().startSession(purpose, options)
 export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
 export const stopForText: Host['stopForText'] = () => getHost().stopForText()
-export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
+export const cancelSession: Host['cancelSession'] = options => getHost().cancelSession(options)
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>
   getHost().handleAuthRevocation(error, tokens)

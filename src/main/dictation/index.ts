@@ -33,7 +33,7 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
       startSession: (purpose, options) => startSession(services, purpose, options),
       stopSession: (trigger, options) => stopSession(services, trigger, options),
       stopForText: () => stopForText(services),
-      cancelSession: () => cancelSession(services),
+      cancelSession: options => cancelSession(services, options),
     },
     requests: {
       ...sessionRequests(services),
@@ -59,6 +59,8 @@ export function createDictation(collaborators: DictationCollaborators, userDataF
     },
     stop() {
       hasStopped = true
+      // With the newest words, should the next start have to record it.
+      file.follow()
       for (const remove of undo.splice(0)) remove()
     },
     // It waits for the runtime program, which may have stopped answering.
