@@ -12,12 +12,14 @@ const program = path.join(path.dirname(fileURLToPath(import.meta.url)), '../dist
 const folder = path.join(homedir(), '.nuvra')
 const TAKEN = 75
 const PATIENCE_MS = 60_000
+/** When a session ends, this process goes as well and needs no other back end. */
+const BEFORE_REPLACEMENT_MS = 1_000
 
 /**
  * Sees to it that the user's local back end runs for as long as this process: it ends with the last one that joined
- * it. Gives its port.
+ * it, and another takes its place if it dies. Gives its port.
  */
-export async function joinLocalBackend() {
+export async function joinLocalBackend(formerPort = '') {
   await keepToOurselves()
   const deadline = performance.now() + PATIENCE_MS
   let backend
@@ -25,9 +27,9 @@ export async function joinLocalBackend() {
     const port = await join()
     if (port) return port
     // Another start was quicker, or the last back end is still putting its data away.
-    if (!backend || backend.exitCode === TAKEN) backend = startBackend()
+    if (!backend || backend.exitCode === TAKEN) backend = startBackend(formerPort)
     // It has said why.
-    else if (backend.exitCode !== null || backend.signalCode) process.exit(1)
+    else if (backend.exitCode !== null || backend.signalCode) throw new Error('There is no local back end.')
     await wait(20)
   }
   // One that hangs, or that runs on another computer with the same home folder.
@@ -42,10 +44,11 @@ async function keepToOurselves() {
   if (mode & 0o077) await chmod(folder, 0o700)
 }
 
-function startBackend() {
+/** The application knows only the port that it began with. */
+function startBackend(port) {
   // The lock goes with the process that has it, whatever becomes of it: accounts have one writer.
   const lock = ['--no-fork', '--nonblock', '--conflict-exit-code', TAKEN, path.join(folder, 'backend.lock')]
-  const backend = spawn('flock', [...lock, process.execPath, program, folder], {
+  const backend = spawn('flock', [...lock, process.execPath, program, folder, port], {
     stdio: 'inherit',
     // In a group of its own, Ctrl+C leaves it running until the application has put everything away.
     detached: true,
@@ -64,5 +67,12 @@ async function join() {
     .setTimeout(0)
     .on('error', () => {})
     .unref()
-  return port && String(port)
+  if (!port) return null
+  connection.on('close', () => replace(String(port)))
+  return String(port)
+}
+
+async function replace(port) {
+  await wait(BEFORE_REPLACEMENT_MS)
+  await joinLocalBackend(port).catch(error => console.error(error.message))
 }

@@ -50,10 +50,10 @@ test('the starts of a user share one back end, which nobody else can join', asyn
   expect((await stat(path.join(folder, 'ann/.nuvra'))).mode & 0o777).toBe(0o700)
 })
 
-test('a back end that was killed is replaced', async () => {
-  await start('ann')
+test('a back end that was killed is replaced, where its application looks for it', async () => {
+  const port = await start('ann')
   const [killed] = await backendsOf('ann')
   process.kill(killed!, 'SIGKILL')
-  await start('ann')
-  expect(await backendsOf('ann')).not.toContain(killed)
+  await waitUntil('there is another', async () => (await backendsOf('ann')).some(pid => pid !== killed))
+  expect(await start('ann')).toBe(port)
 })

@@ -8,6 +8,8 @@ const PREFERRED_PORT = 18_080
 
 /** Only its user can open it, and only one back end runs with it. */
 const folder = process.argv[2]!
+/** Of one that died, and whose callers are still there. */
+const formerPort = Number(process.argv[3])
 const dataFile = path.join(folder, 'backend.json')
 
 const startAt = (port: number) =>
@@ -20,7 +22,7 @@ const startAt = (port: number) =>
 
 let backend: Backend
 try {
-  backend = await startAt(PREFERRED_PORT).catch(error => {
+  backend = await startAt(formerPort || PREFERRED_PORT).catch(error => {
     if (error.code === 'EADDRINUSE') return startAt(0)
     throw error
   })

@@ -126,7 +126,9 @@ export class SignInState {
 
   async #cancelDictation(reason: string): Promise<void> {
     if (!mainState.activeSession && !mainState.startSessionPromise) return
-    await cancelSession().catch(error => console.error(`[nuv] cancelSession during ${reason} failed`, error))
+    await cancelSession({ keepsWords: true }).catch(error =>
+      console.error(`[nuv] cancelSession during ${reason} failed`, error),
+    )
   }
 }
 

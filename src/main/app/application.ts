@@ -9,6 +9,7 @@ import { createStores } from '../database'
 import { hideHud, showHud } from '../hud/hud-window'
 import { createSettingsWriter } from '../settings/apply'
 import { SettingsStore } from '../settings/settings-store'
+import { hasDeviceId } from './device-id'
 import { createFeatures, type Services } from './features'
 import { tellInTurn, tellTogether } from './hooks'
 import { tellOfRecovery } from './init-database'
@@ -30,7 +31,12 @@ export interface Composition extends Services {
 export function compose(desktop: Desktop): Composition {
   const { app, messages, permissions } = desktop
   const folder = app.folder('user-data')
-  const settings = new SettingsStore({ folder, platform: process.platform, locale: getSystemLocale })
+  const settings = new SettingsStore({
+    folder,
+    platform: process.platform,
+    locale: getSystemLocale,
+    hasRunBefore: () => hasDeviceId(folder),
+  })
   const stores = createStores({
     userDataFolder: folder,
     interfaceLanguage: currentUiLanguage,

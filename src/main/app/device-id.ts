@@ -1,14 +1,22 @@
 // One id for each installation. It stands in the settings and in a file of its own, so that losing either of them
 // doesn't make this computer a new device for the account.
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+
+const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'device-id.txt')
+
+/** Every start that came as far as its windows has left one. */
+export function hasDeviceId(userDataFolder: string): boolean {
+  return existsSync(fileIn(userDataFolder))
+}
 
 export async function resolveDeviceId(
   userDataFolder: string,
   installId = '',
 ): Promise<{ deviceId: string; didWrite: boolean }> {
-  const file = path.join(userDataFolder, 'device-id.txt')
+  const file = fileIn(userDataFolder)
   const stored = (await readFile(file, 'utf8').catch(() => '')).trim()
   const deviceId = installId || stored || randomUUID()
   if (deviceId === stored) return { deviceId, didWrite: false }

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -35,6 +35,8 @@ test('a data file that can’t be opened is named to the user and left as it is'
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(desktop.windows.created).toEqual([])
   expect(await readFile(userData('nuv.db'), 'utf8')).toContain('mend it')
+  // Nobody else on this computer is to look into it either.
+  expect((await stat(userData('.'))).mode & 0o077).toBe(0)
 })
 
 test.each([

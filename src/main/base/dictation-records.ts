@@ -113,6 +113,11 @@ export interface NoteEditStart {
   noteEditTarget: { noteId: string; from: number; to: number }
 }
 
+export interface SessionCancelOptions {
+  /** It wasn't the user who wanted it to end: what was said stays in the history. */
+  keepsWords?: boolean
+}
+
 export interface SessionStopOptions {
   returnFocusAfterCommit?: boolean
 }

@@ -10,7 +10,12 @@ import type {
 } from '#shared/dictation/records'
 import type { BackendError } from '#shared/errors/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
-import type { NoteEditStart, SessionStartOptions, SessionStopOptions } from './dictation-records'
+import type {
+  NoteEditStart,
+  SessionCancelOptions,
+  SessionStartOptions,
+  SessionStopOptions,
+} from './dictation-records'
 
 /** What a request to the back end was made with. */
 export interface RequestTokens {
@@ -32,7 +37,7 @@ export interface Host {
     options?: SessionStartOptions | NoteEditStart,
   ): Promise<DictationSession>
   stopSession(trigger: SessionTrigger, options?: SessionStopOptions): Promise<TranscriptionResult | null>
-  cancelSession(): Promise<void>
+  cancelSession(options?: SessionCancelOptions): Promise<void>
   buildAuthState(): Promise<AuthState>
   /**
    * True when the error says that the sign-in of these tokens has ended. A refusal of an earlier sign-in leaves
@@ -70,7 +75,7 @@ export const broadcastSessionRejected: Host['broadcastSessionRejected'] = () =>
 export const startSession: Host['startSession'] = (purpose, options) =>
   getHost().startSession(purpose, options)
 export const stopSession: Host['stopSession'] = (trigger, options) => getHost().stopSession(trigger, options)
-export const cancelSession: Host['cancelSession'] = () => getHost().cancelSession()
+export const cancelSession: Host['cancelSession'] = options => getHost().cancelSession(options)
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>
   getHost().handleAuthRevocation(error, tokens)

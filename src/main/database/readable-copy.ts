@@ -116,6 +116,8 @@ function copyLostTexts(from: Database, to: Database): void {
   )
   const now = new Date().toISOString()
   readAroundDamage(from, 'notes_fts_content', ['c0', 'c1'], ([text, sessionId]) => {
+    // Where the file was cut off, the rest of a row is missing.
+    if (!text || !sessionId) return
     const escaped = String(text).replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
     insert.run(sessionId, now, `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`, 1)
   })

@@ -35,7 +35,7 @@ export function createDictation(
     host: {
       startSession: (purpose, options) => startSession(services, purpose, options),
       stopSession: (trigger, options) => stopSession(services, trigger, options),
-      cancelSession: () => cancelSession(services),
+      cancelSession: options => cancelSession(services, options),
     },
     requests: {
       ...sessionRequests(services),
@@ -61,6 +61,8 @@ export function createDictation(
     },
     stop() {
       hasStopped = true
+      // With the newest words, should the next start have to record it.
+      file.follow()
       for (const remove of undo.splice(0)) remove()
     },
     // It waits for the runtime program, which may have stopped answering.

@@ -7,9 +7,9 @@ import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
+import { hudSnapshotFor } from '../base/session-view'
 import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
-import { hudSnapshotFor } from '../base/session-view'
 import { hudShape } from './hud-shape'
 
 const GAP_BELOW = 32

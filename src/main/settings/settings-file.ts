@@ -4,7 +4,7 @@ import { cleanStoredDictionary } from '#shared/settings/legacy'
 import { type UserSettings, userSettingsSchema } from '#shared/settings/schema'
 
 /** Acting on a wrong value of these deletes what the user wanted to keep. */
-const GUARDED_SETTINGS = ['storageLimitMB', 'trashRetentionDays', 'dictionary'] as const
+export const GUARDED_SETTINGS = ['storageLimitMB', 'trashRetentionDays', 'dictionary'] as const
 export type GuardedSetting = (typeof GUARDED_SETTINGS)[number]
 
 export const settingsFileSchema = userSettingsSchema.and(

@@ -62,6 +62,13 @@ describe('the first read of a run', () => {
   })
 })
 
+test('settings that have vanished give no reason to delete anything, those of a first start do', async () => {
+  expect(await openStore({ hasRunBefore: () => false }).readChosen('trashRetentionDays')).toBe(30)
+  await rm(file)
+  expect(await openStore({ hasRunBefore: () => true }).readChosen('trashRetentionDays')).toBeNull()
+  expect(await openStore({ hasRunBefore: () => true }).readChosen('storageLimitMB')).toBeNull()
+})
+
 test('after damaged settings only what the user has changed since counts as chosen, at later starts too', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   await writeFile(file, '{"storageLimitMB":0')

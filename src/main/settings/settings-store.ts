@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import { resolveUiLanguage } from '#shared/i18n/translate'
@@ -11,13 +12,21 @@ import {
   type UiLanguagePreference,
 } from '#shared/settings/vocabulary'
 import { type FileOperations, JsonFileStore } from '../base/json-file-store'
-import { type GuardedSetting, type SettingsFile, salvageSettings, settingsFileSchema } from './settings-file'
+import {
+  GUARDED_SETTINGS,
+  type GuardedSetting,
+  type SettingsFile,
+  salvageSettings,
+  settingsFileSchema,
+} from './settings-file'
 
 interface SettingsStoreOptions {
   folder: string
   platform: string
   /** Asked at the first read, since the desktop knows its language only once it is ready. */
   locale: () => string
+  /** Then a file that isn't there was lost, or removed to begin anew. */
+  hasRunBefore?: () => boolean
   files?: Partial<FileOperations>
 }
 
@@ -29,6 +38,7 @@ type SettingsChange = (
 export class SettingsStore {
   readonly #file: JsonFileStore<SettingsFile>
   readonly #locale: () => string
+  readonly #hasVanished: () => boolean
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
   /** Were damaged at this start or an earlier one, and not set since. */
@@ -36,7 +46,7 @@ export class SettingsStore {
   /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
   #overlay: UserSettings | null = null
 
-  constructor({ folder, platform, locale, files }: SettingsStoreOptions) {
+  constructor({ folder, platform, locale, hasRunBefore, files }: SettingsStoreOptions) {
     const filePath = path.join(folder, 'settings.json')
     const defaults = defaultSettings(platform)
     this.#file = new JsonFileStore<SettingsFile>(filePath, settingsFileSchema, defaults, {
@@ -44,6 +54,7 @@ export class SettingsStore {
       files,
     })
     this.#locale = locale
+    this.#hasVanished = () => !existsSync(filePath) && hasRunBefore?.() === true
   }
 
   read(): Promise<UserSettings> {
@@ -103,10 +114,11 @@ export class SettingsStore {
   }
 
   async #load(): Promise<UserSettings> {
-    const { lostSettings = [], ...stored } = await this.#file.read()
+    const hasVanished = this.#hasVanished()
+    const { lostSettings = hasVanished ? [...GUARDED_SETTINGS] : [], ...stored } = await this.#file.read()
     this.#lost = lostSettings
     const migrated = this.#migrate(stored)
-    if (JSON.stringify(migrated) === JSON.stringify(stored)) return stored
+    if (!hasVanished && JSON.stringify(migrated) === JSON.stringify(stored)) return stored
     try {
       return await this.#writeFile(migrated, lostSettings)
     } catch (error) {

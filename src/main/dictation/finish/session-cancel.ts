@@ -1,3 +1,5 @@
+import type { SessionCancelOptions } from '../../base/dictation-records'
+import { endsWithin } from '../../base/ends-within'
 import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
 import { clearPendingHudSession } from '../../base/pending-session'
@@ -6,34 +8,47 @@ import { advanceSessionLifecycle, isSessionTokenCurrent } from '../../base/sessi
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
+import { interruptedDictation } from '../interruption/runtime-supervision'
 import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
+import { endAbandonedCapture } from '../start/abandoned-capture'
 import { abortCurrentStart } from '../start/start-attempt'
 import { forgetStartup, markStartupFailed } from '../start/startup-record'
+
+/** A runtime program that hangs must not hold up whoever wants to sign out. */
+const KEEPING_MS = 5_000
 
 let cancelInFlight: Promise<void> | null = null
 
 /** Ends the dictation without a result. Whoever asks while one is being cancelled waits for the same end. */
-export function cancelSession(services: DictationServices): Promise<void> {
-  cancelInFlight ??= cancelSessionNow(services).finally(() => {
+export function cancelSession(
+  services: DictationServices,
+  options: SessionCancelOptions = {},
+): Promise<void> {
+  cancelInFlight ??= cancelSessionNow(services, options).finally(() => {
     cancelInFlight = null
     mainState.isCancelling = false
   })
   return cancelInFlight
 }
 
-async function cancelSessionNow(services: DictationServices): Promise<void> {
+async function cancelSessionNow(services: DictationServices, options: SessionCancelOptions): Promise<void> {
   const { activeSession, pendingHudSession, startSessionPromise } = mainState
   if (!activeSession && !pendingHudSession && !startSessionPromise) return
   abortCurrentStart()
-  if (activeSession) return cancelCapture(services, activeSession.sessionId)
+  if (activeSession) return cancelCapture(services, activeSession.sessionId, options)
 
   services.phoneMic.noteSessionCancelled()
   clearPendingHudSession()
   broadcastSessionSnapshot()
 }
 
-async function cancelCapture(services: DictationServices, sessionId: string): Promise<void> {
+async function cancelCapture(
+  services: DictationServices,
+  sessionId: string,
+  { keepsWords = false }: SessionCancelOptions,
+): Promise<void> {
   const { runtime, telemetry, phoneMic, warm } = services
+  const kept = keepsWords ? interruptedDictation() : null
   const token = advanceSessionLifecycle()
   phoneMic.noteSessionCancelled(sessionId)
   mainState.stopping = true
@@ -44,7 +59,10 @@ async function cancelCapture(services: DictationServices, sessionId: string): Pr
   forgetStartup(sessionId)
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const mute = mainState.activeSystemAudioMute
-  await runtime.cancelSession(sessionId).catch(error => console.error('[nuv] cancelSession error', error))
+  const ending: Promise<unknown> = kept
+    ? endsWithin(KEEPING_MS, endAbandonedCapture(services, kept))
+    : runtime.cancelSession(sessionId)
+  await ending.catch(error => console.error('[nuv] cancelSession error', error))
   releaseActiveSystemAudioMute(mute).catch(error =>
     console.warn('[nuv] restore audio after cancellation failed', error),
   )

@@ -106,6 +106,13 @@ test('a crash brings nothing back that the user is just giving up', async () => 
   expect(history()).toEqual([])
 })
 
+test('a dictation that ends with the sign-in stays in the history, with its sound', async () => {
+  await cancelSession({ keepsWords: true })
+  expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+  expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
+  expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
+})
+
 test('a crash after the stop keeps the words that the pages show no more', async () => {
   dictation.program.answers['/sessions/session-1/stop'] = new Promise(() => {})
   void stopSession('click')
@@ -121,4 +128,17 @@ test('a quit in the middle of a dictation keeps what was said, once the recordin
   await dictation.feature.stop?.()
   await dictation.feature.flush?.()
   expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
+})
+
+test('a quit after which nobody could close the recording leaves both to the next start', async () => {
+  isRecorded = false
+  await dictation.feature.stop?.()
+  await dictation.feature.flush?.()
+  expect(history()).toEqual([])
+
+  const next = new FakeDictation(dictation.folder)
+  next.start()
+  await next.feature.beforeWindows?.(next.settings)
+  const entry = expect.objectContaining({ rawText: 'so we', hasAudio: true })
+  expect(next.collaborators.history.append).toHaveBeenCalledWith(entry)
 })

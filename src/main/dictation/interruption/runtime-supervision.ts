@@ -118,10 +118,14 @@ export function handleRuntimeLost(
     .catch(error => console.error('[nuv] interrupted dictation not recorded', error))
 }
 
-/** The user quit while speaking, or before the text was there. By now the program has closed the recording. */
+/**
+ * The user quit while speaking, or before the text was there. By now the program has closed the recording. If it
+ * couldn't, the next start does, and records this dictation then.
+ */
 export async function recordQuitDictation(services: DictationServices): Promise<void> {
   const interrupted = interruptedDictation()
-  if (interrupted) await recordFailure(services, interrupted)
+  if (!interrupted || !(await services.recordings.hasRecording(interrupted.session.sessionId))) return
+  await recordFailure(services, interrupted)
 }
 
 /** The history has these already. */

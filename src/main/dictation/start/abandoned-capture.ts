@@ -1,28 +1,30 @@
-import type { DictationSession } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import type { DictationServices } from '../collaborators'
 import { recordFailure } from '../history-record'
 import { releaseCaptureEarly } from '../sound/release-capture'
+import type { StopMoment } from '../stopped-dictation'
 
 /** Who hears this soon that it doesn't work has hardly begun to speak. */
 const WORTH_KEEPING_MS = 2_000
 
-/** The back end never listened, but the user has spoken: what was recorded until now stays in the history. */
+/** Nobody will make a text of it any more, but the user has spoken: words and sound stay in the history. */
 export async function endAbandonedCapture(
   services: DictationServices,
-  session: DictationSession,
-  notice: ClassifiedError,
+  interrupted: Pick<StopMoment, 'session' | 'spokenText'>,
+  notice?: ClassifiedError,
 ): Promise<void> {
   const { runtime } = services
+  const { session, spokenText } = interrupted
   const { sessionId, startedAt, selectionSource } = session
-  const isWorthKeeping = Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
+  const isWorthKeeping = spokenText || Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
   if (!isWorthKeeping || selectionSource === 'note-editor') return discardCapture(services, sessionId)
   // A cancel would delete the recording.
   const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
   if (!isReleased) await end()
-  await recordFailure(services, { session, spokenText: '' }, notice)
-  if (isReleased) await end()
+  await recordFailure(services, interrupted, notice)
+  // Whatever the back end still says, nobody waits for it.
+  if (isReleased) void end()
 }
 
 export async function discardCapture(

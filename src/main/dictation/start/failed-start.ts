@@ -55,7 +55,7 @@ function endActiveSession(
   const ending =
     error instanceof StartRefusedError
       ? discardCapture(services, sessionId)
-      : endAbandonedCapture(services, activeSession, notice)
+      : endAbandonedCapture(services, { session: activeSession, spokenText: '' }, notice)
   ending.catch(reason => console.warn('[nuv] cancel runtime session after start failure failed', reason))
   clearActiveSession()
 }

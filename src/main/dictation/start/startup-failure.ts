@@ -38,7 +38,7 @@ export function failSessionStartup(
   clearActiveSession()
   unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   stopPowerSaveBlocker()
-  endAbandonedCapture(services, activeSession, notice).catch(error =>
+  endAbandonedCapture(services, { session: activeSession, spokenText: '' }, notice).catch(error =>
     console.warn('[nuv] cancel failed after startup failure', error),
   )
   releaseActiveSystemAudioMute().catch(error =>
