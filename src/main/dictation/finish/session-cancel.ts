@@ -8,7 +8,7 @@ import { advanceSessionLifecycle, isSessionTokenCurrent } from '../../base/sessi
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { interruptedDictation } from '../interruption/runtime-supervision'
+import { interruptedDictation } from '../interrupted-dictation'
 import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
 import { endAbandonedCapture } from '../start/abandoned-capture'
 import { abortCurrentStart } from '../start/start-attempt'

@@ -9,7 +9,7 @@ import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { recordCrash, UNKNOWN_TARGET } from '../history-record'
-import { interruptedDictation } from './runtime-supervision'
+import { interruptedDictation } from '../interrupted-dictation'
 
 /** The words grow many times a second; this many seconds of them may be missing from the text after a crash. */
 const WORDS_SAVED_EVERY_MS = 2_000

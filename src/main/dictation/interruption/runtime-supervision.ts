@@ -1,7 +1,6 @@
 // What becomes of a dictation that is torn from under the user: its stream ends while they speak, or the whole
 // runtime program does. Their words and their sound stay in the history.
 import type { Unsubscribe } from '#desktop/contract'
-import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
 import { classifyError, classifyWsClose } from '../../base/errors'
 import { broadcastSessionSnapshot, startBroadcast, unregisterActionHotkeys } from '../../base/host'
@@ -17,9 +16,9 @@ import { clearActiveSession, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
 import { retryablePolishOf } from '../finish/retryable-polish'
 import { recordCrash, recordFailure } from '../history-record'
+import { interruptedDictation } from '../interrupted-dictation'
 import { releaseCaptureEarly } from '../sound/release-capture'
 import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
-import type { StopMoment } from '../stopped-dictation'
 import { resetAfterRuntimeCrash } from './lifecycle-reset'
 
 const CLOSED_NORMALLY = 1000
@@ -126,16 +125,4 @@ export async function recordQuitDictation(services: DictationServices): Promise<
   const interrupted = interruptedDictation()
   if (!interrupted || !(await services.recordings.hasRecording(interrupted.session.sessionId))) return
   await recordFailure(services, interrupted)
-}
-
-/** The history has these already. */
-const RECORDED_STATES: DictationSession['state'][] = ['idle-recovered', 'error']
-
-/** Null when there is none, or none that the history still wants. */
-export function interruptedDictation(): Pick<StopMoment, 'session' | 'spokenText'> | null {
-  const { activeSession: session, activePartialText, heardBeforeStop, isCancelling } = mainState
-  if (!session || session.selectionSource === 'note-editor' || isCancelling) return null
-  if (RECORDED_STATES.includes(session.state)) return null
-  const isStopped = session.sessionId === heardBeforeStop?.sessionId
-  return { session, spokenText: (isStopped ? heardBeforeStop.text : activePartialText) ?? '' }
 }
