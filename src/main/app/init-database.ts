@@ -2,6 +2,7 @@ import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { diskFailure } from '../base/disk-failure'
 import { resolveAppUiLocale } from '../base/language'
 import { mainLog } from '../base/log'
 import { type DatabaseStores, type FallbackStores, findSqliteFailure } from '../database'
@@ -29,6 +30,8 @@ export async function initDatabase(
     return true
   } catch (error) {
     mainLog(`[nuv] database init failed: ${databasePath}: ${error}`, 'error')
+    // The file is as good as before. Whoever started the application says what to do.
+    if (diskFailure(error) === 'full') throw error
     const reason = findSqliteFailure()
       ? 'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}'
       : 'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}'

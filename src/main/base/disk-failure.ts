@@ -1,4 +1,4 @@
-const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL'])
+const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE'])
 const PROTECTED = new Set(['EACCES', 'EPERM', 'EROFS', 'SQLITE_READONLY'])
 
 /** Null when the disk is not to blame. */
