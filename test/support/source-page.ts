@@ -36,6 +36,8 @@ export class SourcePage {
 
   /** Presses real keys, one after the other. */
   async press(...keys: (keyof typeof KEY_CODES)[]): Promise<void> {
+    // A browser drops the keys that come before its first picture.
+    await this.evaluate('new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
     for (const key of keys) {
       const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
       // A button is pressed by the character, not by the key.

@@ -26,7 +26,11 @@ export async function prepareProfile(folder: string): Promise<void> {
 
 /** Tells the next start whose the folder is: a browser that is just starting has yet to lock it. */
 export function markProfile(folder: string, browser: number): void {
-  writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
+  try {
+    writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
+  } catch {
+    // On a full disk the browser runs all the same, and somebody has to look after its windows.
+  }
 }
 
 /** Takes away what a killed browser leaves behind: its lock, and the folder of its socket. */

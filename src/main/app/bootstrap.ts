@@ -15,6 +15,7 @@ import { initDatabase } from './init-database'
 import { startAnewWithoutWindows } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
+import { keepToOwner } from './private-folder'
 import { createTray } from './tray'
 import { createWindows } from './windows/create'
 import { showMainWindow } from './windows/reveal'
@@ -33,6 +34,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
     app.onSecondInstance(() => void showMainWindow())
   }
   app.setUserModelId(USER_MODEL_ID)
+  keepToOwner(app.folder('user-data'))
   // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.
   const ready = app.whenReady()
   ready.catch(() => {})

@@ -8,7 +8,6 @@ import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { compose } from './application'
 import { bootstrap } from './bootstrap'
-import { keepToOwner } from './private-folder'
 
 /** The application's own process, from its first line to its windows. */
 export async function startApplication(desktop: Desktop): Promise<void> {
@@ -21,7 +20,6 @@ export async function startApplication(desktop: Desktop): Promise<void> {
   )
   app.onQuitRequested(() => markAppQuitting('early-before-quit'))
   try {
-    keepToOwner(app.folder('user-data'))
     await bootstrap(compose(desktop))
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.

@@ -48,11 +48,18 @@ async function cancelCapture(
   { keepsWords = false }: SessionCancelOptions,
 ): Promise<void> {
   const { runtime, telemetry, phoneMic, warm } = services
-  const kept = keepsWords ? interruptedDictation() : null
+  const interrupted = keepsWords ? interruptedDictation() : null
+  const kept = interrupted && {
+    session: interrupted.session,
+    // More of them may come until the microphone is closed.
+    get spokenText() {
+      return interruptedDictation()?.spokenText ?? interrupted.spokenText
+    },
+  }
   const token = advanceSessionLifecycle()
   phoneMic.noteSessionCancelled(sessionId)
   mainState.stopping = true
-  mainState.isCancelling = true
+  mainState.isCancelling = !kept
   // The next Escape belongs to the application in front again.
   broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
