@@ -51,10 +51,13 @@ export const APPLICATIONS: Application[] = [
   terminal('pterm', ['-e']),
 ]
 
-/** It tells of each change, one after another. */
+/** It tells of each change, one after another. As many pages it is busy when a key comes. */
 const PAGE = `<title>a field</title><textarea autofocus style="width: 95vw; height: 90vh"></textarea><script>
   const field = document.querySelector('textarea')
   let told = Promise.resolve()
+  field.onkeydown = ({ key }) => {
+    for (const end = performance.now() + 800; key === 'v' && performance.now() < end; );
+  }
   field.oninput = () => { told = told.then(() => fetch('/', { method: 'POST', body: field.value })) }
 </script>`
 

@@ -15,7 +15,7 @@ import { type ApplicationWindow, isKnownAs, Windows } from './windows'
 
 /** What is selected stays so, or grows: some applications tell only of its beginning. */
 const KEEPS_SELECTION =
-  /^(CommandOrControl\+[AC]|(CommandOrControl\+)?Shift\+(Left|Right|Up|Down|Home|End|PageUp|PageDown)|Alt\+Tab)$/
+  /^(CommandOrControl\+[AC]|(CommandOrControl\+)?Shift\+(Left|Right|Up|Down|Home|End|PageUp|PageDown))$/
 
 /** A Linux desktop with an X server. `hostPid` is the application that this program belongs to. */
 export async function openX11Desktop(events: DesktopEvents, hostPid: number): Promise<DesktopAccess> {

@@ -14,6 +14,9 @@ const QUIET_MS = 500
 const QUIET_TIMES_REACTION = 10
 const LONGEST_QUIET_MS = 3000
 
+/** Chromium looks at the text at once, and pastes when the page has time. */
+const BUSY_PAGE_MS = 5000
+
 const WAKE_EVERY_MS = 10
 
 /**
@@ -29,6 +32,8 @@ export class Recipient {
   #asking: number
   #isTold = false
   #lastFetch: number | null = null
+  #textsFetched = 0
+  #onlyLooked = false
   #quiet = QUIET_MS
 
   constructor(connection: X11Connection, windows: Windows, window: ApplicationWindow) {
@@ -43,7 +48,11 @@ export class Recipient {
   async sees(format: string, window: number): Promise<void> {
     if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
     this.#asking = window
-    if (this.#lastFetch !== null || TEXT_FORMATS.includes(format)) this.#lastFetch = performance.now()
+    if (TEXT_FORMATS.includes(format)) this.#textsFetched += 1
+    if (this.#textsFetched === 0) return
+    this.#lastFetch = performance.now()
+    // Who has its text doesn't ask again what there is.
+    this.#onlyLooked = this.#textsFetched === 1 && format === 'TARGETS'
   }
 
   /**
@@ -69,7 +78,9 @@ export class Recipient {
 
   /** Settles when it won't ask for the text again. */
   async hasPasted(): Promise<void> {
-    while (performance.now() - (this.#lastFetch ?? 0) < this.#quiet) await this.#wait()
+    const isQuiet = () =>
+      performance.now() - (this.#lastFetch ?? 0) > (this.#onlyLooked ? BUSY_PAGE_MS : this.#quiet)
+    while (!isQuiet()) await this.#wait()
   }
 
   /** Some applications learn apart from their keys that they have lost the clipboard. */
