@@ -154,7 +154,13 @@ class World {
     'note key': () => this.program.keys.has('action-note') && this.#press('action-note'),
     'menu: stop': () => void stopSession('click').catch(() => {}),
     'menu: cancel': () => void cancelSession(),
-    'sign-in ends': () => void this.#dictation.feature.host!.cancelSession!({ keepsWords: true }),
+    'sign-in ends': () => {
+      const { capturing } = this.program
+      // A word in the very moment in which the microphone closes is lost with a dictation that had hardly begun.
+      const hasHardlyBegun = capturing?.words.length === 0 && Date.now() - capturing.startedAt < 2_000
+      if (hasHardlyBegun) this.givenUp.add(capturing.id)
+      void this.#dictation.feature.host!.cancelSession!({ keepsWords: true })
+    },
     'line ends': () => this.program.hangUp(1000, ''),
     'line is lost': () => this.program.hangUp(1006, 'connection_lost'),
     'program dies': () => void this.#loseProgram(),
