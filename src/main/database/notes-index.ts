@@ -111,6 +111,8 @@ export class GrowingIndex {
       tellIndex('merge', MERGED_PAGES)
       tellIndex('automerge', USUAL_AUTOMERGE)
     })()
+    // Here, too, SQLite would wait until there is much to do.
+    this.db.pragma('wal_checkpoint(PASSIVE)')
     for (const sessionId of indexed) this.unindexed.delete(sessionId)
   }
 }
