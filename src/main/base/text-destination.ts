@@ -29,8 +29,10 @@ export function textDestinationsOf(features: readonly Feature[]): TextDestinatio
 /** Null when the text goes where the dictation itself brings it. */
 export function chooseTextDestination(
   destinations: readonly TextDestination[],
-  { purpose, action }: Pick<DictationSession, 'purpose' | 'action'>,
+  { purpose, action, selectionSource }: Pick<DictationSession, 'purpose' | 'action' | 'selectionSource'>,
 ): TextDestination | null {
+  // The note editor waits for its selection, whatever key was pressed meanwhile.
+  if (selectionSource === 'note-editor') return null
   const isPlain = purpose === 'dictation' && action === 'insert'
   const chosen = destinations.find(other => other.action === action || (isPlain && other.isInFront?.()))
   return chosen ?? null
