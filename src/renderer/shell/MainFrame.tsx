@@ -1,3 +1,4 @@
+import { ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateToastBridge } from '../updates/UpdateToastBridge'
 import { MainToastBridge } from './MainToastBridge'
 import { RetainedView } from './RetainedView'
@@ -8,7 +9,7 @@ import './MainFrame.css'
 
 /** Where a signed-in user works: the sidebar, and beside it one view at a time. */
 export function MainFrame() {
-  const { view, show, create } = useFrameNavigation()
+  const { view, show, create, creations } = useFrameNavigation()
   return (
     <div className="frame">
       <UpdateToastBridge />
@@ -17,7 +18,11 @@ export function MainFrame() {
       <main className="frame__surface">
         {VIEWS.map(({ id, View }) => (
           <RetainedView key={id} active={id === view}>
-            <View />
+            <ViewShownProvider value={id === view}>
+              <ViewCreationProvider value={creations[id] ?? 0}>
+                <View />
+              </ViewCreationProvider>
+            </ViewShownProvider>
           </RetainedView>
         ))}
       </main>

@@ -1,13 +1,12 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { type Destination, destinationOfCommand, destinationOfKeys } from './navigation'
-import { hasView } from './views'
+import { hasView, type ViewId } from './views'
 
 interface FrameNavigation extends Destination {
   show: (destination: Destination) => void
-  /** Grow with each wish for a new note or phrase. */
-  createNoteSeq: number
-  createPhraseSeq: number
+  /** How often a new item of a view was wished for. */
+  creations: Partial<Record<ViewId, number>>
   create: (kind: 'notes' | 'phrases') => void
 }
 
@@ -15,7 +14,7 @@ interface FrameNavigation extends Destination {
 export function useFrameNavigation(): FrameNavigation {
   const api = useDesktopApi()
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })
-  const [created, setCreated] = useState({ notes: 0, phrases: 0 })
+  const [creations, setCreations] = useState<FrameNavigation['creations']>({})
   const show = useCallback((next: Destination | undefined) => {
     if (next && hasView(next.view)) setDestination(next)
   }, [])
@@ -36,11 +35,10 @@ export function useFrameNavigation(): FrameNavigation {
   return {
     ...destination,
     show,
-    createNoteSeq: created.notes,
-    createPhraseSeq: created.phrases,
+    creations,
     create(kind) {
       show({ view: kind })
-      setCreated(counts => ({ ...counts, [kind]: counts[kind] + 1 }))
+      setCreations(counts => ({ ...counts, [kind]: (counts[kind] ?? 0) + 1 }))
     },
   }
 }

@@ -1,5 +1,7 @@
 import { account } from './account'
+import { attachments } from './attachments'
 import { common } from './common'
+import { correction } from './correction'
 import { dealer } from './dealer'
 import { dev } from './dev'
 import { dictation } from './dictation'
@@ -10,6 +12,8 @@ import { hotkeys } from './hotkeys'
 import { hud } from './hud'
 import { languages } from './languages'
 import { menus } from './menus'
+import { noteEditor } from './note-editor'
+import { notePage } from './note-page'
 import { notes } from './notes'
 import { onboarding } from './onboarding'
 import { phoneMic } from './phone-mic'
@@ -22,7 +26,9 @@ import { statistics } from './statistics'
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
+  attachments,
   common,
+  correction,
   dealer,
   dev,
   dictation,
@@ -33,6 +39,8 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   hud,
   languages,
   menus,
+  noteEditor,
+  notePage,
   notes,
   onboarding,
   phoneMic,

@@ -1,0 +1,1 @@
+export const attachments: Record<string, string> = {}

@@ -1,0 +1,1 @@
+export const correction: Record<string, string> = {}

@@ -1,0 +1,1 @@
+export const noteEditor: Record<string, string> = {}

@@ -1,0 +1,89 @@
+// Which files a note takes, and what they are called.
+
+const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.heic']
+const DOCUMENT_EXTENSIONS = ['.pdf', '.docx', '.xlsx', '.pptx', '.numbers', '.key']
+const TEXT_EXTENSIONS = ['.txt', '.md', '.csv']
+
+export const ALLOWED_ATTACHMENT_EXTENSIONS = [...IMAGE_EXTENSIONS, ...DOCUMENT_EXTENSIONS, ...TEXT_EXTENSIONS]
+
+/** For file dialogs, which want them without the dot. */
+export const ATTACHMENT_FILE_FILTERS = [
+  { name: 'All Supported', extensions: withoutDots(ALLOWED_ATTACHMENT_EXTENSIONS) },
+  { name: 'Images', extensions: withoutDots(IMAGE_EXTENSIONS) },
+  { name: 'Documents', extensions: withoutDots(DOCUMENT_EXTENSIONS) },
+  { name: 'Text', extensions: withoutDots(TEXT_EXTENSIONS) },
+]
+
+export const MIME_ATTACHMENT_EXTENSIONS: Record<string, string> = {
+  'image/png': '.png',
+  'image/jpeg': '.jpg',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/heic': '.heic',
+  'application/pdf': '.pdf',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document': '.docx',
+  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': '.xlsx',
+  'application/vnd.openxmlformats-officedocument.presentationml.presentation': '.pptx',
+  'text/plain': '.txt',
+  'text/markdown': '.md',
+  'text/csv': '.csv',
+}
+
+/** By extension without its dot. */
+const NOTE_MIME_TYPES: Record<string, string> = {
+  ...Object.fromEntries(
+    Object.entries(MIME_ATTACHMENT_EXTENSIONS).map(([mimeType, extension]) => [extension.slice(1), mimeType]),
+  ),
+  jpeg: 'image/jpeg',
+}
+
+export function mimeTypeOfFileName(fileName: string): string {
+  const extension = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
+  return Object.hasOwn(NOTE_MIME_TYPES, extension) ? NOTE_MIME_TYPES[extension]! : 'application/octet-stream'
+}
+
+export function isAllowedAttachmentExtension(extension: string): boolean {
+  return ALLOWED_ATTACHMENT_EXTENSIONS.includes(extension.toLowerCase())
+}
+
+/** Empty for a type that notes don't know. */
+export function extensionForMimeType(mimeType: string | undefined): string {
+  const type = (mimeType ?? '').split(';')[0]!.trim().toLowerCase()
+  return Object.hasOwn(MIME_ATTACHMENT_EXTENSIONS, type) ? MIME_ATTACHMENT_EXTENSIONS[type]! : ''
+}
+
+export function attachmentExtension(fileName: string, mimeType?: string): string {
+  return extensionOfName(fileName).toLowerCase() || extensionForMimeType(mimeType)
+}
+
+/** A name that says what the file is, also for a picture that came without one. */
+export function attachmentNameWithExtension(fileName: string, mimeType?: string): string {
+  const name = fileName.trim()
+  const extension = extensionForMimeType(mimeType)
+  if (extensionOfName(name) || !extension) return name
+  return (name || (/^image\//i.test(mimeType!.trim()) ? 'image' : 'attachment')) + extension
+}
+
+export function storedAttachmentExtension(fileName: string): string {
+  const extension = extensionOfName(fileName).toLowerCase()
+  return isAllowedAttachmentExtension(extension) ? extension : '.bin'
+}
+
+export function attachmentKind(mimeType: string | undefined, fileName: string): 'image' | 'file' {
+  const isImage =
+    /^image\//i.test(mimeType ?? '') || IMAGE_EXTENSIONS.includes(extensionOfName(fileName).toLowerCase())
+  return isImage ? 'image' : 'file'
+}
+
+/** With its dot; a name that only begins with a dot has none. */
+export function extensionOfName(fileName: string): string {
+  return fileName.match(/[^/\\.][^/\\]*?(\.[^./\\]*)$/)?.[1] ?? ''
+}
+
+export function lastPathSegment(path: string): string {
+  return path.split(/[/\\]/).at(-1)!
+}
+
+function withoutDots(extensions: string[]): string[] {
+  return extensions.map(extension => extension.slice(1))
+}

@@ -1,0 +1,40 @@
+// Links and pictures in Markdown text, found without parsing it.
+
+/**
+ * The groups are the text up to the target, blanks, the target in angle brackets or the bare one, and the rest. A label
+ * may hold an escaped "]".
+ */
+export const MARKDOWN_LINK_PATTERN =
+  /(!?\[(?:\\[\s\S]|[^\]\\])*\]\()(\s*)(?:<([^>\n]*)>|([^)\s]+))(\s*(?:"[^"]*"|'[^']*')?\s*\))/g
+
+/** Replaces the targets that stand in the map; label and title stay. */
+export function rewriteMarkdownLinkUrls(markdown: string, targets: ReadonlyMap<string, string>): string {
+  if (targets.size === 0) return markdown
+  return markdown.replace(
+    MARKDOWN_LINK_PATTERN,
+    (link, before: string, blanks: string, inBrackets: string | undefined, bare: string, after: string) => {
+      const target = targets.get((inBrackets ?? bare).trim())
+      return target === undefined ? link : before + blanks + linkTarget(target) + after
+    },
+  )
+}
+
+/** A target as Markdown writes it. */
+export function linkTarget(target: string): string {
+  return /[\s()]/.test(target) ? `<${target}>` : target
+}
+
+/** All targets, each once, in the order in which they appear. */
+export function listLinkTargets(markdown: string): string[] {
+  const targets = [...markdown.matchAll(MARKDOWN_LINK_PATTERN)].map(match => (match[3] ?? match[4]!).trim())
+  return [...new Set(targets)].filter(Boolean)
+}
+
+export function listRelativeLinkTargets(markdown: string): string[] {
+  return listLinkTargets(markdown).filter(isRelativeLinkTarget)
+}
+
+/** Neither an address nor a place on a disk nor one in the text itself. */
+export function isRelativeLinkTarget(target: string): boolean {
+  return target !== '' && !/^(?:[#/\\]|[a-z][a-z0-9+.-]*:)/i.test(target) && !target.includes('\0')
+}
