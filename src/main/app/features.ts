@@ -14,6 +14,7 @@ import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
+import { noteAttachments } from '../notes/attachment-requests'
 import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
@@ -116,6 +117,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       attachmentFiles,
       attachments: stores.attachments,
     }),
+    noteAttachments({ desktop, stores, settings, files: attachmentFiles, userDataFolder }),
     trashFeature(stores, settings, filesOfNotes),
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
