@@ -12,6 +12,7 @@ import { createWarmSessions } from '../dictation/warm'
 import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
 import { noteAttachmentFiles } from '../notes/attachment-files'
+import { noteAttachments } from '../notes/attachment-requests'
 import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
@@ -111,6 +112,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       attachmentFiles,
       attachments: stores.attachments,
     }),
+    noteAttachments({ desktop, stores, settings, files: attachmentFiles, userDataFolder }),
     trashFeature(stores, settings, { ...recordings.recordingsModule, ...attachmentFiles }),
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
