@@ -10,6 +10,9 @@ import type {
   NoteSearchRequest,
 } from './records'
 
+/** The message of a request about a note that is not there. */
+export const NOTE_NOT_FOUND = 'Note not found'
+
 export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
