@@ -236,12 +236,23 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  emptyTrash(): { sessionIds: string[] } {
+  /** Also of what can't be read. */
+  trashedIds(): string[] {
+    return this.resolveDb()
+      .prepare<[], string>('SELECT session_id FROM notes WHERE deleted_at IS NOT NULL')
+      .pluck()
+      .all()
+  }
+
+  /** Deletes for good what is in the trash, or as much of it as is asked for. */
+  emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
     return this.inTransaction(db => {
       const sessionIds = db
-        .prepare<[], string>('DELETE FROM notes WHERE deleted_at IS NOT NULL RETURNING session_id')
+        .prepare<[string], string>(
+          `DELETE FROM notes WHERE deleted_at IS NOT NULL AND ${IN_GIVEN_SESSIONS} RETURNING session_id`,
+        )
         .pluck()
-        .all()
+        .all(JSON.stringify(among))
       for (const sessionId of sessionIds) deleteFts(db, sessionId)
       return { sessionIds }
     })

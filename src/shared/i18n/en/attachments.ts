@@ -1,1 +1,5 @@
-export const attachments: Record<string, string> = {}
+export const attachments: Record<string, string> = {
+  选择附件: 'Choose attachment',
+  保存附件: 'Save Attachment',
+  '导入 Markdown': 'Import Markdown',
+}
