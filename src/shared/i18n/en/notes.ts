@@ -59,7 +59,7 @@ export const notes: Record<string, string> = {
   创建时间优先: 'Date created',
   退出多选: 'Exit multi-select',
   '导出 Markdown': 'Export Markdown',
-  '没有匹配的笔记。': 'No matching notes.',
+  '没有匹配的笔记。': 'No matching Notes.',
   回收站是空的: 'Trash is empty',
   还没有笔记: 'No notes yet',
   回收站无法加载: 'The trash could not be loaded',
@@ -81,4 +81,10 @@ export const notes: Record<string, string> = {
   '其中的笔记会移到「未分类」。': 'Its notes will move to “Uncategorized”.',
   '无法解析 Markdown，请检查语法后再切换笔记':
     'Could not parse Markdown. Fix the syntax before switching notes.',
+  '笔记保存失败，正在重试': 'Note save failed. Retrying…',
+  '笔记未能保存，请重新打开笔记后重试': 'Couldn’t save the note. Reopen it and try again.',
+  '无法解析 Markdown，请检查语法后再保存': 'Could not parse Markdown. Fix the syntax before saving.',
+  '无法解析 Markdown，请检查语法后再切换': 'Could not parse Markdown. Fix the syntax before switching modes.',
+  '源码与所见即所得互转时，部分格式可能被微调':
+    'Some formatting may be adjusted when switching between source and live preview.',
 }
