@@ -9,7 +9,7 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
   const place = useRef(0)
   const focused = useRef<Element | null>(null)
 
-  const readRows = () => [...(listRef.current?.querySelectorAll('li') ?? [])]
+  const readRows = () => [...(listRef.current?.querySelectorAll('li:has(button)') ?? [])]
   const buttonOf = (row: Element) => row.querySelector('button')!
   const mark = (rows: Element[], index: number) => {
     place.current = Math.max(0, Math.min(index, rows.length - 1))
