@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
@@ -125,7 +126,8 @@ export class NotesRepository implements NotesStore {
       const { changes } = db
         .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
         .run(finalText, this.nowIso(), sessionId)
-      if (changes > 0) syncFts(db, sessionId, finalText)
+      if (changes === 0) throw new Error(NOTE_NOT_FOUND)
+      syncFts(db, sessionId, finalText)
     })
   }
 

@@ -47,4 +47,10 @@ export const notes: Record<string, string> = {
   恢复: 'Restore',
   永久删除: 'Delete permanently',
   'Markdown（含附件）': 'Markdown (with attachments)',
+  '笔记保存失败，正在重试': 'Note save failed. Retrying…',
+  '笔记未能保存，请重新打开笔记后重试': 'Couldn’t save the note. Reopen it and try again.',
+  '无法解析 Markdown，请检查语法后再保存': 'Could not parse Markdown. Fix the syntax before saving.',
+  '无法解析 Markdown，请检查语法后再切换': 'Could not parse Markdown. Fix the syntax before switching modes.',
+  '源码与所见即所得互转时，部分格式可能被微调':
+    'Some formatting may be adjusted when switching between source and live preview.',
 }
