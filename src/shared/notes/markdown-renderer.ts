@@ -12,10 +12,7 @@ import {
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
 const renderer = new MarkdownIt({ html: false, breaks: true, linkify: false, typographer: false })
-renderer.use(taskLists)
-renderer.core.ruler.after('github-task-lists', 'nuv_task_list_normalize', ({ tokens }) => {
-  writeTaskListsAsTheEditor(tokens)
-})
+renderer.use(readTaskLists)
 renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
   for (const token of tokens) keepNoteMarkup(token)
 })
@@ -49,6 +46,14 @@ export function stripMarkdownFence(text: string): string {
   const enclosed = trimmed.slice(opening.length, -3)
   const content = enclosed.trimEnd()
   return enclosed.includes('\n', content.length) ? content : text
+}
+
+/** For a reader of Markdown: task lists as the note editor has them. */
+export function readTaskLists(reader: MarkdownIt): void {
+  reader.use(taskLists)
+  reader.core.ruler.after('github-task-lists', 'nuv_task_list_normalize', ({ tokens }) => {
+    writeTaskListsAsTheEditor(tokens)
+  })
 }
 
 const CHECKBOX = 'task-list-item-checkbox'

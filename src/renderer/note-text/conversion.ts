@@ -1,0 +1,99 @@
+import { Editor } from '@tiptap/core'
+import { CodeBlock } from '@tiptap/extension-code-block'
+import { parseAttachmentUrl } from '#shared/notes/attachment-url'
+import { bundleAttachmentNames } from '#shared/notes/file-names'
+import type { NoteAttachment } from '#shared/notes/records'
+import { attachmentCard } from './attachment-card'
+import { noteSchema } from './note-schema'
+import { readMarkdown } from './read-markdown'
+import { sanitizeNoteHtml } from './sanitize'
+import { writeMarkdown } from './write-markdown'
+
+export const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
+
+let headlessEditor: Editor | null = null
+let isBusy = false
+
+/** Lends the one editor that nobody sees. A step must not ask for it again. */
+export function withHeadlessEditor<T>(step: (editor: Editor) => T): T {
+  if (isBusy) {
+    throw new Error(
+      '[nuv] headless note editor is already in use — concurrent noteHtmlToMarkdown/markdownToNoteHtml calls are not supported (shared singleton state would be corrupted).',
+    )
+  }
+  isBusy = true
+  try {
+    if (!headlessEditor || headlessEditor.isDestroyed) {
+      headlessEditor = new Editor({
+        element: null,
+        editable: false,
+        extensions: headlessNoteEditorExtensions,
+      })
+    }
+    return step(headlessEditor)
+  } finally {
+    isBusy = false
+  }
+}
+
+interface MarkdownOptions {
+  /**
+   * "assets-dir" is for other programs: links to the note's files lead into the folder beside an exported text. "keep"
+   * is for texts that come back.
+   */
+  assetMode?: 'assets-dir' | 'keep'
+  attachments?: NoteAttachment[]
+}
+
+export function noteHtmlToMarkdown(
+  html: string,
+  { assetMode = 'assets-dir', attachments = [] }: MarkdownOptions = {},
+): string {
+  if (!html.trim()) return ''
+  if (looksLikeMarkdown(html)) return html
+  const isForOthers = assetMode === 'assets-dir'
+  const names = bundleAttachmentNames(attachments)
+  const placeFile = (address: string) => {
+    const name = isForOthers && resolveAttachmentFileName(address, attachments, names)
+    return name ? `./assets/${name}` : address
+  }
+  return withHeadlessEditor(editor => {
+    editor.commands.setContent(html)
+    return writeMarkdown(editor.state.doc, { isForOthers, placeFile })
+  })
+}
+
+/** Cards get their names, types and sizes back from the note's attachments. */
+export function markdownToNoteHtml(markdown: string, attachments: NoteAttachment[] = []): string {
+  const text = markdown.replace(/^\ufeff/, '')
+  if (!text) return ''
+  const html = withHeadlessEditor(editor => {
+    editor.commands.setContent(readMarkdown(text, attachments))
+    return editor.getHTML()
+  })
+  return sanitizeNoteHtml(html)
+}
+
+/** The body of a note that may have been stored as Markdown. */
+export function toNoteHtml(stored: string): string {
+  return looksLikeMarkdown(stored) ? markdownToNoteHtml(stored) : stored
+}
+
+function looksLikeMarkdown(text: string): boolean {
+  return /^\s*[^<\s]/.test(text)
+}
+
+/** What the file behind an address is called in an exported folder; null for an address of something else. */
+function resolveAttachmentFileName(
+  address: string,
+  attachments: NoteAttachment[],
+  names: ReadonlyMap<string, string>,
+): string | null {
+  const file = parseAttachmentUrl(address)
+  if (!file) return null
+  // Older texts name a file in its address as it is shown.
+  const attachment = attachments.find(
+    ({ id, fileName }) => id === file.attachmentId || fileName === file.fileName,
+  )
+  return (attachment && names.get(attachment.id)) ?? file.fileName
+}
