@@ -2,6 +2,7 @@ import { Editor } from '@tiptap/core'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
 import { ContextMenu } from '../../widgets/ContextMenu'
 import { useToast } from '../../widgets/toasts'
 import { ContentSync } from './content-sync'
@@ -11,6 +12,7 @@ import { inlineDiff } from './inline-diff'
 import { attachmentFailureText } from './insert-attachment'
 import { NoteBubbleMenu, type SelectionHandlers } from './NoteBubbleMenu'
 import { showSelectionHigher } from './show-selection-higher'
+import { sizedPictures } from './sized-pictures'
 import { useAttachmentMenu } from './useAttachmentMenu'
 import './NoteEditor.css'
 
@@ -52,10 +54,15 @@ function OpenNoteEditor({
   const [open, setOpen] = useState<{ editor: Editor; sync: ContentSync } | null>(null)
   const attachmentMenu = useAttachmentMenu(open?.editor ?? null)
 
+  const attachments = useSnapshot(
+    ({ notes }) => notes.find(note => note.sessionId === sessionId)?.attachments,
+  )
+
   const placeholder = useEffectEvent(() => t('开始编辑笔记…'))
   const reportFailure = useEffectEvent((reason: string) => {
     toast.show(t(attachmentFailureText(reason)), { iconVariant: 'warn' })
   })
+  const sizeOfPicture = useEffectEvent((id: string) => attachments?.find(attachment => attachment.id === id))
   const tellUpdate = useEffectEvent((sync: ContentSync) => onUpdate(sync.htmlReader()))
   const tellReady = useEffectEvent((editor: Editor | null) => onEditorReady?.(editor))
   const takeIn = useEffectEvent((sync: ContentSync) => {
@@ -69,6 +76,7 @@ function OpenNoteEditor({
       extensions: [
         ...noteEditorExtensions({ placeholder }),
         inlineDiff,
+        sizedPictures(sizeOfPicture),
         filePaste(() => ({ api, sessionId, reportFailure })),
       ],
       content,
