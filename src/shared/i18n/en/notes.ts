@@ -81,10 +81,14 @@ export const notes: Record<string, string> = {
   '其中的笔记会移到「未分类」。': 'Its notes will move to “Uncategorized”.',
   '无法解析 Markdown，请检查语法后再切换笔记':
     'Could not parse Markdown. Fix the syntax before switching notes.',
+  附件: 'Attachments',
   '笔记保存失败，正在重试': 'Note save failed. Retrying…',
   '笔记未能保存，请重新打开笔记后重试': 'Couldn’t save the note. Reopen it and try again.',
   '无法解析 Markdown，请检查语法后再保存': 'Could not parse Markdown. Fix the syntax before saving.',
   '无法解析 Markdown，请检查语法后再切换': 'Could not parse Markdown. Fix the syntax before switching modes.',
   '源码与所见即所得互转时，部分格式可能被微调':
     'Some formatting may be adjusted when switching between source and live preview.',
+  '无法解析该 Markdown 文件': 'Couldn’t read this Markdown file.',
+  已导入笔记: 'Note imported',
+  '正文已导入，部分本地图片未能加入附件': 'Text imported. Some local images couldn’t be attached.',
 }

@@ -1,0 +1,3 @@
+import { FirstSteps } from '../onboarding/FirstSteps'
+
+export const HomeView = FirstSteps
