@@ -1,12 +1,12 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { markdownToNoteHtml } from '../../note-text/conversion'
 
 /** Text that was written as Markdown is pasted as what it means. */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
   addProseMirrorPlugins() {
-    const { editor } = this
     return [
       new Plugin({
         props: {
@@ -15,8 +15,8 @@ export const markdownPaste = Extension.create({
             const { $from } = view.state.selection
             const isInCode = $from.parent.type.spec.code || $from.marks().some(mark => mark.type.spec.code)
             const text = clipboardData.getData('text/plain')
-            if (isInCode || !looksLikeMarkdown(text) || !editor.markdown) return false
-            return editor.commands.insertContent(editor.markdown.parse(text))
+            if (isInCode || !looksLikeMarkdown(text)) return false
+            return view.pasteHTML(markdownToNoteHtml(text))
           },
         },
       }),
