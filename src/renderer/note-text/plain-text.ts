@@ -27,6 +27,11 @@ export function noteHtmlToText(html: string): string {
     .trim()
 }
 
+/** Whether a body is nothing but empty lines. An empty list is something: the user has begun it. */
+export function isEmptyNote(html: string): boolean {
+  return html.replaceAll('<p></p>', '').trim() === ''
+}
+
 function withoutMarkup(html: string): string {
   const lines = blocksToLines(stripAttachmentMarkup(html, ' ')).replace(/\n{3,}/g, '\n\n')
   return decodeAnyCharacterReference(lines).trim()

@@ -54,6 +54,7 @@ test.each<[string, Partial<NoteListFilter>, string[]]>([
   ['words in any case', { query: ' GREEN tea ' }, ['b']],
   ['what was recognised', { query: 'grean' }, ['b']],
   ['the date', { query: '4/7/2026' }, ['c']],
+  ['half of all times', { query: 'pm' }, []],
   ['what the store has found, or the date', { query: '4/7', matchSessionIds: new Set(['a']) }, ['a', 'c']],
   ['a folder', { folderFilter: 'f' }, ['a']],
   ['no folder', { folderFilter: 'uncategorized' }, ['b', 'c']],

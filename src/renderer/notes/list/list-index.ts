@@ -65,14 +65,10 @@ export class NoteListRecord {
     return this.#dateLabel
   }
 
-  /** In lower case, with what was recognised and the date. */
+  /** In lower case, with what was recognised. */
   get searchText(): string {
-    const { rawText } = this.entry
-    this.#searchText ??= [
-      notePlainText(this.#body),
-      rawText === this.#body ? '' : notePlainText(rawText),
-      this.dateLabel,
-    ]
+    this.#searchText ??= [...new Set([this.#body, this.entry.rawText])]
+      .map(notePlainText)
       .join('\n')
       .toLowerCase()
     return this.#searchText
@@ -94,17 +90,20 @@ function beginningAfterFirstLine(text: string): string {
   return excerpt.slice(0, EXCERPT_LENGTH)
 }
 
+const DATE_AND_TIME: Intl.DateTimeFormatOptions = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+}
+
 let latestFormat: { locale: string; format: Intl.DateTimeFormat } | undefined
 
 /** Making one takes as long as formatting a hundred dates. */
 function dateFormat(locale: string): Intl.DateTimeFormat {
   if (latestFormat?.locale !== locale) {
-    const [numeric, twoDigits] = ['numeric', '2-digit'] as const
-    const format = new Intl.DateTimeFormat(locale, {
-      ...{ year: numeric, month: numeric, day: numeric },
-      ...{ hour: twoDigits, minute: twoDigits },
-    })
-    latestFormat = { locale, format }
+    latestFormat = { locale, format: new Intl.DateTimeFormat(locale, DATE_AND_TIME) }
   }
   return latestFormat.format
 }
@@ -153,11 +152,12 @@ export function filterNoteListRecords(records: NoteListRecord[], filter: NoteLis
     if (viewMode === 'trash' || folderFilter === 'all' || folderFilter === 'trash') return true
     return folderFilter === 'uncategorized' ? record.folderId === null : record.folderId === folderFilter
   }
-  const isFound = (record: NoteListRecord) => {
-    if (!query) return true
-    if (!matchSessionIds) return record.searchText.includes(query)
-    return matchSessionIds.has(record.sessionId) || record.dateLabel.toLowerCase().includes(query)
-  }
+  // Without a number "pm" would find every other note, and all dates would be worked out for it.
+  const mayBeDate = /\d/.test(query)
+  const isFound = (record: NoteListRecord) =>
+    !query ||
+    (matchSessionIds?.has(record.sessionId) ?? record.searchText.includes(query)) ||
+    (mayBeDate && record.dateLabel.toLowerCase().includes(query))
   return records.filter(
     record =>
       isInFolder(record) && (colorFilter === 'all' || record.colorTag === colorFilter) && isFound(record),

@@ -113,7 +113,7 @@ test('a text whose note is in another workspace waits for it without a word', as
 })
 
 test.each([
-  ['that would empty the note', () => '', 'empty-collapse'],
+  ['that would empty the note', () => '<p></p>', 'empty-collapse'],
   [
     'that fails to convert',
     () => {

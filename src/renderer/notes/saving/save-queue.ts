@@ -1,6 +1,7 @@
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { getDesktopApi } from '../../base/bridge/desktop-api'
 import { registerDraftFlusher } from '../../base/bridge/draft-flushers'
+import { isEmptyNote } from '../../note-text/plain-text'
 
 /** What the user has changed in a note and nobody has written yet. */
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText
@@ -207,7 +208,7 @@ export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution
   if (session.kind === 'html-dirty') return { ok: true, html: session.readHtml() }
   try {
     const html = session.readHtml()
-    const isEmptied = session.markdown.trim() !== '' && html.trim() === ''
+    const isEmptied = session.markdown.trim() !== '' && isEmptyNote(html)
     return isEmptied ? { ok: false, reason: 'empty-collapse' } : { ok: true, html }
   } catch {
     return { ok: false, reason: 'parse-error' }

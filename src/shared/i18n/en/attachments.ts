@@ -4,4 +4,5 @@ export const attachments: Record<string, string> = {
   导出笔记: 'Export Note',
   导出记录: 'Export Record',
   '导入 Markdown': 'Import Markdown',
+  未命名附件: 'Untitled attachment',
 }
