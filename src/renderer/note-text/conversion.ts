@@ -8,6 +8,7 @@ import { replaceAttachmentLinks } from './attachment-links'
 import { noteSchema } from './note-schema'
 import { readMarkdown } from './read-markdown'
 import { sanitizeNoteHtml } from './sanitize'
+import { serializeNote } from './serialize-note'
 import { writeMarkdown } from './write-markdown'
 
 export const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
@@ -70,7 +71,7 @@ export function markdownToNoteHtml(markdown: string, attachments: NoteAttachment
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(replaceAttachmentLinks(readMarkdown(text, attachments), attachments))
-    return editor.getHTML()
+    return serializeNote(editor.state.doc.content, editor.schema)
   })
   return sanitizeNoteHtml(html)
 }
