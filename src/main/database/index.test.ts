@@ -4,9 +4,9 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
-import { NOTE_NOT_FOUND } from '#shared/notes/requests'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { createStores, type FallbackStores } from './index'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+import { buildWelcomeNoteHtml } from './welcome-note'
 
 let folder: string
 

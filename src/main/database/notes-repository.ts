@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
-import { NOTE_NOT_FOUND } from '#shared/notes/requests'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
@@ -19,7 +19,7 @@ import { deleteFts, GrowingIndex, syncFts } from './notes-index'
 import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NotesStore } from './stores'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+import { buildWelcomeNoteHtml } from './welcome-note'
 
 export interface NotesRepositoryOptions {
   /** The language of the welcome note until a listing names one. */

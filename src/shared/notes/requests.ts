@@ -10,6 +10,9 @@ import type {
   NoteSearchRequest,
 } from './records'
 
+/** The note that tells a new user what notes are for. */
+export const WELCOME_NOTE_ID = 'nuv-welcome-note'
+
 /** The message of a request about a note that is not there. */
 export const NOTE_NOT_FOUND = 'Note not found'
 
