@@ -30,6 +30,7 @@ export const common: Record<string, string> = {
   '保存 AI 处理结果时出错。': 'Failed to save the AI result.',
   接受: 'Accept',
   停止: 'Stop',
+  已保存: 'Saved',
   已导出: 'Exported',
   导出失败: 'Export failed',
   '桌面 API 不可用': 'Desktop API unavailable',
