@@ -1,4 +1,4 @@
-import { Node } from '@tiptap/core'
+import { Node, type NodeViewRenderer } from '@tiptap/core'
 import { ATTACHMENT_CARD_CLASS, ATTACHMENT_CARD_PART_CLASSES } from '#shared/notes/note-html'
 
 export interface AttachmentCard {
@@ -7,6 +7,11 @@ export interface AttachmentCard {
   fileName: string
   mimeType: string
   sizeBytes: number | null
+}
+
+interface AttachmentCardOptions {
+  /** Draws cards that can be used, as `attachmentCardView` does. Without it they are mere markup. */
+  withNodeView: NodeViewRenderer | null
 }
 
 declare module '@tiptap/core' {
@@ -21,11 +26,15 @@ const UNKNOWN_TYPE = 'application/octet-stream'
 const [ICON, META, NAME, SUB] = ATTACHMENT_CARD_PART_CLASSES
 
 /** A file of the note that is no image, as a block of its own. */
-export const attachmentCard = Node.create({
+export const attachmentCard = Node.create<AttachmentCardOptions>({
   name: 'attachmentCard',
   group: 'block',
   atom: true,
   draggable: true,
+
+  addOptions() {
+    return { withNodeView: null }
+  },
 
   addAttributes() {
     return {
@@ -51,6 +60,10 @@ export const attachmentCard = Node.create({
       ['span', { class: ICON }, '📎'],
       ['span', { class: META }, ['span', { class: NAME }, card.fileName], ['span', { class: SUB }]],
     ]
+  },
+
+  addNodeView() {
+    return this.options.withNodeView
   },
 
   addCommands() {

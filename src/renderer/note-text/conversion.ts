@@ -7,6 +7,7 @@ import { attachmentCard } from './attachment-card'
 import { noteSchema } from './note-schema'
 import { readMarkdown } from './read-markdown'
 import { sanitizeNoteHtml } from './sanitize'
+import { serializeNote } from './serialize-note'
 import { writeMarkdown } from './write-markdown'
 
 export const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
@@ -69,7 +70,7 @@ export function markdownToNoteHtml(markdown: string, attachments: NoteAttachment
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(readMarkdown(text, attachments))
-    return editor.getHTML()
+    return serializeNote(editor.state.doc.content, editor.schema)
   })
   return sanitizeNoteHtml(html)
 }

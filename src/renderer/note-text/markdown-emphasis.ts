@@ -1,4 +1,4 @@
-import type { Parents } from 'mdast'
+import type { Strong } from 'mdast'
 import type { Handle, Options } from 'mdast-util-to-markdown'
 
 /**
@@ -10,18 +10,18 @@ export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
   const handler = (markers: string[], tag: string): Handle => {
     const write: Handle = (node, _parent, state, info) => {
       const sign = markers[0]![0]!
-      const text = state.containerPhrasing(node as Parents & { type: 'strong' }, {
-        ...info,
-        before: sign,
-        after: sign,
-      })
-      const inner = [...text]
+      const content = state.containerPhrasing(node as Strong, { ...info, before: sign, after: sign })
+      // Blanks at its ends stay outside: nobody sees that they are bold.
+      const text = content.trim()
+      if (!text) return content
+      const [start, end] = content.split(text) as [string, string]
+      const characters = [...text]
       const edges = [
-        { outside: info.before, inside: inner[0]! },
-        { outside: info.after, inside: inner.at(-1)! },
+        { outside: start.at(-1) ?? info.before, inside: characters[0]! },
+        { outside: end[0] ?? info.after, inside: characters.at(-1)! },
       ]
       const marker = markers.find(marker => edges.every(edge => isUnderstood(marker, edge, isForOthers)))
-      return marker ? marker + text + marker : `<${tag}>${text}</${tag}>`
+      return start + (marker ? marker + text + marker : `<${tag}>${text}</${tag}>`) + end
     }
     return Object.assign(write, { peek: () => markers[0]![0]! })
   }
@@ -43,7 +43,7 @@ function isUnderstood(
 ): boolean {
   const standsFree = isBlank(outside) || isPunctuation(outside)
   // Next to another sign of its kind nobody can tell them apart.
-  if (isBlank(inside) || outside === marker[0] || inside === marker[0]) return false
+  if (outside === marker[0] || inside === marker[0]) return false
   if (marker.startsWith('_')) return standsFree
   return standsFree || !isPunctuation(inside) || (!isForOthers && (isChinese(outside) || isChinese(inside)))
 }

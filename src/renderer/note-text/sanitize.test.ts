@@ -42,6 +42,10 @@ test.each([
     card(' data-file-name="Report: final.pdf"', '<span class="note-att-card__name">n</span>'),
   ],
   [card(` data-file-name="${longName}" data-size=""`), card(' data-size=""')],
+  [
+    card(` data-file-name="John's \`new\` &quot;report&quot;.pdf" data-mime="a'b"`),
+    card(` data-file-name="John's \`new\` &quot;report&quot;.pdf"`),
+  ],
 ])('%j is kept as note HTML', async (html, expected) => {
   // The order of attributes says nothing.
   const sorted = (text: unknown) =>

@@ -82,8 +82,12 @@ export function unwrapNoteContainers(html: string): string {
 function removeInvalidCardData(card: Element): void {
   for (const name of ATTACHMENT_CARD_ATTRIBUTES) {
     const value = card.getAttribute(name) ?? ''
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no card data holds a control character.
-    const isValid = value.length <= 512 && !/[\x00-\x1f<>"'`]/.test(value)
+    const isValid =
+      value.length <= 512 &&
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: no card data holds a control character.
+      !/[\x00-\x1f<>]/.test(value) &&
+      // Files may be called "John's report".
+      (name === 'data-file-name' || !/["'`]/.test(value))
     if (!isValid || (name === 'data-size' && !/^\d*$/.test(value))) card.removeAttribute(name)
   }
 }

@@ -1,4 +1,4 @@
-import { DOMSerializer, type Mark, type Node } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node } from '@tiptap/pm/model'
 import type { BlockContent, List, ListItem, Paragraph, PhrasingContent, Root } from 'mdast'
 import { gfmTableToMarkdown } from 'mdast-util-gfm-table'
 import { gfmTaskListItemToMarkdown } from 'mdast-util-gfm-task-list-item'
@@ -7,6 +7,7 @@ import type { AttachmentCard } from './attachment-card'
 import { emphasisHandlers } from './markdown-emphasis'
 import { EMPTY_LINE, writeCardLine } from './markdown-signs'
 import { sanitizeNoteHtml } from './sanitize'
+import { serializeNote } from './serialize-note'
 
 interface WritingOptions {
   /** Where a link to this address of a picture or file is to lead. */
@@ -122,10 +123,9 @@ function table(node: Node): BlockContent {
 }
 
 function asHtml(node: Node): string {
-  const box = document.createElement('div')
-  box.append(DOMSerializer.fromSchema(node.type.schema).serializeNode(node))
-  // A line break could end the block: an empty line does.
-  return sanitizeNoteHtml(box.innerHTML).replaceAll('\n', '&#10;').replaceAll('<tr>', '\n<tr>')
+  const html = sanitizeNoteHtml(serializeNote(Fragment.from(node), node.type.schema))
+  // An empty line would end it.
+  return html.replaceAll('\n', '&#10;').replaceAll('<tr>', '\n<tr>')
 }
 
 /** Outermost first, where several end at one place. */

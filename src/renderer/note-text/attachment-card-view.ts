@@ -1,0 +1,148 @@
+import type { Editor, NodeViewRenderer } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import type { NodeView } from '@tiptap/pm/view'
+import { createElement, File, FileSpreadsheet, FileText, type IconNode, Presentation, X } from 'lucide'
+import type { DesktopApi } from '#shared/desktop-api'
+import type { Translate } from '#shared/i18n/translate'
+import { type AttachmentCard, cardAttributes } from './attachment-card'
+import './attachment-card.css'
+
+/** What a card needs of the page that it stands on. */
+export interface AttachmentCardPage {
+  api: Pick<DesktopApi, 'openNoteAttachment' | 'removeNoteAttachment'>
+  t: Translate
+  showToast: (message: string, options?: { subtitle?: string }) => void
+}
+
+type IconVariant = 'pdf' | 'word' | 'excel' | 'ppt' | 'text' | 'default'
+
+const ICONS: Record<IconVariant, IconNode> = {
+  pdf: FileText,
+  word: FileText,
+  excel: FileSpreadsheet,
+  ppt: Presentation,
+  text: FileText,
+  default: File,
+}
+
+const VARIANTS: Record<string, IconVariant> = {
+  ...{ pdf: 'pdf', docx: 'word', doc: 'word', txt: 'text', md: 'text' },
+  ...{ xlsx: 'excel', xls: 'excel', csv: 'excel', numbers: 'excel', pptx: 'ppt', ppt: 'ppt', key: 'ppt' },
+}
+
+/**
+ * A card as the user sees it while writing: it opens its file and can be removed. Plain elements, since a component would
+ * be drawn again by each key that moves it.
+ */
+export class AttachmentCardView implements NodeView {
+  readonly dom = element('div')
+  readonly #editor: Editor
+  readonly #position: () => number | undefined
+  readonly #page: AttachmentCardPage
+  #node: Node
+
+  constructor(editor: Editor, node: Node, position: () => number | undefined, page: AttachmentCardPage) {
+    this.#editor = editor
+    this.#position = position
+    this.#page = page
+    this.#node = node
+    this.dom.role = 'button'
+    this.dom.tabIndex = 0
+    this.dom.addEventListener('click', () => void this.#open())
+    this.dom.addEventListener('keydown', event => {
+      if (event.target !== this.dom || !['Enter', ' '].includes(event.key)) return
+      event.preventDefault()
+      void this.#open()
+    })
+    this.#draw()
+  }
+
+  update(node: Node): boolean {
+    if (node.type !== this.#node.type) return false
+    const isSame = node.sameMarkup(this.#node)
+    this.#node = node
+    if (!isSame) this.#draw()
+    return true
+  }
+
+  /** Keys on the card are for the card. */
+  stopEvent(event: Event): boolean {
+    return event.type.startsWith('key') || (event.target as Element).closest('button') !== null
+  }
+
+  ignoreMutation = () => true
+
+  get #card() {
+    return this.#node.attrs as AttachmentCard
+  }
+
+  #draw(): void {
+    const { t } = this.#page
+    const { fileName, mimeType, sizeBytes } = this.#card
+    for (const [name, value] of Object.entries(cardAttributes(this.#card))) this.dom.setAttribute(name, value)
+
+    const variant = attachmentIconVariant(fileName, mimeType)
+    const icon = element('span', `note-att-card__icon note-att-card__icon--${variant}`)
+    icon.append(createElement(ICONS[variant], { 'aria-hidden': 'true' }))
+
+    const name = element('span', 'note-att-card__name', fileName || t('未命名附件'))
+    name.title = fileName
+    const type = fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()
+    const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean)
+    const meta = element('span', 'note-att-card__meta')
+    meta.append(name, element('span', 'note-att-card__sub', details.join(' · ')))
+
+    const remove = element('button', 'note-att-card__remove icon-button')
+    remove.type = 'button'
+    remove.ariaLabel = t('删除附件')
+    remove.append(createElement(X))
+    remove.addEventListener('click', event => {
+      event.stopPropagation()
+      void this.#remove()
+    })
+    this.dom.replaceChildren(icon, meta, remove)
+  }
+
+  async #open(): Promise<void> {
+    const { attachmentId, sessionId } = this.#card
+    if (!attachmentId || !sessionId) return
+    const { api, t, showToast } = this.#page
+    const answer = await api.openNoteAttachment({ sessionId, attachmentId })
+    if (!answer.ok) showToast(t('打开附件失败'), { subtitle: answer.reason })
+  }
+
+  async #remove(): Promise<void> {
+    const { attachmentId, sessionId } = this.#card
+    if (attachmentId && sessionId) await this.#page.api.removeNoteAttachment({ sessionId, attachmentId })
+    // It may have moved or gone meanwhile.
+    const position = this.#position()
+    if (position === undefined || this.#editor.isDestroyed) return
+    this.#editor.view.dispatch(this.#editor.state.tr.delete(position, position + this.#node.nodeSize))
+  }
+}
+
+/** For the option `withNodeView` of the card's node. */
+export function attachmentCardView(page: AttachmentCardPage): NodeViewRenderer {
+  return ({ editor, node, getPos }) => new AttachmentCardView(editor, node, getPos, page)
+}
+
+export function attachmentIconVariant(fileName: string, mimeType: string): IconVariant {
+  const extension = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
+  if (Object.hasOwn(VARIANTS, extension)) return VARIANTS[extension]!
+  return mimeType === 'application/pdf' ? 'pdf' : 'default'
+}
+
+function formatFileSize(bytes: number): string {
+  const units = ['B', 'KB', 'MB', 'GB']
+  const step = Math.min(Math.floor(Math.log2(bytes) / 10), units.length - 1)
+  const size = bytes / 1024 ** step
+  return `${size.toFixed(step > 0 && size < 10 ? 1 : 0)} ${units[step]}`
+}
+
+function element<Tag extends 'div' | 'span' | 'button'>(
+  tag: Tag,
+  className = '',
+  text = '',
+): HTMLElementTagNameMap[Tag] {
+  return Object.assign(document.createElement(tag), { className, textContent: text })
+}

@@ -1,0 +1,16 @@
+import {
+  markdownToNoteHtml,
+  noteHtmlToMarkdown,
+  withHeadlessEditor,
+} from '../../src/renderer/note-text/conversion'
+import { sanitizeNoteHtml } from '../../src/renderer/note-text/sanitize'
+
+/** A note as the editor writes it, its Markdown, and the note that comes of that. */
+export function roundTrip(html: string, assetMode: 'assets-dir' | 'keep') {
+  const before = withHeadlessEditor(editor => {
+    editor.commands.setContent(html)
+    return sanitizeNoteHtml(editor.getHTML())
+  })
+  const markdown = noteHtmlToMarkdown(before, { assetMode })
+  return { before, markdown, after: markdownToNoteHtml(markdown) }
+}
