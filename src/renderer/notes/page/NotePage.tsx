@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import { useState } from 'react'
-import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -11,10 +10,10 @@ import { useInlineCorrection } from '../../correction/use-inline-correction'
 import { useToast } from '../../widgets/toasts'
 import { NoteOutline } from '../editor/NoteOutline'
 import { NoteSourceEditor } from '../editor/NoteSourceEditor'
-import type { NoteConfirmAction, NotesPageStore } from '../page-state'
+import type { NotesPageStore } from '../page-state'
 import { useNoteEditorMode } from '../saving/use-note-editor-mode'
-import { useNoteExport } from '../saving/use-note-export'
 import { useNoteSave } from '../saving/use-note-save'
+import type { NotesActions } from '../useNotesActions'
 import { attachFiles } from './attach-files'
 import { NoteFooter } from './NoteFooter'
 import { NoteHeader } from './NoteHeader'
@@ -31,18 +30,7 @@ interface NotePageProps {
   note: NoteEntry
   view: 'notes' | 'trash'
   store: NotesPageStore
-  actions: NotePageActions
-}
-
-/** What the notes screen does with a note wherever it is shown. */
-export interface NotePageActions {
-  /** Back to the list, unless the text can't be stored as it is. */
-  close: () => void
-  copyText: (note: NoteEntry) => void
-  exportRecordings: (sessionIds: string[]) => void
-  changeColor: (note: NoteEntry, colorTag: NoteColorTag) => void
-  restore: (note: NoteEntry) => void
-  confirm: (action: NoteConfirmAction) => void
+  actions: NotesActions
 }
 
 /** An open note: its text, and quietly around it what can be done with it. */
@@ -65,7 +53,6 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
   const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
-  const exports = useNoteExport(store)
   const assistant = useNoteAssistant({ sessionId, editor, correction, commitHtml: save.commitExternalHtml })
   const surface = noteSurface(correction, mode)
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
@@ -98,10 +85,10 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
               organize: assistant.organize,
               attachFiles: () => editor && void attachFiles({ api, editor, sessionId, toast, t }),
               exportRecording: () => actions.exportRecordings([sessionId]),
-              exportText: format => void exports.handleExportText(format, note),
-              exportMarkdownBundle: () => void exports.handleExportMarkdownBundle(note),
+              exportText: format => void actions.exportText(format, note),
+              exportMarkdownBundle: () => void actions.exportMarkdownBundle(note),
               copyText: () => actions.copyText(note),
-              copyMarkdown: () => {},
+              copyMarkdown: () => void actions.copyMarkdown(note),
               changeMode,
               deleteRecording: () => confirm('delete_recording'),
               deleteNote: () => confirm('delete_note'),
