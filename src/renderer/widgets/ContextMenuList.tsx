@@ -48,6 +48,10 @@ export function ContextMenuList(props: ContextMenuListProps) {
       aria-activedescendant={props.activeId ?? (focused >= 0 ? itemId(id, focused) : undefined)}
       onMouseDown={event => event.preventDefault()}
       onMouseLeave={onLeave}
+      onContextMenu={event => {
+        event.preventDefault()
+        commands[focused]?.onContextMenu?.(event)
+      }}
     >
       {items.map((entry, position) => {
         // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places

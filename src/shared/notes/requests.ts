@@ -10,6 +10,12 @@ import type {
   NoteSearchRequest,
 } from './records'
 
+/** The note that tells a new user what notes are for. */
+export const WELCOME_NOTE_ID = 'nuv-welcome-note'
+
+/** The message of a request about a note that is not there. */
+export const NOTE_NOT_FOUND = 'Note not found'
+
 export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
@@ -39,6 +45,13 @@ export interface CorrectTextRequest {
   text: string
   /** "correction" and "note-polish" stream their result. */
   mode: string
+}
+
+export interface MarkdownExport {
+  /** False when the user has chosen no folder. */
+  ok: boolean
+  /** Attachments that could not be copied: the links to them lead nowhere. */
+  missingFiles?: number
 }
 
 export interface NoteRequests {
@@ -82,8 +95,12 @@ export interface NoteRequests {
 
   pickMarkdownNote(): MarkdownImportPick
   exportNoteText(request: ExportNoteTextPayload): { ok: boolean }
-  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): { ok: boolean }
-  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): { ok: boolean; exported: number }
+  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): MarkdownExport
+  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): MarkdownExport & {
+    exported: number
+    /** Then the notes that were still to come are not there. */
+    isDiskFull?: boolean
+  }
 
   correctText(request: CorrectTextRequest): { text: string }
   cancelCorrectText(): void
