@@ -1,3 +1,7 @@
+import { NotesView } from '../notes/NotesView'
 import { FirstSteps } from '../onboarding/FirstSteps'
 
-export const HomeView = FirstSteps
+/** The first thing that a user sees: their notes, and until there are any, what to do first. */
+export function HomeView() {
+  return <NotesView welcome={<FirstSteps />} />
+}

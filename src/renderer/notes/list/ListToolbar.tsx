@@ -68,7 +68,7 @@ export function ListToolbar(props: ListToolbarProps) {
       >
         <Folder aria-hidden />
         <span>{folderFilterLabel(folderFilter, folders, t)}</span>
-        <ChevronDown aria-hidden />
+        <ChevronDown className="notes-toolbar__chevron" aria-hidden />
       </Button>
       {!isTrash && (
         <Button
@@ -78,7 +78,7 @@ export function ListToolbar(props: ListToolbarProps) {
           onClick={event => onOpenMenu(event.currentTarget, colorChoices)}
         >
           <ColorDot color={colorFilter} />
-          <ChevronDown aria-hidden />
+          <ChevronDown className="notes-toolbar__chevron" aria-hidden />
         </Button>
       )}
       <Button variant="ghost" onClick={() => store.send({ type: 'sort.toggle' })}>

@@ -1,4 +1,4 @@
-import { ChevronRight, Ellipsis, Mic, Paperclip, Pin } from 'lucide-react'
+import { Check, ChevronRight, Ellipsis, Mic, Paperclip, Pin } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
@@ -36,7 +36,11 @@ export const NoteRow = memo(function NoteRow({
     <li className="note-row" onContextMenu={event => onMenu(record, event)}>
       <PlainButton className="note-row__open" {...selection} onClick={() => onOpen(record)}>
         <span className="note-row__mark">
-          {isSelecting ? <span className="note-row__check" /> : <ColorDot color={colorTag} />}
+          {isSelecting ? (
+            <span className="note-row__check">{isSelected && <Check aria-hidden />}</span>
+          ) : (
+            <ColorDot color={colorTag} />
+          )}
         </span>
         <span className="note-row__text">
           <span className="note-row__line">
