@@ -18,7 +18,7 @@ import { attachFiles } from './attach-files'
 import { NoteFooter } from './NoteFooter'
 import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
-import { focusTitle, NoteText } from './NoteText'
+import { beginWriting, NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
 import { hasNewText, noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
@@ -45,6 +45,8 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const { sessionId } = note
   const isInTrash = view === 'trash'
   const [editor, setEditor] = useState<Editor | null>(null)
+  // What is selected before the user does anything is no choice of theirs: it opens no menu.
+  const [hasBegun, setBegun] = useState(false)
   const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null)
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
@@ -63,7 +65,11 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   }
   useNotePageKeys({
     isAiAtWork,
-    onLeave: leave,
+    onEscape: () => {
+      if (!editor?.isFocused || editor.state.selection.empty) return leave()
+      // The menu above the selection goes first.
+      editor.commands.setTextSelection(editor.state.selection.to)
+    },
     onToggleSource: isInTrash ? undefined : () => changeMode(mode === 'source' ? 'wysiwyg' : 'source'),
   })
   const confirm = (kind: 'delete_note' | 'delete_recording') => actions.confirm({ kind, entry: note })
@@ -122,20 +128,25 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
             )}
             {mode !== 'source' && (
               // While something else stands in its place it keeps its cursor, and what can be undone.
-              <div className="note-page__text" hidden={surface !== 'editor'}>
+              <div
+                className="note-page__text"
+                hidden={surface !== 'editor'}
+                onKeyDownCapture={() => setBegun(true)}
+                onPointerDownCapture={() => setBegun(true)}
+              >
                 <NoteText
                   note={note}
                   isSaved={save.status === 'saved'}
                   readDraft={save.peekPendingHtml}
                   editable={canWrite}
-                  hideBubbleMenu={!canWrite}
+                  hideBubbleMenu={!canWrite || !hasBegun}
                   freezeExternalSync={isAiAtWork}
                   onUpdate={save.handleEditorUpdate}
                   onFormatSelection={assistant.format}
                   onVoiceEditSelection={assistant.rewriteByVoice}
                   onEditorReady={ready => {
                     setEditor(ready)
-                    if (ready && canWrite) focusTitle(ready)
+                    if (ready && canWrite) beginWriting(ready, t('未命名'))
                   }}
                 />
               </div>
