@@ -7,6 +7,7 @@ export type ViewId = 'notes' | 'phrases' | 'dictionary' | 'history' | 'stats' | 
 const LOADERS: Partial<Record<ViewId, LoadComponent<object>>> = {
   // It comes with the frame.
   notes: async () => ({ default: HomeView }),
+  history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
 }
 
 /** Notes are saved, and AI goes on with them, while another view is shown. */

@@ -10,6 +10,8 @@ export interface Question {
   /** What will be gone. */
   consequence?: ReactNode
   confirmLabel: string
+  /** Nothing is lost by it. */
+  isHarmless?: boolean
 }
 
 interface ConfirmDialogProps {
@@ -21,7 +23,7 @@ interface ConfirmDialogProps {
   onCancel: () => void
 }
 
-/** Asks before something is deleted. */
+/** Asks before something is deleted or moved. */
 export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: ConfirmDialogProps) {
   const { t } = useI18n()
   const isOpen = question !== null
@@ -56,7 +58,7 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
           </Button>
           <Button
             ref={confirmButton}
-            variant="danger"
+            variant={shown.isHarmless ? 'primary' : 'danger'}
             disabled={isSubmitting}
             aria-keyshortcuts="Enter"
             onClick={onConfirm}
