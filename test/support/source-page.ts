@@ -63,6 +63,12 @@ export class SourcePage {
     await this.session.send('Input.insertText', { text })
   }
 
+  /** What an input method has made of the keys so far; `type` ends it. */
+  async compose(text: string): Promise<void> {
+    const end = text.length
+    await this.session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
+  }
+
   /** What a screen reader says of the focused element: its role, its name and its value. */
   async hear(): Promise<string> {
     const { nodes } = await this.session.send('Accessibility.getFullAXTree')

@@ -6,7 +6,8 @@ import { Refusal } from '../http/refusal'
 import type { Call, Routes } from '../http/routes'
 import type { Transcripts } from '../speech/transcripts'
 import { deltasOf, POLISH_MODEL, type Polisher, PROMPT_VERSION } from './polisher'
-import { type PolishRequest, withoutFillers } from './rules'
+import type { PolishRequest } from './rules'
+import { withoutFillers } from './tidy'
 
 const polishSchema = z.object({
   text: z.string().max(100_000),

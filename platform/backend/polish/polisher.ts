@@ -16,10 +16,11 @@ export class Polisher {
     const { polishDelayMs, polishFailure } = this.settings
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
-    const text = polish(request)
-    if (text === null)
-      throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
-    return text
+    const polished = polish(request)
+    if (typeof polished === 'string') return polished
+    throw polished.refusal === 'empty'
+      ? new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
+      : new Refusal(422, 'polish_needs_language_model', 'This takes a language model. Here are only rules.')
   }
 }
 

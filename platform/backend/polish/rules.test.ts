@@ -19,5 +19,44 @@ test.each([
   ['嗯，明天下午开会', '明天下午开会。'],
   ['R&D: 3.5% 👍', 'R&D: 3.5% 👍'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
-  ['嗯… um, uh.', null],
-])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toBe(polished))
+  ['嗯… um, uh.', { refusal: 'empty' }],
+])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))
+
+test('a whole note keeps its paragraphs, lists, tables, code and addresses', () => {
+  const written = `# um plans for i think May
+
+we meet  at three. then, uh, we go
+
+um
+- milk
+  - [ ] oat milk,  uh, one litre
+1. call ann@example.com
+
+| um | a  b |
+\`\`\`
+um  = i
+\`\`\`
+> see \`um  i\` on https://example.com/um, it  is there`
+  const tidy = `# Plans for I think May
+
+We meet at three. Then, we go
+
+- Milk
+  - [ ] Oat milk, one litre
+1. Call ann@example.com
+
+| um | a  b |
+\`\`\`
+um  = i
+\`\`\`
+> See \`um  i\` on https://example.com/um, it is there`
+  expect(polish({ text: written, outputMode: 'structure' })).toBe(tidy)
+})
+
+test.each([
+  ['To buy:\n• milk\n• oats', 'To buy:\n- milk\n- oats'],
+  ['1、苹果\n2、梨', '1. 苹果\n2. 梨'],
+  ['We meet at three.', { refusal: 'beyond-rules' }],
+])('%j is formatted as %j', (text, formatted) =>
+  expect(polish({ text, outputMode: 'note-format' })).toEqual(formatted),
+)

@@ -1,4 +1,6 @@
 /** Polishing by plain rules, in place of a language model: enough to tell the output modes apart. */
+import { asList } from './lists'
+import { changeLanguage, punctuated, tidied } from './tidy'
 
 export type PolishRequest = {
   text: string
@@ -9,45 +11,26 @@ export type PolishRequest = {
   referenceText?: string
 }
 
-const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])[,.…]?|[嗯呃]+[，。、…]?/giu
-const SENTENCE_START = /(^|[.!?]\s+|\n)(\p{Ll})/gu
-const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',.!?])/gu
-const CHINESE_END = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]$/u
-const WORD_END = /[\p{L}\p{N}]$/u
+/** A text, or why there is none: nothing but fillers was said, or it would take an understanding of the text. */
+export type Polish = string | { refusal: 'empty' | 'beyond-rules' }
 
-/** Null when nothing but fillers and punctuation was said. */
-export function polish(request: PolishRequest): string | null {
-  const text = withoutFillers(request.text)
-  if (!/[\p{L}\p{N}\p{S}]/u.test(text)) return null
+export function polish(request: PolishRequest): Polish {
+  const text = tidied(request.text)
+  if (!/[\p{L}\p{N}\p{S}]/u.test(text)) return { refusal: 'empty' }
   switch (request.outputMode) {
     case 'verbatim':
       return request.text
     case 'correction':
-      return capitalised(text)
+      return text
     case 'translate':
-      return `[${request.targetLanguage ?? 'en'}] ${punctuated(capitalised(text))}`
+      return `[${request.targetLanguage ?? 'en'}] ${punctuated(text)}`
     case 'write':
-      return written(capitalised(text), request)
+      return written(text, request)
+    case 'note-format':
+      return asList(text) ?? { refusal: 'beyond-rules' }
     default:
-      return inPunctuationMode(punctuated(capitalised(text)), request.punctuationMode)
+      return inPunctuationMode(punctuated(text), request.punctuationMode)
   }
-}
-
-export function withoutFillers(text: string): string {
-  return text
-    .replace(FILLERS, '')
-    .replace(/[^\S\n]{2,}/g, ' ')
-    .replace(/^[\s，、,]+|\s+$/gu, '')
-}
-
-const capitalised = (text: string) =>
-  text
-    .replace(LONE_I, 'I')
-    .replace(SENTENCE_START, (_, before: string, letter: string) => before + letter.toUpperCase())
-
-function punctuated(text: string): string {
-  if (CHINESE_END.test(text)) return `${text}。`
-  return WORD_END.test(text) ? `${text}.` : text
 }
 
 function inPunctuationMode(text: string, mode = 'full'): string {
@@ -55,9 +38,9 @@ function inPunctuationMode(text: string, mode = 'full'): string {
     case 'no_trailing_period':
       return text.replace(/[.。]$/, '')
     case 'space':
-      return text.replace(/[，。！？；：、,.!?;:]+\s*/gu, ' ').trim()
+      return changeLanguage(text, words => words.replace(/[，。！？；：、,.!?;:]+\s*/gu, ' ')).trimEnd()
     case 'none':
-      return text.replace(/[，。！？；：、,.!?;:]+/gu, '')
+      return changeLanguage(text, words => words.replace(/[，。！？；：、,.!?;:]+/gu, ''))
     default:
       return text
   }

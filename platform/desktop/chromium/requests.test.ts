@@ -81,6 +81,11 @@ test('a page plays and seeks a recording of the application, and hears it throug
   expect(asked[0]).toMatch(/^nuv-recording:\/\/Tone.wav bytes=0-/)
 })
 
+test('a page reads the bytes of a file from a scheme of the application', async () => {
+  const read = `fetch('nuv-recording://Dot.png').then(async response => [response.status, (await response.blob()).type])`
+  expect(await shell.run(window.page, read)).toEqual([200, 'image/png'])
+})
+
 test('pictures show, and a refusal is a failed load', async () => {
   const load = (address: string) =>
     shell.run(

@@ -9,9 +9,13 @@ import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
+import { historyFeature } from '../history'
 import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
+import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
+import { noteAttachments } from '../notes/attachment-requests'
+import { exportRequests } from '../notes/export/requests'
 import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
@@ -64,6 +68,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const userDataFolder = desktop.app.folder('user-data')
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
   const attachmentFiles = noteAttachmentFiles(userDataFolder)
+  const filesOfNotes = { ...recordings.recordingsModule, ...attachmentFiles }
   const telemetry = new Telemetry(settings, desktop.app)
   const speech = {
     runtime,
@@ -105,13 +110,17 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     dictation,
     phoneMicrophone.feature,
     recordings.feature,
+    notesFeature(stores, filesOfNotes),
+    { name: 'exports', requests: exportRequests(stores, desktop) },
+    historyFeature(stores, recordings.recordingsModule),
     urlSchemes({
       schemes: desktop.schemes,
       recordings: recordings.recordingsModule,
       attachmentFiles,
       attachments: stores.attachments,
     }),
-    trashFeature(stores, settings, { ...recordings.recordingsModule, ...attachmentFiles }),
+    noteAttachments({ desktop, stores, settings, files: attachmentFiles, userDataFolder }),
+    trashFeature(stores, settings, filesOfNotes),
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     {

@@ -9,7 +9,7 @@ import type {
   RequestArguments,
   RequestKey,
 } from '#shared/ipc/contract'
-import { sendToWindow } from './send-to-page'
+import { sendToWebContents, sendToWindow } from './send-to-page'
 import { encodeAnswerFor } from './snapshot-encoders'
 
 /** What a handler throws rejects the page's request with its message. */
@@ -72,4 +72,13 @@ export function sendEvent<Key extends keyof PageEvents>(
   ...payload: EventPayload<Key>
 ): boolean {
   return sendToWindow(window, EVENT_CHANNELS[event], ...payload)
+}
+
+/** For the page that asked. */
+export function sendEventToPage<Key extends keyof PageEvents>(
+  page: Page,
+  event: Key,
+  ...payload: EventPayload<Key>
+): boolean {
+  return sendToWebContents(page, EVENT_CHANNELS[event], ...payload)
 }

@@ -12,6 +12,9 @@ interface HistoryRow {
   payload_json: string
 }
 
+/** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
+const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
+
 /** The dictation history with its trash. Rows only: recordings are moved and deleted by the callers. */
 export class HistoryRepository implements HistoryStore {
   private readonly now: () => Date
@@ -20,10 +23,7 @@ export class HistoryRepository implements HistoryStore {
     tables: ['history'],
     read: (_db, sessionIds) =>
       sessionIds
-        ? this.readEntries(
-            'WHERE deleted_at IS NULL AND session_id IN (SELECT value FROM json_each(?))',
-            JSON.stringify(sessionIds),
-          )
+        ? this.readEntries(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, JSON.stringify(sessionIds))
         : this.readEntries('NOT INDEXED WHERE deleted_at IS NULL'),
     compare: (a, b) => compareText(b.createdAt, a.createdAt),
   })
@@ -92,11 +92,22 @@ export class HistoryRepository implements HistoryStore {
     this.run('DELETE FROM history WHERE session_id = ?', sessionId)
   }
 
-  emptyTrash(): { sessionIds: string[] } {
-    const sessionIds = this.resolveDb()
-      .prepare<[], string>('DELETE FROM history WHERE deleted_at IS NOT NULL RETURNING session_id')
+  /** Also of what can't be read. */
+  trashedIds(): string[] {
+    return this.resolveDb()
+      .prepare<[], string>('SELECT session_id FROM history WHERE deleted_at IS NOT NULL')
       .pluck()
       .all()
+  }
+
+  /** Deletes for good what is in the trash, or as much of it as is asked for. */
+  emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
+    const sessionIds = this.resolveDb()
+      .prepare<[string], string>(
+        `DELETE FROM history WHERE deleted_at IS NOT NULL AND ${IN_GIVEN_SESSIONS} RETURNING session_id`,
+      )
+      .pluck()
+      .all(JSON.stringify(among))
     return { sessionIds }
   }
 

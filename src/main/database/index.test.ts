@@ -4,8 +4,9 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { createStores, type FallbackStores } from './index'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+import { buildWelcomeNoteHtml } from './welcome-note'
 
 let folder: string
 
@@ -103,6 +104,9 @@ describe('without a database', () => {
     expect((await history.append(entry('old')))[0]?.sessionId).toBe('old')
     expect((await history.list())[0]?.sessionId).toBe('new')
   })
+
+  test('the text of a note that is not there is not taken for saved', async () =>
+    expect(start().notes.updateText('gone', 'typed')).rejects.toThrow(NOTE_NOT_FOUND))
 
   test('an edited history text counts as corrected', async () => {
     const { history } = start()

@@ -1,12 +1,13 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { AttachmentsRepository } from './attachments-repository'
 import { openInMemoryDatabase } from './connection'
 import { FoldersRepository } from './folders-repository'
 import { GrowingIndex } from './notes-index'
 import { NotesRepository } from './notes-repository'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+import { buildWelcomeNoteHtml } from './welcome-note'
 
 let db: Database
 let notes: NotesRepository
@@ -193,7 +194,7 @@ describe('search', () => {
 
   test('follows edits, and sees the trash only when asked', async () => {
     notes.updateText('english', '<p>rewritten</p>')
-    notes.updateText('unknown', '<p>rewritten</p>')
+    expect(() => notes.updateText('unknown', '<p>rewritten</p>')).toThrow(NOTE_NOT_FOUND)
     expect(await found('R&D')).toEqual([])
     expect(await found('rewritten')).toEqual(['english'])
     notes.softDelete('english')

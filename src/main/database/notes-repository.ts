@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
@@ -18,7 +19,7 @@ import { deleteFts, GrowingIndex, syncFts } from './notes-index'
 import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NotesStore } from './stores'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from './welcome-note'
+import { buildWelcomeNoteHtml } from './welcome-note'
 
 export interface NotesRepositoryOptions {
   /** The language of the welcome note until a listing names one. */
@@ -125,7 +126,8 @@ export class NotesRepository implements NotesStore {
       const { changes } = db
         .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
         .run(finalText, this.nowIso(), sessionId)
-      if (changes > 0) syncFts(db, sessionId, finalText)
+      if (changes === 0) throw new Error(NOTE_NOT_FOUND)
+      syncFts(db, sessionId, finalText)
     })
   }
 
@@ -236,12 +238,23 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  emptyTrash(): { sessionIds: string[] } {
+  /** Also of what can't be read. */
+  trashedIds(): string[] {
+    return this.resolveDb()
+      .prepare<[], string>('SELECT session_id FROM notes WHERE deleted_at IS NOT NULL')
+      .pluck()
+      .all()
+  }
+
+  /** Deletes for good what is in the trash, or as much of it as is asked for. */
+  emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
     return this.inTransaction(db => {
       const sessionIds = db
-        .prepare<[], string>('DELETE FROM notes WHERE deleted_at IS NOT NULL RETURNING session_id')
+        .prepare<[string], string>(
+          `DELETE FROM notes WHERE deleted_at IS NOT NULL AND ${IN_GIVEN_SESSIONS} RETURNING session_id`,
+        )
         .pluck()
-        .all()
+        .all(JSON.stringify(among))
       for (const sessionId of sessionIds) deleteFts(db, sessionId)
       return { sessionIds }
     })

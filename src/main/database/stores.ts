@@ -21,6 +21,7 @@ export interface NotesStore {
   remove(sessionId: string): Awaitable<NoteEntry[]>
   updateAudioFlag(sessionId: string, hasAudio: boolean): Awaitable<void>
   updateColor(sessionId: string, colorTag: NoteColorTag): Awaitable<void>
+  /** Also of a note in the trash. Fails with `NOTE_NOT_FOUND`: no text counts as saved that isn't. */
   updateText(sessionId: string, finalText: string): Awaitable<void>
   updateFolder(sessionId: string, folderId: string | null): Awaitable<void>
   seedWelcomeNote(language?: ResolvedUiLanguage): Awaitable<void>

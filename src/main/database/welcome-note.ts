@@ -1,7 +1,5 @@
 import { type ResolvedUiLanguage, translateUiText } from '#shared/i18n/translate'
 
-export const WELCOME_NOTE_ID = 'nuv-welcome-note'
-
 /** What a new user finds among the notes: what they are for, and the Markdown that the editor understands. */
 export function buildWelcomeNoteHtml(language: ResolvedUiLanguage): string {
   const t = (text: string) => translateUiText(language, text)

@@ -5,6 +5,7 @@ import type { DictationCollaborators, DictationServices } from './collaborators'
 import { handleRetryRealtimePolish } from './finish/polish-retry'
 import { cancelSession } from './finish/session-cancel'
 import { stopSession } from './finish/session-stop'
+import { inlineCorrectionRequests } from './inline-correction'
 import { DictationFile } from './interruption/dictation-file'
 import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './interruption/runtime-supervision'
 import { attachAsrEventListeners } from './session-events'
@@ -39,6 +40,7 @@ export function createDictation(
     },
     requests: {
       ...sessionRequests(services),
+      ...inlineCorrectionRequests(services),
       retryRealtimePolish: () => handleRetryRealtimePolish(services),
     },
     messages: { recordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },

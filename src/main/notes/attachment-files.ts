@@ -1,6 +1,12 @@
 // The files of attachments: a folder for each note.
+import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { copyFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { imageSizeFromFile } from 'image-size/fromFile'
+import { attachmentKind, storedAttachmentExtension } from '#shared/notes/attachment-rules'
+import type { NoteAttachment } from '#shared/notes/records'
+import type { AddAttachmentRequest } from '#shared/notes/requests'
 import { isDemoModeActive } from '../base/demo-state'
 import type { AttachmentLookup } from '../database/stores'
 
@@ -8,7 +14,9 @@ export type AttachmentAccess = { ok: true } | { ok: false; status: number; messa
 
 export type NoteAttachmentFiles = ReturnType<typeof noteAttachmentFiles>
 
-export function noteAttachmentFiles(userDataFolder: string) {
+type WrittenAttachment = Pick<NoteAttachment, 'id' | 'filePath' | 'sizeBytes' | 'width' | 'height'>
+
+export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, writeFile }) {
   const root = path.join(userDataFolder, 'note-attachments')
 
   /** Throws for an id that names no folder of its own inside the root. */
@@ -22,6 +30,26 @@ export function noteAttachmentFiles(userDataFolder: string) {
     getNoteAttachmentsRoot(): string {
       mkdirSync(root, { recursive: true })
       return root
+    },
+
+    /** Leaves no file behind when it fails. */
+    async writeNoteAttachment(request: AddAttachmentRequest): Promise<WrittenAttachment> {
+      const { sessionId, fileName, mimeType, sourcePath, sourceBuffer } = request
+      const id = randomUUID()
+      const folder = noteAttachmentDir(sessionId)
+      mkdirSync(folder, { recursive: true })
+      const filePath = path.join(folder, id + storedAttachmentExtension(fileName))
+      try {
+        if (sourcePath !== undefined) await disk.copyFile(sourcePath, filePath)
+        else if (sourceBuffer) await disk.writeFile(filePath, sourceBuffer)
+        else throw new Error('writeNoteAttachment requires either sourcePath or sourceBuffer')
+        const { size } = await stat(filePath)
+        const isImage = attachmentKind(mimeType, fileName) === 'image'
+        return { id, filePath, sizeBytes: size, ...(isImage ? await shownSize(filePath) : NO_SIZE) }
+      } catch (error) {
+        await removeFileQuietly(filePath)
+        throw error
+      }
     },
 
     /** False when there is nothing to remove or it can't be removed. */
@@ -45,4 +73,22 @@ export function checkAttachmentAccess(lookup: AttachmentLookup | null, sessionId
   if (lookup.deletedAt) return { ok: false, status: 404, message: 'Gone' }
   if (lookup.sessionId !== sessionId) return { ok: false, status: 403, message: 'Forbidden' }
   return { ok: true }
+}
+
+/** One that is gone already counts as removed. */
+export function removeFileQuietly(file: string): Promise<boolean> {
+  return rm(file, { force: true }).then(
+    () => true,
+    () => false,
+  )
+}
+
+const NO_SIZE = { width: null, height: null }
+
+/** A camera held upright stores its picture lying, with a note how to turn it. */
+async function shownSize(file: string): Promise<Pick<NoteAttachment, 'width' | 'height'>> {
+  const size = await imageSizeFromFile(file).catch(() => null)
+  if (!size?.width || !size.height) return NO_SIZE
+  const { width, height, orientation = 1 } = size
+  return orientation > 4 ? { width: height, height: width } : { width, height }
 }

@@ -4,6 +4,7 @@ import { parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { bundleAttachmentNames } from '#shared/notes/file-names'
 import type { NoteAttachment } from '#shared/notes/records'
 import { attachmentCard } from './attachment-card'
+import { replaceAttachmentLinks } from './attachment-links'
 import { noteSchema } from './note-schema'
 import { readMarkdown } from './read-markdown'
 import { sanitizeNoteHtml } from './sanitize'
@@ -69,7 +70,7 @@ export function markdownToNoteHtml(markdown: string, attachments: NoteAttachment
   const text = markdown.replace(/^\ufeff/, '')
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
-    editor.commands.setContent(readMarkdown(text, attachments))
+    editor.commands.setContent(replaceAttachmentLinks(readMarkdown(text, attachments), attachments))
     return serializeNote(editor.state.doc.content, editor.schema)
   })
   return sanitizeNoteHtml(html)

@@ -1,25 +1,7 @@
-import { useI18n } from '../base/i18n'
-import { useSettings } from '../base/settings-draft/settings'
-import { WelcomeDemo } from '../onboarding/WelcomeDemo'
-import './HomeView.css'
+import { NotesView } from '../notes/NotesView'
+import { FirstSteps } from '../onboarding/FirstSteps'
 
-/** What to do first: which key to press, and what happens then. */
+/** The first thing that a user sees: their notes, and until there are any, what to do first. */
 export function HomeView() {
-  const { t } = useI18n()
-  const hasHotkey = useSettings(({ hotkey, hotkeySecondary }) => Boolean(hotkey || hotkeySecondary))
-  if (!hasHotkey) {
-    return (
-      <section className="home">
-        <h1>{t('还没有听写快捷键')}</h1>
-        <p>{t('可以从菜单或托盘图标开始听写。')}</p>
-      </section>
-    )
-  }
-  return (
-    <section className="home">
-      <WelcomeDemo />
-      <h1>{t('按一下，开口说')}</h1>
-      <p>{t('在任何应用里都可以。再按一下，整理好的文字就出现在光标处。')}</p>
-    </section>
-  )
+  return <NotesView welcome={<FirstSteps />} />
 }

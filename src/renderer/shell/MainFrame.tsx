@@ -1,3 +1,4 @@
+import { Loaded } from '../base/Loaded'
 import { ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateToastBridge } from '../updates/UpdateToastBridge'
 import { MainToastBridge } from './MainToastBridge'
@@ -16,11 +17,11 @@ export function MainFrame() {
       <MainToastBridge />
       {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">
-        {VIEWS.map(({ id, View }) => (
-          <RetainedView key={id} active={id === view}>
+        {VIEWS.map(({ id, load, worksWhileHidden }) => (
+          <RetainedView key={id} active={id === view} suspendEffects={!worksWhileHidden}>
             <ViewShownProvider value={id === view}>
               <ViewCreationProvider value={creations[id] ?? 0}>
-                <View />
+                <Loaded load={load} />
               </ViewCreationProvider>
             </ViewShownProvider>
           </RetainedView>

@@ -1,17 +1,23 @@
-import { type ComponentType, lazy } from 'react'
+import type { LoadComponent } from '../base/Loaded'
 import { HomeView } from './HomeView'
 
 export type ViewId = 'notes' | 'phrases' | 'dictionary' | 'history' | 'stats' | 'settings'
 
-type LoadView = () => Promise<{ default: ComponentType }>
-
 /** The views that exist. One more is a line here; it is loaded when it is first shown or pointed at. */
-const LOADERS: Partial<Record<ViewId, LoadView>> = {
-  // What to do first, until there are notes. It comes with the frame.
+const LOADERS: Partial<Record<ViewId, LoadComponent<object>>> = {
+  // It comes with the frame.
   notes: async () => ({ default: HomeView }),
+  history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
 }
 
-export const VIEWS = Object.entries(LOADERS).map(([id, load]) => ({ id: id as ViewId, View: lazy(load) }))
+/** Notes are saved, and AI goes on with them, while another view is shown. */
+const WORKS_WHILE_HIDDEN: ReadonlySet<string> = new Set<ViewId>(['notes'])
+
+export const VIEWS = Object.entries(LOADERS).map(([id, load]) => ({
+  id: id as ViewId,
+  load,
+  worksWhileHidden: WORKS_WHILE_HIDDEN.has(id),
+}))
 
 export function hasView(id: ViewId): boolean {
   return id in LOADERS

@@ -8,6 +8,7 @@ import './ContextMenu.css'
 interface ContextMenuListProps {
   listRef: RefObject<HTMLDivElement | null>
   id: string
+  label?: string
   items: ContextMenuEntry[]
   /** The place of the focused item among the commands, or -1. */
   focused: number
@@ -31,7 +32,7 @@ export function hasSubmenu(item: ContextMenuItem): boolean {
 }
 
 export function ContextMenuList(props: ContextMenuListProps) {
-  const { listRef, id, items, focused, isSubmenu = false, onPoint, onLeave, onChoose } = props
+  const { listRef, id, label, items, focused, isSubmenu = false, onPoint, onLeave, onChoose } = props
   const commands = commandsOf(items)
   useLayoutEffect(() => {
     if (focused >= 0) document.getElementById(itemId(id, focused))?.scrollIntoView({ block: 'nearest' })
@@ -42,10 +43,15 @@ export function ContextMenuList(props: ContextMenuListProps) {
       id={id}
       className="context-menu"
       role="menu"
+      aria-label={label}
       tabIndex={-1}
       aria-activedescendant={props.activeId ?? (focused >= 0 ? itemId(id, focused) : undefined)}
       onMouseDown={event => event.preventDefault()}
       onMouseLeave={onLeave}
+      onContextMenu={event => {
+        event.preventDefault()
+        commands[focused]?.onContextMenu?.(event)
+      }}
     >
       {items.map((entry, position) => {
         // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places

@@ -1,5 +1,5 @@
 import { Dialog as DialogParts } from 'radix-ui'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { classNames } from './class-names'
 import { FloatingLayer } from './floating-layer'
 import './Dialog.css'
@@ -12,28 +12,37 @@ interface DialogProps {
   actions?: ReactNode
   /** For pages of text, like release notes. */
   isWide?: boolean
+  /** Without it the first control takes the focus. */
+  initialFocus?: RefObject<HTMLElement | null>
+  /** Whoever keeps the dialog and closes it by this sees it fade out. */
+  isOpen?: boolean
   /** Scrolls when the window is too small for it. */
   children?: ReactNode
 }
 
 /** Covers the window until it is answered. Whoever shows it takes it away. */
-export function Dialog({ title, onClose, actions, isWide, children }: DialogProps) {
-  const focusBefore = useRef<HTMLElement | null>(null)
+export function Dialog(props: DialogProps) {
+  const { title, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
+  const focusBefore = useRef<HTMLElement[]>([])
   const [layer, setLayer] = useState<HTMLElement | null>(null)
   return (
-    <DialogParts.Root open onOpenChange={() => onClose?.()}>
+    <DialogParts.Root open={isOpen} onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
         <DialogParts.Overlay className="dialog__scrim" />
         {/* It fills the window, so that menus of the dialog belong to it wherever they open. */}
         <DialogParts.Content
           className="dialog"
           aria-describedby={undefined}
-          onOpenAutoFocus={() => {
-            focusBefore.current = document.activeElement as HTMLElement | null
+          onOpenAutoFocus={event => {
+            focusBefore.current = withAncestors(document.activeElement)
+            if (!initialFocus?.current) return
+            event.preventDefault()
+            initialFocus.current.focus()
           }}
           onCloseAutoFocus={event => {
             event.preventDefault()
-            focusBefore.current?.focus()
+            // What had the focus may be gone by the answer: then the nearest thing around it takes it.
+            focusBefore.current.some(takesFocus)
           }}
           onPointerDown={({ target, currentTarget, button }) => {
             // An open menu closes alone.
@@ -55,4 +64,13 @@ export function Dialog({ title, onClose, actions, isWide, children }: DialogProp
       </DialogParts.Portal>
     </DialogParts.Root>
   )
+}
+
+function withAncestors(element: Element | null): HTMLElement[] {
+  return element instanceof HTMLElement ? [element, ...withAncestors(element.parentElement)] : []
+}
+
+function takesFocus(element: HTMLElement): boolean {
+  element.focus()
+  return element.contains(document.activeElement) && document.activeElement !== document.body
 }

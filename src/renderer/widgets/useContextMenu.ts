@@ -14,6 +14,8 @@ export interface ContextMenuItem {
   checked?: boolean
   /** A submenu. Its own entries open no further ones. */
   children?: ContextMenuEntry[]
+  /** The right button, or the menu key. It may open another menu in place of this one. */
+  onContextMenu?: (event: MouseEvent) => void
 }
 
 export type ContextMenuEntry = ContextMenuSeparator | ContextMenuItem
@@ -27,8 +29,8 @@ export interface ContextMenuState {
 
 export function useContextMenu() {
   const [state, setState] = useState<ContextMenuState | null>(null)
-  return {
-    state,
+  // The same functions at each drawing, for rows that are drawn again only when they have changed.
+  const [controls] = useState(() => ({
     open(event: MouseEvent, items: ContextMenuEntry[]) {
       event.preventDefault()
       event.stopPropagation()
@@ -38,6 +40,12 @@ export function useContextMenu() {
       const { right, bottom } = element.getBoundingClientRect()
       setState({ x: right, y: bottom + 6, items })
     },
+    /** As the choices of a button. */
+    openBelow(button: Element, items: ContextMenuEntry[]) {
+      const { left, bottom } = button.getBoundingClientRect()
+      setState({ x: Math.max(8, left), y: bottom + 4, items })
+    },
     close: () => setState(null),
-  }
+  }))
+  return { state, ...controls }
 }

@@ -57,6 +57,8 @@ export const REQUEST_CHANNELS = {
   pickAttachmentFiles: 'nuv:pick-attachment-files',
   pickMarkdownNote: 'nuv:pick-markdown-note',
   addNoteAttachment: 'nuv:add-note-attachment',
+  beginAttachmentUpload: 'nuv:begin-attachment-upload',
+  continueAttachmentUpload: 'nuv:continue-attachment-upload',
   removeNoteAttachment: 'nuv:remove-note-attachment',
   openNoteAttachment: 'nuv:open-note-attachment',
   exportNoteAttachment: 'nuv:export-note-attachment',

@@ -10,6 +10,12 @@ import type {
   NoteSearchRequest,
 } from './records'
 
+/** The note that tells a new user what notes are for. */
+export const WELCOME_NOTE_ID = 'nuv-welcome-note'
+
+/** The message of a request about a note that is not there. */
+export const NOTE_NOT_FOUND = 'Note not found'
+
 export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
@@ -19,18 +25,16 @@ export interface AddAttachmentRequest {
   sourceBuffer?: Uint8Array
 }
 
+export type AttachmentRefusal =
+  | 'blocked-extension'
+  | 'source-not-permitted'
+  | 'source-missing'
+  | 'size-exceeded'
+  | 'sqlite-required'
+  | 'insert-failed'
+
 export type AddAttachmentResult =
-  | { ok: true; attachment: NoteAttachment; snapshot: AppSnapshot }
-  | {
-      ok: false
-      reason:
-        | 'blocked-extension'
-        | 'source-not-permitted'
-        | 'source-missing'
-        | 'size-exceeded'
-        | 'sqlite-required'
-        | 'insert-failed'
-    }
+  { ok: true; attachment: NoteAttachment; snapshot: AppSnapshot } | { ok: false; reason: AttachmentRefusal }
 
 export interface AttachmentRequest {
   sessionId: string
@@ -41,6 +45,13 @@ export interface CorrectTextRequest {
   text: string
   /** "correction" and "note-polish" stream their result. */
   mode: string
+}
+
+export interface MarkdownExport {
+  /** False when the user has chosen no folder. */
+  ok: boolean
+  /** Attachments that could not be copied: the links to them lead nowhere. */
+  missingFiles?: number
 }
 
 export interface NoteRequests {
@@ -62,6 +73,17 @@ export interface NoteRequests {
 
   pickAttachmentFiles(): { canceled: boolean; filePaths: string[] }
   addNoteAttachment(request: AddAttachmentRequest): AddAttachmentResult
+  /**
+   * For a file too large for one `sourceBuffer`: tells whether a note takes it, before its bytes are read. They are
+   * then sent piece by piece, and the path that stands for them goes to `addNoteAttachment`.
+   */
+  beginAttachmentUpload(file: {
+    fileName: string
+    mimeType?: string
+    sizeBytes: number
+  }): { ok: true; sourcePath: string } | { ok: false; reason: AttachmentRefusal }
+  /** False when there is no room for the piece, or nothing has come for too long. */
+  continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
   /** `reason` is a code, or the system's own text when it can't open the file. */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
@@ -73,8 +95,12 @@ export interface NoteRequests {
 
   pickMarkdownNote(): MarkdownImportPick
   exportNoteText(request: ExportNoteTextPayload): { ok: boolean }
-  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): { ok: boolean }
-  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): { ok: boolean; exported: number }
+  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): MarkdownExport
+  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): MarkdownExport & {
+    exported: number
+    /** Then the notes that were still to come are not there. */
+    isDiskFull?: boolean
+  }
 
   correctText(request: CorrectTextRequest): { text: string }
   cancelCorrectText(): void

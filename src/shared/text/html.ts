@@ -29,11 +29,13 @@ export function stripAttachmentMarkup(html: string, replacement = ''): string {
   return stripAttachmentCards(html, replacement).replace(ATTACHMENT_IMAGE_TAG, () => replacement)
 }
 
+/** One line a block. Character references stay. */
+export function blocksToLines(html: string): string {
+  return html.replace(/<\/(?:p|div|h[1-6]|li|blockquote|pre)>|<br\s*\/?>/gi, '\n').replace(/<[^>]*>/g, '')
+}
+
 export function htmlToPlainText(html: string): string {
-  const text = stripAttachmentMarkup(html)
-    .replace(/<\/(?:p|div|h[1-6]|li|blockquote|pre)>|<br\s*\/?>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
-  return decodeCharacterReferences(text)
+  return decodeCharacterReferences(blocksToLines(stripAttachmentMarkup(html)))
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }

@@ -72,7 +72,8 @@ export function installWindowWishes() {
 
 /**
  * Sound from the application's own schemes counts as foreign and would be silent in an audio graph. So players
- * fetch it from the page's own host; the page keeps reading the address that it wrote.
+ * fetch it from the page's own host; the page keeps reading the address that it wrote. `fetch` goes the same way: of
+ * itself it knows no such schemes.
  *
  * @param {{ schemes: string[], mediaAddress: string }} options
  */
@@ -118,7 +119,9 @@ export function installMediaAddresses({ schemes, mediaAddress }) {
   }
   mapProperty(HTMLMediaElement.prototype, 'currentSrc')
 
-  const { Audio } = globalThis
+  const { Audio, fetch } = globalThis
+  globalThis.fetch = (target, options) =>
+    fetch(target instanceof Request ? target : toPlayed(target), options)
   globalThis.Audio = /** @type {typeof Audio} */ (
     new Proxy(Audio, {
       construct: (target, args) => new target(...args.slice(0, 1).map(toPlayed)),

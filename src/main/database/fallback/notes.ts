@@ -2,9 +2,10 @@ import path from 'node:path'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import { type NoteEntry, noteEntrySchema } from '#shared/notes/records'
+import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { compareNotes } from '../note-order'
 import type { NotesStore } from '../stores'
-import { buildWelcomeNoteHtml, WELCOME_NOTE_ID } from '../welcome-note'
+import { buildWelcomeNoteHtml } from '../welcome-note'
 import { JsonList, patchItems } from './json-list'
 
 /** Notes in `notes.json`, for when the database can't be used: without trash, search and attachments. */
@@ -59,8 +60,9 @@ export class NotesJsonStore implements NotesStore {
     return this.#patch(sessionId, { colorTag })
   }
 
-  updateText(sessionId: string, finalText: string): Promise<void> {
-    return this.#patch(sessionId, { finalText, updatedAt: new Date().toISOString() })
+  async updateText(sessionId: string, finalText: string): Promise<void> {
+    if (!(await this.findById(sessionId))) throw new Error(NOTE_NOT_FOUND)
+    await this.#patch(sessionId, { finalText, updatedAt: new Date().toISOString() })
   }
 
   updateFolder(sessionId: string, folderId: string | null): Promise<void> {

@@ -56,6 +56,7 @@ export const errors: Record<string, string> = {
   'AI 整理请求已过期，请重新开始': 'The cleanup request has expired. Start again.',
   '没能及时完成，请重试': 'This took too long. Try again.',
   未检测到有效语音内容: 'No speech detected',
+  '这里没有语言模型，无法完成': 'This takes a language model, and there is none here.',
   '语音会话不存在，请重新开始': 'The speech session was not found. Start again.',
   '语音会话已失效，请重新开始': 'The speech session is no longer valid. Start again.',
   未找到识别记录: 'No transcript found.',

@@ -1,3 +1,26 @@
 export const history: Record<string, string> = {
+  按时间查看全部输出: 'Browse all outputs by time',
+  完成多选: 'Done',
+  '搜索输出内容…': 'Search outputs…',
+  全部日期: 'All dates',
+  '最近 7 天': 'Last 7 days',
+  '最近 30 天': 'Last 30 days',
+  时间倒序: 'Newest first',
+  时间正序: 'Oldest first',
+  '没有匹配的记录。': 'No matching records.',
+  还没有识别历史: 'No history yet',
+  '向下滚动，查看更多输出': 'Scroll down for earlier outputs',
+
+  未完成: 'Not finished',
+  '中断前的文字和录音都在这里。': 'The words up to then are here, and so is the recording.',
+  '中断前的文字在这里，没有录音。': 'The words up to then are here. There is no recording.',
+  '没有文字，但录音还在。': 'There is no text, but the recording is here.',
+  '没有留下文字和录音。': 'Neither text nor recording is left.',
+
+  记录: 'Record',
+  转为笔记: 'Convert to Note',
+  '删除这条记录？': 'Delete this record?',
   '删除 {{count}} 条记录？': 'Delete {{count}} records?',
+  '移到笔记后，原记录将被删除。': 'The original record is removed after moving to Notes.',
+  确认转移: 'Confirm Move',
 }

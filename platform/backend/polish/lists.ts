@@ -1,0 +1,9 @@
+const BULLET = /^(\s*)[•·●◦▪–—*+-]\s*(?=\S)/
+const NUMBER = /^(\s*)[(（]?(\d{1,3})(?:[.)）]\s+|、\s*)/
+
+/** Lines that are items by any sign, as items of Markdown. Null when there are none. */
+export function asList(text: string): string | null {
+  const lines = text.split('\n')
+  if (!lines.some(line => BULLET.test(line) || NUMBER.test(line))) return null
+  return lines.map(line => line.replace(BULLET, '$1- ').replace(NUMBER, '$1$2. ')).join('\n')
+}

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CorrectTextRequest } from '#shared/notes/requests'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
+import { FakePage } from '../base/testing/fake-windows'
+import { inlineCorrectionRequests } from './inline-correction'
+
+let page: FakePage
+let answer: (path: string, signal: AbortSignal) => Response
+let accessToken: string | null
+let requests: ReturnType<typeof inlineCorrectionRequests>
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  installFakeDesktop()
+  page = new FakePage(1)
+  accessToken = 'token'
+  requests = inlineCorrectionRequests({
+    backend: {
+      async request(path, options) {
+        const signal = options!.signal!
+        signal.throwIfAborted()
+        return answer(path, signal)
+      },
+    },
+    signIn: { read: async () => ({ accessToken }) as never },
+    settings: { read: async () => DEFAULT_SETTINGS },
+  })
+})
+
+const correct = (request: CorrectTextRequest) => requests.correctText!(page, request)
+const shown = () => page.received('nuv:correct-text-partial')
+const event = (told: object) => `data: ${JSON.stringify(told)}\n\n`
+
+/** Says one word and then nothing, until it is aborted. */
+function unfinishedStream(signal: AbortSignal): Response {
+  const encoder = new TextEncoder()
+  return new Response(
+    new ReadableStream({
+      start(controller) {
+        controller.enqueue(encoder.encode(event({ type: 'delta', text: 'We' })))
+        signal.addEventListener('abort', () => controller.error(signal.reason))
+      },
+    }),
+  )
+}
+
+test('some modes show the text while it is written, the others when it is done', async () => {
+  answer = path =>
+    path.endsWith('/stream')
+      ? new Response(
+          event({ type: 'delta', text: 'We ' }) +
+            event({ type: 'delta', text: 'met.' }) +
+            event({ type: 'done' }),
+        )
+      : Response.json({ text: 'We met.' })
+  expect(await correct({ text: 'we met', mode: 'note-polish' })).toEqual({ text: 'We met.' })
+  expect(await correct({ text: 'we met', mode: 'structure' })).toEqual({ text: 'We met.' })
+  expect(shown()).toEqual([{ text: 'We ' }, { text: 'We met.' }, { text: 'We met.' }])
+})
+
+test('a newer correction takes the place of the running one, and the user can end it', async () => {
+  answer = (_path, signal) => unfinishedStream(signal)
+  const first = correct({ text: 'a', mode: 'correction' })
+  const second = correct({ text: 'b', mode: 'correction' })
+  await expect(first).rejects.toThrow('superseded')
+  await vi.waitFor(() => expect(shown()).toEqual([{ text: 'We' }]))
+  requests.cancelCorrectText!(page)
+  await expect(second).rejects.toThrow('cancelled-by-user')
+})
+
+test('failures are told in our own words', async () => {
+  answer = () => Response.json({ error: { code: 'content_filtered', message: 'policy 17' } }, { status: 422 })
+  await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('This content cannot be processed.')
+  accessToken = null
+  await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('Sign in first')
+})

@@ -1,0 +1,61 @@
+// Has a text that stands on a page rewritten by the back end.
+import type { Page } from '#desktop/contract'
+import type { CorrectTextRequest } from '#shared/notes/requests'
+import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
+import { isDemoModeActive } from '../base/demo-state'
+import { classifyError } from '../base/errors'
+import { mt } from '../base/language'
+import { type RequestHandlers, sendEventToPage } from '../base/requests'
+import { BackendPolishError } from './backend/errors'
+import { polishText, streamPolish } from './backend/polish'
+import type { DictationCollaborators } from './collaborators'
+
+const STREAMED_MODES = ['correction', 'note-polish']
+
+type Services = Pick<DictationCollaborators, 'backend' | 'signIn' | 'settings'>
+
+/** One correction runs at a time, whichever page asked for it. */
+export function inlineCorrectionRequests(services: Services): RequestHandlers {
+  let inlineCorrectionAbort: AbortController | null = null
+  return {
+    async correctText(page, request) {
+      if (isDemoModeActive()) return { text: request.text }
+      inlineCorrectionAbort?.abort(new Error('superseded'))
+      const abort = new AbortController()
+      inlineCorrectionAbort = abort
+      try {
+        const text = await correct(services, page, request, abort.signal)
+        // An aborted stream ends with what had come until then.
+        abort.signal.throwIfAborted()
+        return { text }
+      } catch (error) {
+        abort.signal.throwIfAborted()
+        throw error instanceof BackendPolishError ? new Error(classifyError(error).message) : error
+      } finally {
+        if (inlineCorrectionAbort === abort) inlineCorrectionAbort = null
+      }
+    },
+    cancelCorrectText() {
+      inlineCorrectionAbort?.abort(new Error('cancelled-by-user'))
+      inlineCorrectionAbort = null
+    },
+  }
+}
+
+async function correct(
+  { backend, signIn, settings }: Services,
+  page: Page,
+  { text, mode }: CorrectTextRequest,
+  signal: AbortSignal,
+): Promise<string> {
+  if (!(await signIn.read()).accessToken) throw new Error(mt('请先登录'))
+  const { punctuationMode } = await settings.read()
+  const request = { text, outputMode: mode, profession: DEFAULT_PROFESSION, punctuationMode }
+  const show = (partial: string) => {
+    if (!signal.aborted) sendEventToPage(page, 'correctTextPartial', { text: partial })
+  }
+  if (STREAMED_MODES.includes(mode)) return streamPolish(backend, request, { onPartial: show, signal })
+  const corrected = await polishText(backend, request, signal)
+  show(corrected)
+  return corrected
+}

@@ -1,0 +1,91 @@
+import { stat } from 'node:fs/promises'
+import {
+  attachmentExtension,
+  attachmentKind,
+  attachmentNameWithExtension,
+  isAllowedAttachmentExtension,
+} from '#shared/notes/attachment-rules'
+import type { NoteAttachment } from '#shared/notes/records'
+import type { AddAttachmentRequest, AddAttachmentResult, AttachmentRefusal } from '#shared/notes/requests'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { broadcastSnapshot } from '../base/host'
+import type { DatabaseStores, FallbackStores } from '../database'
+import type { SettingsStore } from '../settings/settings-store'
+import { type NoteAttachmentFiles, removeFileQuietly } from './attachment-files'
+import type { SourcePathPermits } from './source-path-permits'
+
+export interface AttachmentKeeping {
+  stores: Pick<DatabaseStores | FallbackStores, 'kind' | 'attachments'>
+  settings: Pick<SettingsStore, 'read'>
+  files: Pick<NoteAttachmentFiles, 'writeNoteAttachment'>
+  permits: SourcePathPermits
+}
+
+type Named = Pick<AddAttachmentRequest, 'fileName' | 'mimeType'>
+
+/** Why no note takes this file, null when one does. Its size is asked for only when its name is right. */
+export async function findRefusal(
+  { fileName, mimeType }: Named,
+  { stores, settings }: Pick<AttachmentKeeping, 'stores' | 'settings'>,
+  measure: () => number | AttachmentRefusal | Promise<number | AttachmentRefusal>,
+): Promise<AttachmentRefusal | null> {
+  const demoRevision = currentDemoRevision()
+  const { attachmentMaxMB, attachmentBlockedExtensions } = await settings.read().catch(() => DEFAULT_SETTINGS)
+  if (isDemoModeActive() || demoRevision !== currentDemoRevision()) return 'insert-failed'
+  const extension = attachmentExtension(attachmentNameWithExtension(fileName, mimeType))
+  const isBlocked = attachmentBlockedExtensions.some(blocked => blocked.toLowerCase() === extension)
+  if (isBlocked || !isAllowedAttachmentExtension(extension)) return 'blocked-extension'
+  const size = await measure()
+  if (typeof size === 'string') return size
+  if (size > attachmentMaxMB * 1024 * 1024) return 'size-exceeded'
+  return stores.kind === 'database' ? null : 'sqlite-required'
+}
+
+/** Looks at the file, copies it and only then records it: no record ever lacks its file. */
+export async function addAttachment(
+  request: AddAttachmentRequest,
+  keeping: AttachmentKeeping,
+): Promise<AddAttachmentResult> {
+  const { sessionId, sourcePath, sourceBuffer, mimeType = 'application/octet-stream' } = request
+  const demoRevision = currentDemoRevision()
+  const refusal = await findRefusal(request, keeping, async () => {
+    if (sourcePath === undefined) return sourceBuffer?.byteLength ?? 0
+    const permitted = keeping.permits.claim(sourcePath)
+    if (!permitted) return 'source-not-permitted'
+    return stat(permitted).then(
+      found => (found.isFile() ? found.size : 'source-missing'),
+      () => 'source-missing',
+    )
+  })
+  if (refusal) return { ok: false, reason: refusal }
+
+  const fileName = attachmentNameWithExtension(request.fileName, request.mimeType)
+  const written = await keeping.files
+    .writeNoteAttachment({ ...request, fileName, mimeType })
+    .catch(nullWhenDiskFailed)
+  if (!written) return { ok: false, reason: 'insert-failed' }
+  const attachment: NoteAttachment = {
+    ...written,
+    kind: attachmentKind(mimeType, fileName),
+    fileName,
+    mimeType,
+    createdAt: new Date().toISOString(),
+  }
+  try {
+    // A large file takes its time: the notes may be others by now.
+    if (demoRevision !== currentDemoRevision()) throw new Error('the workspace has changed')
+    keeping.stores.attachments.insert(sessionId, attachment)
+  } catch (error) {
+    console.error('[nuv] attachment could not be recorded', error)
+    await removeFileQuietly(written.filePath)
+    return { ok: false, reason: 'insert-failed' }
+  }
+  return { ok: true, attachment, snapshot: await broadcastSnapshot() }
+}
+
+function nullWhenDiskFailed(error: unknown): null {
+  if (!(error instanceof Error && 'syscall' in error)) throw error
+  console.error('[nuv] attachment could not be stored', error)
+  return null
+}

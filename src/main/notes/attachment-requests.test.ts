@@ -1,0 +1,192 @@
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
+import { noteEntrySchema } from '#shared/notes/records'
+import type { AddAttachmentRequest } from '#shared/notes/requests'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'
+import { type Host, initHost } from '../base/host'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { createStores, type DatabaseStores } from '../database'
+import { noteAttachmentFiles } from './attachment-files'
+import { noteAttachments } from './attachment-requests'
+
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+let folder: string
+let desktop: FakeDesktop
+let stores: DatabaseStores
+let settings: UserSettings
+let isDiskFull: boolean
+let requests: NonNullable<ReturnType<typeof noteAttachments>['requests']>
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'attachments-'))
+  desktop = installFakeDesktop()
+  initHost({ broadcastSnapshot: async () => 'snapshot' } as unknown as Host)
+  stores = createStores({
+    userDataFolder: folder,
+    interfaceLanguage: () => 'en',
+    logger: { ...console, info() {} },
+  }) as DatabaseStores
+  for (const sessionId of ['note', 'other']) {
+    stores.notes.append(noteEntrySchema.parse({ sessionId, createdAt: '2026', rawText: '', finalText: '' }))
+  }
+  settings = { ...DEFAULT_SETTINGS, attachmentMaxMB: 1 }
+  isDiskFull = false
+  requests = noteAttachments({
+    desktop,
+    stores,
+    settings: { read: async () => settings },
+    files: noteAttachmentFiles(folder, { writeFile, copyFile }),
+    userDataFolder: folder,
+  }).requests!
+})
+afterEach(() => {
+  setDemoWorkspace(null)
+  stores.database.closeDatabase()
+  rmSync(folder, { recursive: true })
+})
+
+async function copyFile(...paths: Parameters<typeof realCopyFile>): Promise<void> {
+  await realCopyFile(...paths)
+  if (isDiskFull) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC', syscall: 'copyfile' })
+}
+
+async function ask<Key extends RequestKey>(
+  key: Key,
+  ...args: RequestArguments<Key>
+): Promise<RequestAnswer<Key>> {
+  const handler = requests[key] as unknown as (page: null, ...args: unknown[]) => Promise<RequestAnswer<Key>>
+  return handler(null, ...args)
+}
+
+async function add(request: Partial<AddAttachmentRequest>) {
+  const answer = await ask('addNoteAttachment', { sessionId: 'note', fileName: 'plan.pdf', ...request })
+  return answer.ok ? answer.attachment : answer.reason
+}
+
+/** Everything that lies in the folders of attachments, finished or not. */
+const storedFiles = () =>
+  ['note-attachments', 'attachment-uploads']
+    .map(name => path.join(folder, name))
+    .filter(existsSync)
+    .flatMap(each => readdirSync(each, { recursive: true, withFileTypes: true }))
+    .filter(entry => entry.isFile())
+    .map(({ name }) => name)
+
+async function pick(name: string, megabytes = 0): Promise<string> {
+  const file = path.join(folder, name)
+  writeFileSync(file, name)
+  if (megabytes) truncateSync(file, megabytes * 1024 * 1024)
+  desktop.answers.open = [file]
+  return (await ask('pickAttachmentFiles')).filePaths[0]!
+}
+
+test.each([
+  [
+    { fileName: 'scan', mimeType: 'image/png; q=1' },
+    { fileName: 'scan.png', kind: 'image', width: 1, height: 1 },
+  ],
+  [
+    { fileName: ' ', mimeType: 'image/png' },
+    { fileName: 'image.png', mimeType: 'image/png', sizeBytes: PIXEL.length },
+  ],
+  [{ fileName: 'Photo.PNG ' }, { fileName: 'Photo.PNG', mimeType: 'application/octet-stream', width: 1 }],
+  [
+    { fileName: '', mimeType: 'application/pdf' },
+    { fileName: 'attachment.pdf', kind: 'file', width: null },
+  ],
+])('%j is stored as %j', async (request, expected) => {
+  const attachment = await add({ ...request, sourceBuffer: PIXEL })
+  expect(attachment).toMatchObject(expected)
+  expect(stores.notes.findById('note')?.attachments).toEqual([attachment])
+  const extension = expected.fileName.slice(expected.fileName.lastIndexOf('.')).toLowerCase()
+  const { id, filePath } = stores.notes.findById('note')!.attachments[0]!
+  expect(filePath).toBe(path.join(folder, 'note-attachments/note', id + extension))
+  expect(readFileSync(filePath)).toEqual(PIXEL)
+})
+
+test('a picked file is added once, and only a picked one', async () => {
+  const sourcePath = await pick('plan.pdf', 1)
+  expect(await add({ sourcePath })).toMatchObject({ fileName: 'plan.pdf', sizeBytes: 1024 * 1024 })
+  expect(await add({ sourcePath })).toBe('source-not-permitted')
+  expect(await add({ sourcePath: path.join(folder, 'nuv.db') })).toBe('source-not-permitted')
+  expect(storedFiles()).toHaveLength(1)
+})
+
+test('what a note refuses leaves no file and no record', async () => {
+  settings.attachmentBlockedExtensions = ['.PDF']
+  expect(await add({ sourceBuffer: PIXEL })).toBe('blocked-extension')
+  settings.attachmentBlockedExtensions = []
+  expect(await add({ fileName: 'page.html', mimeType: 'image/png', sourceBuffer: PIXEL })).toBe(
+    'blocked-extension',
+  )
+  const gone = await pick('gone.pdf')
+  rmSync(gone)
+  expect(await add({ sourcePath: gone })).toBe('source-missing')
+  const sourcePath = await pick('large.pdf', 1 + 1 / 1024 / 1024)
+  expect(await add({ sourcePath })).toBe('size-exceeded')
+  isDiskFull = true
+  expect(await add({ sourcePath: await pick('plan.pdf') })).toBe('insert-failed')
+  expect(await add({ sessionId: 'unknown', sourceBuffer: PIXEL })).toBe('insert-failed')
+  await expect(add({ sessionId: '..', sourceBuffer: PIXEL })).rejects.toThrow('invalid attachment session id')
+  await expect(add({})).rejects.toThrow('requires either sourcePath or sourceBuffer')
+  setDemoWorkspace({ locale: 'en' } as unknown as DemoWorkspace)
+  expect(await add({ sourceBuffer: PIXEL })).toBe('insert-failed')
+  expect(storedFiles()).toEqual([])
+})
+
+test('a file in pieces is asked about first, and goes once its note has it', async () => {
+  const begin = (sizeBytes: number) => ask('beginAttachmentUpload', { fileName: 'photo.png', sizeBytes })
+  expect(await begin(1024 * 1024 + 1)).toEqual({ ok: false, reason: 'size-exceeded' })
+  const { sourcePath } = (await begin(PIXEL.length)) as { sourcePath: string }
+  for (const bytes of [PIXEL.subarray(0, 40), PIXEL.subarray(40)]) {
+    expect(await ask('continueAttachmentUpload', { sourcePath, bytes })).toBe(true)
+  }
+  expect(await add({ fileName: 'photo.png', sourcePath })).toMatchObject({
+    sizeBytes: PIXEL.length,
+    width: 1,
+  })
+  expect(await ask('continueAttachmentUpload', { sourcePath, bytes: PIXEL })).toBe(false)
+  expect(storedFiles()).toHaveLength(1)
+})
+
+test('an attachment is opened, saved elsewhere and removed, but only as one of its own note', async () => {
+  const { id: attachmentId, filePath } = (await add({ sourceBuffer: PIXEL })) as {
+    id: string
+    filePath: string
+  }
+  const own = { sessionId: 'note', attachmentId }
+  const foreign = { sessionId: 'other', attachmentId }
+
+  expect(await ask('openNoteAttachment', foreign)).toEqual({ ok: false, reason: 'mismatched-session' })
+  expect(await ask('openNoteAttachment', own)).toEqual({ ok: true })
+  expect(await ask('exportNoteAttachment', own)).toEqual({ ok: false, reason: 'canceled' })
+  desktop.answers.save = path.join(folder, 'copy.pdf')
+  expect(await ask('exportNoteAttachment', own)).toEqual({ ok: true })
+  expect(readFileSync(path.join(folder, 'copy.pdf'))).toEqual(PIXEL)
+  desktop.answers.save = path.join(folder, 'missing/copy.pdf')
+  expect(await ask('exportNoteAttachment', own)).toEqual({ ok: false, reason: 'copy-failed' })
+
+  expect(await ask('removeNoteAttachment', foreign)).toBe('snapshot')
+  expect(existsSync(filePath)).toBe(true)
+  rmSync(filePath)
+  expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'file-missing' })
+  await ask('removeNoteAttachment', own)
+  expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'not-found' })
+})

@@ -1,0 +1,113 @@
+import { existsSync } from 'node:fs'
+import { copyFile } from 'node:fs/promises'
+import type { Desktop } from '#desktop/contract'
+import { ATTACHMENT_FILE_FILTERS, lastPathSegment } from '#shared/notes/attachment-rules'
+import type { NoteAttachment } from '#shared/notes/records'
+import type { AttachmentRequest } from '#shared/notes/requests'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { diskFailure } from '../base/disk-failure'
+import type { Feature } from '../base/feature'
+import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import { mainState } from '../base/state'
+import { type AttachmentKeeping, addAttachment, findRefusal } from './add-attachment'
+import { removeFileQuietly } from './attachment-files'
+import { AttachmentUploads } from './attachment-uploads'
+import { pickMarkdownForImport } from './markdown-import'
+import { sourcePathPermits } from './source-path-permits'
+
+interface AttachmentOptions extends Omit<AttachmentKeeping, 'permits'> {
+  desktop: Pick<Desktop, 'dialogs' | 'outside'>
+  userDataFolder: string
+}
+
+/** The files of notes: picked, added, opened, saved elsewhere and removed. */
+export function noteAttachments({
+  desktop: { dialogs, outside },
+  userDataFolder,
+  ...services
+}: AttachmentOptions): Feature {
+  const { attachments } = services.stores
+  const keeping = { ...services, permits: sourcePathPermits }
+  const uploads = new AttachmentUploads(userDataFolder)
+
+  return {
+    name: 'note attachments',
+    start: () =>
+      void uploads.removeLeftovers().catch(error => console.error('[nuv] old uploads stay', error)),
+    requests: {
+      async pickAttachmentFiles() {
+        const { canceled, filePaths } = await dialogs.open(
+          { title: mt('选择附件'), filters: ATTACHMENT_FILE_FILTERS, multiple: true },
+          mainState.mainWindow,
+        )
+        return { canceled, filePaths: sourcePathPermits.issue(filePaths) }
+      },
+
+      pickMarkdownNote: () => pickMarkdownForImport(dialogs, sourcePathPermits),
+
+      async addNoteAttachment(_page, request) {
+        try {
+          return await addAttachment(request, keeping)
+        } finally {
+          if (request.sourcePath !== undefined) await uploads.end(request.sourcePath)
+        }
+      },
+
+      async beginAttachmentUpload(_page, { sizeBytes, ...file }) {
+        const reason = await findRefusal(file, keeping, () => sizeBytes)
+        return reason ? { ok: false, reason } : { ok: true, sourcePath: await uploads.begin() }
+      },
+
+      async continueAttachmentUpload(_page, { sourcePath, bytes }) {
+        const isWritten = await uploads.append(sourcePath, bytes)
+        if (isWritten) sourcePathPermits.issue([sourcePath])
+        return isWritten
+      },
+
+      async removeNoteAttachment(_page, { sessionId, attachmentId }) {
+        const demoRevision = currentDemoRevision()
+        const found = attachments.findById(attachmentId)
+        if (found?.sessionId === sessionId && demoRevision === currentDemoRevision()) {
+          attachments.hardDelete(attachmentId)
+          if (!isDemoModeActive()) await removeFileQuietly(found.attachment.filePath)
+        }
+        return broadcastSnapshot()
+      },
+
+      async openNoteAttachment(_page, request) {
+        const found = findAttachment(request)
+        if (typeof found === 'string') return { ok: false, reason: found }
+        const failure = await outside.openFile(found.filePath)
+        return failure ? { ok: false, reason: failure } : { ok: true }
+      },
+
+      async exportNoteAttachment(_page, request) {
+        const found = findAttachment(request)
+        if (typeof found === 'string') return { ok: false, reason: found }
+        const { canceled, filePath } = await dialogs.save(
+          { title: mt('保存附件'), defaultPath: lastPathSegment(found.fileName || found.filePath) },
+          mainState.mainWindow,
+        )
+        if (canceled || !filePath) return { ok: false, reason: 'canceled' }
+        try {
+          await copyFile(found.filePath, filePath)
+          return { ok: true }
+        } catch (error) {
+          console.error('[nuv] attachment could not be saved', error)
+          // Half a file looks like a whole one.
+          if (diskFailure(error) === 'full') await removeFileQuietly(filePath)
+          return { ok: false, reason: 'copy-failed' }
+        }
+      },
+    },
+  }
+
+  function findAttachment({ sessionId, attachmentId }: AttachmentRequest): NoteAttachment | string {
+    const found = attachments.findById(attachmentId)
+    if (!found) return 'not-found'
+    if (found.deletedAt) return 'deleted'
+    if (found.sessionId !== sessionId) return 'mismatched-session'
+    return existsSync(found.attachment.filePath) ? found.attachment : 'file-missing'
+  }
+}

@@ -1,0 +1,61 @@
+// Thousands of notes take seconds to delete. They go a few at a time, so that a dictation can begin in between.
+import { setImmediate } from 'node:timers/promises'
+import { currentDemoRevision } from '../base/demo-state'
+import type { DatabaseStores, FallbackStores } from '../database'
+
+const DELETED_AT_ONCE = 10
+
+export interface DeletedFiles {
+  permanentDeleteNoteRecordingFile(sessionId: string): unknown
+  permanentDeleteHistoryRecordingFile(sessionId: string): unknown
+  removeNoteAttachmentsDir(sessionId: string): unknown
+}
+
+/** Deletes for good what lies in the trash now, notes and history entries. */
+export async function emptyTrash({ notes, history }: DatabaseStores, files: DeletedFiles): Promise<void> {
+  const demoRevision = currentDemoRevision()
+  const trashed = { notes: notes.trashedIds(), history: history.trashedIds() }
+  await inPortions(trashed.notes, demoRevision, portion => {
+    for (const sessionId of notes.emptyTrash(portion).sessionIds) deleteNoteFiles(files, sessionId)
+  })
+  await inPortions(trashed.history, demoRevision, portion => {
+    for (const sessionId of history.emptyTrash(portion).sessionIds) {
+      files.permanentDeleteHistoryRecordingFile(sessionId)
+    }
+  })
+}
+
+/** Deletes all notes for good, also those in the trash. */
+export async function clearNotes(
+  stores: DatabaseStores | FallbackStores,
+  files: DeletedFiles,
+): Promise<void> {
+  const demoRevision = currentDemoRevision()
+  const sessionIds = await stores.notes.storedIds()
+  if (demoRevision !== currentDemoRevision()) return
+  if (stores.kind === 'files') await stores.notes.clear()
+  await inPortions(sessionIds, demoRevision, portion => {
+    for (const sessionId of portion) {
+      if (stores.kind === 'database') stores.notes.hardDelete(sessionId)
+      deleteNoteFiles(files, sessionId)
+    }
+  })
+}
+
+export function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
+  files.permanentDeleteNoteRecordingFile(sessionId)
+  files.removeNoteAttachmentsDir(sessionId)
+}
+
+/** Stops when demo mode puts other data in the place of those that were listed. */
+async function inPortions(
+  sessionIds: string[],
+  demoRevision: number,
+  step: (portion: string[]) => void,
+): Promise<void> {
+  for (let start = 0; start < sessionIds.length; start += DELETED_AT_ONCE) {
+    if (demoRevision !== currentDemoRevision()) return
+    step(sessionIds.slice(start, start + DELETED_AT_ONCE))
+    await setImmediate()
+  }
+}

@@ -1,0 +1,12 @@
+// Notes and their folders: what the pages may do with them.
+import type { Feature } from '../base/feature'
+import type { DatabaseStores, FallbackStores } from '../database'
+import { folderRequests } from './folder-requests'
+import { type NoteFiles, noteRequests } from './note-requests'
+
+export function notesFeature(stores: DatabaseStores | FallbackStores, files: NoteFiles): Feature {
+  return {
+    name: 'notes',
+    requests: { ...noteRequests(stores, files), ...folderRequests(stores.folders) },
+  }
+}

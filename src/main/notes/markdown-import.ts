@@ -1,0 +1,58 @@
+// A Markdown file comes in with the pictures and files that lie beside it. Links of a foreign text must not bring in
+// anything else: only what really lies in its folder is taken.
+import { readFile, realpath, stat } from 'node:fs/promises'
+import path from 'node:path'
+import type { Dialogs } from '#desktop/contract'
+import { extensionOfName, isAllowedAttachmentExtension } from '#shared/notes/attachment-rules'
+import { listRelativeLinkTargets } from '#shared/notes/markdown-links'
+import type { MarkdownImportPick } from '#shared/notes/records'
+import { mt } from '../base/language'
+import { mainState } from '../base/state'
+import type { SourcePathPermits } from './source-path-permits'
+
+const LARGEST_MARKDOWN = 5 * 1024 * 1024
+
+export async function pickMarkdownForImport(
+  dialogs: Pick<Dialogs, 'open'>,
+  permits: SourcePathPermits,
+): Promise<MarkdownImportPick> {
+  const filters = [
+    { name: 'Markdown', extensions: ['md', 'markdown'] },
+    { name: 'All Files', extensions: ['*'] },
+  ]
+  const { canceled, filePaths } = await dialogs.open(
+    { title: mt('导入 Markdown'), filters },
+    mainState.mainWindow,
+  )
+  const [file] = filePaths
+  if (canceled || !file) return { canceled: true }
+  try {
+    const { size } = await stat(file)
+    if (size > LARGEST_MARKDOWN) return { canceled: false, error: 'size-exceeded' }
+    const markdown = new TextDecoder().decode(await readFile(file))
+    // What isn't UTF-8 grows when it is read as such.
+    if (Buffer.byteLength(markdown) > LARGEST_MARKDOWN) return { canceled: false, error: 'size-exceeded' }
+    const baseDir = await realpath(path.dirname(file))
+    const assets = await resolveImportAssetPaths(baseDir, listRelativeLinkTargets(markdown))
+    return { canceled: false, markdown, baseDir, assetPaths: permits.issue(assets) }
+  } catch (error) {
+    console.error('[nuv] Markdown file could not be read', error)
+    return { canceled: true }
+  }
+}
+
+/** The real paths of those linked files that lie in the folder, each once. `baseDir` has to be a real path itself. */
+export async function resolveImportAssetPaths(baseDir: string, targets: string[]): Promise<string[]> {
+  const found = new Set<string>()
+  for (const target of targets) {
+    const file = await realpath(path.resolve(baseDir, target)).catch(() => null)
+    if (!file || !isInsideBaseDir(baseDir, file)) continue
+    if (isAllowedAttachmentExtension(extensionOfName(file))) found.add(file)
+  }
+  return [...found]
+}
+
+function isInsideBaseDir(baseDir: string, file: string): boolean {
+  const relative = path.relative(baseDir, file)
+  return relative !== '' && relative.split(path.sep)[0] !== '..' && !path.isAbsolute(relative)
+}

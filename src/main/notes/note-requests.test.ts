@@ -1,0 +1,96 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { RequestKey } from '#shared/ipc/contract'
+import { getDemoModeStatus } from '../base/demo-state'
+import { type Host, initHost } from '../base/host'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
+import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
+import { notesFeature } from '.'
+import { noteAttachmentFiles } from './attachment-files'
+
+let home: ReturnType<typeof temporaryRecordings>
+
+beforeEach(() => {
+  home = temporaryRecordings()
+  installFakeDesktop()
+  const answer = async () => home.hasAudio()
+  initHost({ broadcastSnapshot: answer, broadcastNoteTextSnapshot: answer } as unknown as Host)
+  for (const id of ['first', 'second']) {
+    home.addNote(id)
+    home.write(`note-recordings/${id}.ogg`)
+    home.write(`note-attachments/${id}/file.pdf`)
+  }
+})
+afterEach(() => home.remove())
+
+function ask(key: RequestKey, argument?: unknown): Promise<unknown> {
+  const files = { ...home.recordings, ...noteAttachmentFiles(home.folder) }
+  const handler = notesFeature(home.stores, files).requests![key]
+  return (handler as unknown as (page: null, argument: unknown) => Promise<unknown>)(null, argument)
+}
+const hasAttachments = (id: string) => existsSync(path.join(home.folder, 'note-attachments', id))
+
+test('a note comes back from the trash with its recording, or without it when that is gone', async () => {
+  expect(await ask('deleteNote', 'first')).toEqual({ second: true })
+  expect(home.files()).toEqual(['note-recordings/.trash/first.ogg', 'note-recordings/second.ogg'])
+  expect(await ask('listDeletedNotes')).toMatchObject([{ sessionId: 'first' }])
+  expect(await ask('restoreNote', 'first')).toEqual({ first: true, second: true })
+  expect(home.files()).toEqual(['note-recordings/first.ogg', 'note-recordings/second.ogg'])
+
+  await ask('deleteNote', 'first')
+  home.recordings.permanentDeleteNoteRecordingFile('first')
+  expect(await ask('restoreNote', 'first')).toEqual({ first: false, second: true })
+})
+
+test('a note that is deleted for good takes its files along', async () => {
+  expect(await ask('permanentDeleteNote', 'first')).toEqual({ second: true })
+  expect(home.files()).toEqual(['note-recordings/second.ogg'])
+  expect([hasAttachments('first'), hasAttachments('second')]).toEqual([false, true])
+})
+
+test('what leaves the trash while it is being emptied is kept', async () => {
+  const many = Array.from({ length: 25 }, (_, index) => `note-${index}`)
+  for (const id of many) {
+    home.addNote(id)
+    home.stores.notes.softDelete(id)
+  }
+  home.addHistoryEntry('entry')
+  home.write('recordings/entry.wav')
+  home.stores.history.softDelete('entry')
+  home.recordings.softDeleteHistoryRecordingFile('entry')
+
+  const last = home.stores.notes.trashedIds().at(-1)!
+  const emptied = ask('emptyTrash')
+  home.stores.notes.restore(last)
+  home.stores.notes.softDelete('second')
+  expect(await emptied).toEqual({ first: true, [last]: true })
+  expect(home.stores.notes.trashedIds()).toEqual(['second'])
+  expect(home.files()).toEqual(['note-recordings/first.ogg', 'note-recordings/second.ogg'])
+})
+
+test('the trash of the demonstration is not emptied in place of the one that was asked for', async () => {
+  home.addHistoryEntry('entry')
+  for (const id of ['first', 'second']) home.stores.notes.softDelete(id)
+  home.stores.history.softDelete('entry')
+  const emptied = ask('emptyTrash')
+  getDemoModeStatus().revision++
+  await emptied
+  expect(home.stores.history.trashedIds()).toEqual(['entry'])
+})
+
+test('all notes are cleared with their files, those in the trash too; one that is new meanwhile stays', async () => {
+  await ask('deleteNote', 'second')
+  const cleared = ask('clearNotes')
+  home.addNote('new')
+  expect(await cleared).toEqual({ new: true })
+  expect(home.files()).toEqual([])
+  expect(hasAttachments('first')).toBe(false)
+})
+
+test('a search answers with ids in their order, and a request that makes no sense with none', async () => {
+  home.stores.notes.updateText('first', '<p>apple pie</p>')
+  home.stores.notes.updateText('second', '<p>apple</p>')
+  expect(await ask('searchNotes', { query: 'apple', limit: 1 })).toEqual({ sessionIds: ['second'] })
+  expect(await ask('searchNotes', { query: 'apple', limit: 0 })).toEqual({ sessionIds: [] })
+})

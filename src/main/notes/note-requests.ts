@@ -1,0 +1,84 @@
+import { noteSearchRequestSchema } from '#shared/notes/records'
+import { isDemoModeActive } from '../base/demo-state'
+import { broadcastNoteTextSnapshot, broadcastSnapshot } from '../base/host'
+import type { RequestHandlers } from '../base/requests'
+import type { DatabaseStores, FallbackStores } from '../database'
+import { createNote } from './create-note'
+import { clearNotes, type DeletedFiles, deleteNoteFiles, emptyTrash } from './deletion'
+
+export interface NoteFiles extends DeletedFiles {
+  hasNoteRecording(sessionId: string): boolean
+  softDeleteNoteRecordingFile(sessionId: string): unknown
+  restoreNoteRecordingFile(sessionId: string): boolean
+}
+
+/**
+ * The row changes before its files go, and after they came back: whatever ends a request half-way, no note has lost its
+ * sound.
+ */
+export function noteRequests(stores: DatabaseStores | FallbackStores, files: NoteFiles): RequestHandlers {
+  const { notes } = stores
+
+  async function deleteForGood(sessionId: string) {
+    await notes.remove(sessionId)
+    deleteNoteFiles(files, sessionId)
+    return broadcastSnapshot()
+  }
+
+  return {
+    createNote: () => createNote(notes),
+
+    async updateNoteText(_page, { sessionId, finalText }) {
+      await notes.updateText(sessionId, finalText)
+      return broadcastNoteTextSnapshot(sessionId)
+    },
+
+    async updateNoteColor(_page, { sessionId, colorTag }) {
+      await notes.updateColor(sessionId, colorTag)
+      return broadcastSnapshot()
+    },
+
+    async moveNoteToFolder(_page, { sessionId, folderId }) {
+      await notes.updateFolder(sessionId, folderId)
+      return broadcastSnapshot()
+    },
+
+    async deleteNote(_page, sessionId) {
+      if (stores.kind === 'files') return deleteForGood(sessionId)
+      stores.notes.softDelete(sessionId)
+      files.softDeleteNoteRecordingFile(sessionId)
+      return broadcastSnapshot()
+    },
+
+    async restoreNote(_page, sessionId) {
+      if (stores.kind === 'database') {
+        const hasRecording = files.restoreNoteRecordingFile(sessionId) || files.hasNoteRecording(sessionId)
+        stores.notes.restore(sessionId)
+        if (!hasRecording && !isDemoModeActive()) stores.notes.updateAudioFlag(sessionId, false)
+      }
+      return broadcastSnapshot()
+    },
+
+    permanentDeleteNote: (_page, sessionId) => deleteForGood(sessionId),
+
+    listDeletedNotes: () => (stores.kind === 'database' ? stores.notes.listDeleted() : []),
+
+    async searchNotes(_page, request) {
+      const { success, data } = noteSearchRequestSchema.safeParse(request)
+      if (!success || stores.kind === 'files') return { sessionIds: [] }
+      const { query, ...options } = data
+      const hits = await stores.notes.searchNotes(query, options)
+      return { sessionIds: hits.map(hit => hit.sessionId) }
+    },
+
+    async emptyTrash() {
+      if (stores.kind === 'database') await emptyTrash(stores, files)
+      return broadcastSnapshot()
+    },
+
+    async clearNotes() {
+      await clearNotes(stores, files)
+      return broadcastSnapshot()
+    },
+  }
+}

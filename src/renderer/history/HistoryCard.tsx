@@ -1,0 +1,165 @@
+import {
+  Check,
+  ChevronDown,
+  ChevronUp,
+  Copy,
+  Ellipsis,
+  NotebookPen,
+  Sparkles,
+  TriangleAlert,
+} from 'lucide-react'
+import { useMemo } from 'react'
+import { looksLikeBlockHtml } from '#shared/notes/markup-text'
+import type { OutputMode } from '#shared/settings/vocabulary'
+import { useI18n } from '../base/i18n'
+import { CorrectionBar } from '../correction/CorrectionBar'
+import { CorrectionDiff, StreamedText } from '../correction/CorrectionDiff'
+import type { InlineCorrectionController } from '../correction/use-inline-correction'
+import { sanitizeNoteHtml } from '../note-text/sanitize'
+import { RecordingPlayer } from '../recordings/RecordingPlayer'
+import { formatPlaybackTime } from '../recordings/waveform'
+import { Button, PlainButton } from '../widgets/Button'
+import { IconButton } from '../widgets/IconButton'
+import { formatHistoryTime } from './date-labels'
+import { remainsOf } from './failure'
+import type { HistoryEntryProps } from './HistoryRow'
+import type { HistoryRecord } from './history-record'
+import type { HistoryPageStore } from './page-state'
+import type { HistoryActions } from './useHistoryActions'
+import './HistoryCard.css'
+
+interface HistoryCardProps extends HistoryEntryProps {
+  showRaw: boolean
+  store: HistoryPageStore
+  actions: Pick<HistoryActions, 'saveCorrection' | 'confirm'>
+  correction: InlineCorrectionController
+}
+
+/** The open dictation: all of its text, its sound, and what can be made of them. */
+export function HistoryCard(props: HistoryCardProps) {
+  const { record, isCopied, onCopy, onMenu, showRaw, store, actions, correction } = props
+  const { entry, sessionId, copyText, hasText, createdMs } = record
+  const { t } = useI18n()
+  const hasOtherTranscript = entry.corrected && entry.rawText !== '' && entry.rawText !== entry.finalText
+
+  const accept = () => {
+    const { mode } = correction
+    const text = correction.accept()
+    if (text?.trim() && mode) void actions.saveCorrection(sessionId, text, mode as OutputMode)
+  }
+  const retry = () => {
+    const { originalText, mode } = correction
+    if (mode) correction.start(originalText, mode)
+  }
+
+  return (
+    <li className="history-card" onContextMenu={event => onMenu(record, event)}>
+      <div className="history-card__head">
+        <PlainButton
+          className="history-card__time"
+          aria-expanded
+          onClick={() => store.send({ type: 'row.toggleExpand', sessionId })}
+        >
+          <time dateTime={entry.createdAt}>{formatHistoryTime(createdMs, 'seconds')}</time>
+          <ChevronUp aria-hidden />
+        </PlainButton>
+        <Button size="sm" variant="ghost" disabled={!hasText} onClick={() => onCopy(record)}>
+          {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
+          {t(isCopied ? '已复制' : '复制')}
+        </Button>
+        <IconButton label={t('更多')} onClick={event => onMenu(record, event, event.currentTarget)}>
+          <Ellipsis />
+        </IconButton>
+      </div>
+
+      {entry.state === 'error' && (
+        <p className="history-card__failure">
+          <TriangleAlert aria-hidden />
+          <span>
+            {entry.error && <strong>{t(entry.error)}</strong>}
+            {t(remainsOf(record))}
+          </span>
+        </p>
+      )}
+      <CorrectionBar
+        {...correction}
+        onAccept={accept}
+        onRevert={correction.revert}
+        onStop={correction.stop}
+        onRetry={retry}
+      />
+      <CardText record={record} correction={correction} />
+
+      <div className="history-card__controls">
+        {entry.hasAudio ? (
+          <RecordingPlayer sessionId={sessionId} source="history" />
+        ) : (
+          entry.durationMs !== undefined && (
+            <span className="history-card__length">
+              {[formatPlaybackTime(entry.durationMs / 1000), entry.model].filter(Boolean).join(' · ')}
+            </span>
+          )
+        )}
+        <div className="history-card__commands">
+          {hasOtherTranscript && (
+            <Button
+              size="sm"
+              variant="ghost"
+              aria-pressed={showRaw}
+              onClick={() => store.send({ type: 'raw.toggle' })}
+            >
+              {t('原文对比')}
+              {showRaw ? <ChevronUp aria-hidden /> : <ChevronDown aria-hidden />}
+            </Button>
+          )}
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={correction.status !== 'idle' || !hasText}
+            onClick={() => correction.start(copyText, 'structure')}
+          >
+            <Sparkles aria-hidden />
+            {t('AI 结构化')}
+          </Button>
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => actions.confirm({ kind: 'convert_to_note', entry })}
+          >
+            <NotebookPen aria-hidden />
+            {t('转为笔记')}
+          </Button>
+        </div>
+      </div>
+      {showRaw && hasOtherTranscript && (
+        <p className="history-card__transcript selectable">{entry.rawText}</p>
+      )}
+    </li>
+  )
+}
+
+interface CardTextProps {
+  record: HistoryRecord
+  correction: InlineCorrectionController
+}
+
+function CardText({ record, correction }: CardTextProps) {
+  const { status, originalText, displayText } = correction
+  const { finalText, outputMode } = record.entry
+  const html = useMemo(
+    () => (outputMode === 'structure' && looksLikeBlockHtml(finalText) ? sanitizeNoteHtml(finalText) : null),
+    [outputMode, finalText],
+  )
+  if (status === 'done') return <CorrectionDiff oldText={originalText} newText={displayText} />
+  if (status === 'loading' && displayText) return <StreamedText text={displayText} />
+  if (html) {
+    return (
+      <div
+        className="history-card__text history-card__text--rich selectable"
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: it was sanitised
+        dangerouslySetInnerHTML={{ __html: html }}
+      />
+    )
+  }
+  return record.hasText && <p className="history-card__text selectable">{record.copyText}</p>
+}

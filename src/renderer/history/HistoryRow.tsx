@@ -1,0 +1,61 @@
+import { Check, Copy, Ellipsis, TriangleAlert } from 'lucide-react'
+import { type MouseEvent, memo } from 'react'
+import { useI18n } from '../base/i18n'
+import { PlainButton } from '../widgets/Button'
+import { IconButton } from '../widgets/IconButton'
+import { formatHistoryTime } from './date-labels'
+import { remainsOf } from './failure'
+import type { HistoryRecord } from './history-record'
+import './HistoryRow.css'
+
+export interface HistoryEntryProps {
+  record: HistoryRecord
+  isCopied: boolean
+  onCopy: (record: HistoryRecord) => void
+  /** At the pointer, or at the button for it. */
+  onMenu: (record: HistoryRecord, event: MouseEvent, button?: Element) => void
+}
+
+interface HistoryRowProps extends HistoryEntryProps {
+  /** Whether it is ticked; undefined while a click opens the entry. */
+  isSelected?: boolean
+  onOpen: (record: HistoryRecord) => void
+}
+
+/** A dictation in one line. */
+export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
+  const { record, isCopied, isSelected, onOpen, onCopy, onMenu } = props
+  const { entry, createdMs, copyText, hasText } = record
+  const { t } = useI18n()
+  const isSelecting = isSelected !== undefined
+  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
+  const hasFailed = entry.state === 'error'
+  return (
+    <li className="history-row" onContextMenu={event => onMenu(record, event)}>
+      <PlainButton className="history-row__open" {...selection} onClick={() => onOpen(record)}>
+        {isSelecting && (
+          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
+        )}
+        <time dateTime={entry.createdAt}>{formatHistoryTime(createdMs, 'minutes')}</time>
+        {hasFailed && <TriangleAlert aria-label={t('未完成')} />}
+        <span className="history-row__text" data-failed={hasFailed && !hasText}>
+          {copyText || t(entry.error || remainsOf(record))}
+        </span>
+      </PlainButton>
+      {!isSelecting && (
+        <span className="history-row__actions">
+          <IconButton
+            label={t(isCopied ? '已复制' : '复制')}
+            disabled={!hasText}
+            onClick={() => onCopy(record)}
+          >
+            {isCopied ? <Check /> : <Copy />}
+          </IconButton>
+          <IconButton label={t('更多')} onClick={event => onMenu(record, event, event.currentTarget)}>
+            <Ellipsis />
+          </IconButton>
+        </span>
+      )}
+    </li>
+  )
+})

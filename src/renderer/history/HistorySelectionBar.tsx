@@ -1,0 +1,51 @@
+import type { HistoryEntry } from '#shared/history/records'
+import { useI18n } from '../base/i18n'
+import { Button } from '../widgets/Button'
+import { SelectionBar } from '../widgets/SelectionBar'
+import type { HistoryRecord } from './history-record'
+import type { HistoryPageState, HistoryPageStore } from './page-state'
+import type { HistoryActions } from './useHistoryActions'
+
+interface HistorySelectionBarProps {
+  state: Pick<HistoryPageState, 'exporting'>
+  store: HistoryPageStore
+  actions: Pick<HistoryActions, 'exportRecordings' | 'confirm'>
+  found: HistoryRecord[]
+  /** The selection outlives a change of the search: it may hold entries that are not found now. */
+  history: HistoryEntry[]
+  selected: ReadonlySet<string>
+}
+
+/** What can be done with several dictations at once. */
+export function HistorySelectionBar(props: HistorySelectionBarProps) {
+  const { state, store, actions, found, history, selected } = props
+  const { t } = useI18n()
+  const recorded = history.filter(({ sessionId, hasAudio }) => hasAudio && selected.has(sessionId))
+  const isExporting = state.exporting === 'running'
+  return (
+    <SelectionBar
+      foundIds={found.map(({ sessionId }) => sessionId)}
+      selected={selected}
+      onToggleAll={visibleIds => store.send({ type: 'selection.toggleAll', visibleIds })}
+    >
+      {recorded.length > 0 && (
+        <Button
+          size="sm"
+          variant="ghost"
+          disabled={isExporting}
+          onClick={() => actions.exportRecordings(recorded.map(({ sessionId }) => sessionId))}
+        >
+          {t(isExporting ? '导出中…' : '导出录音')}
+        </Button>
+      )}
+      <Button
+        size="sm"
+        variant="ghost"
+        disabled={selected.size === 0}
+        onClick={() => actions.confirm({ kind: 'delete_selected', ids: [...selected] })}
+      >
+        {t('删除')}
+      </Button>
+    </SelectionBar>
+  )
+}

@@ -1,0 +1,144 @@
+import { ListChecks } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectEvent } from 'react'
+import { useI18n } from '../base/i18n'
+import { useSnapshot } from '../base/snapshots'
+import { useReducerStore } from '../base/useReducerStore'
+import { useIsViewShown } from '../base/view-state'
+import { useInlineCorrection } from '../correction/use-inline-correction'
+import { Button } from '../widgets/Button'
+import { ConfirmDialog } from '../widgets/ConfirmDialog'
+import { ContextMenu } from '../widgets/ContextMenu'
+import { ListEnd } from '../widgets/ListEnd'
+import { useContextMenu } from '../widgets/useContextMenu'
+import { useRowNavigation } from '../widgets/useRowNavigation'
+import { EmptyHistory } from './EmptyHistory'
+import { HistoryCard } from './HistoryCard'
+import { HistoryRow } from './HistoryRow'
+import { HistorySelectionBar } from './HistorySelectionBar'
+import { HistoryToolbar } from './HistoryToolbar'
+import { buildHistoryMenu } from './history-menu'
+import type { HistoryRecord } from './history-record'
+import { historyPageReducer, initialHistoryPageState } from './page-state'
+import { questionOf } from './questions'
+import { useHistoryActions } from './useHistoryActions'
+import { useHistoryList } from './useHistoryList'
+import '../widgets/list-screen.css'
+
+/** Every dictation of the last weeks, with its sound. */
+export function HistoryView() {
+  // The demonstration has a history of its own: nothing of this screen holds for it.
+  const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
+  return <HistoryScreen key={workspace} />
+}
+
+function HistoryScreen() {
+  const { t } = useI18n()
+  const history = useSnapshot(snapshot => snapshot.history)
+  const [state, store] = useReducerStore(() => initialHistoryPageState(history), historyPageReducer)
+  const { expanded, selection, confirm, copiedId } = state
+  const { found, groups } = useHistoryList(state, history)
+  const correction = useInlineCorrection()
+  const actions = useHistoryActions(store)
+  const { listProps, focusCurrent } = useRowNavigation()
+
+  // What is being written belongs to the card on which it was asked for.
+  const { revert } = correction
+  useEffect(() => {
+    const openId = store.read().expanded?.sessionId
+    const validIds = new Set(history.map(({ sessionId }) => sessionId))
+    if (openId && !validIds.has(openId)) revert()
+    store.send({ type: 'row.reconcile', validIds, firstId: history[0]?.sessionId ?? null })
+  }, [store, history, revert])
+  const openRow = useCallback(
+    ({ sessionId }: HistoryRecord) => {
+      if (store.send({ type: 'selection.toggleOne', sessionId })) return
+      revert()
+      store.send({ type: 'row.toggleExpand', sessionId })
+    },
+    [store, revert],
+  )
+
+  const menu = useContextMenu()
+  const { open: openMenu, openFromElement } = menu
+  const openEntryMenu = useCallback(
+    (record: HistoryRecord, event: MouseEvent, button?: Element) => {
+      const items = buildHistoryMenu(record, actions, t)
+      if (button) openFromElement(button, items)
+      else openMenu(event, items)
+    },
+    [actions, t, openMenu, openFromElement],
+  )
+  const isShown = useIsViewShown()
+  const closeMenu = useEffectEvent(menu.close)
+  useEffect(() => {
+    if (!isShown) closeMenu()
+  }, [isShown])
+
+  const isSelecting = selection.phase === 'on'
+  const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
+  const endSelection = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isSelecting) return
+    event.preventDefault()
+    toggleSelection()
+  }
+
+  const entryOf = (record: HistoryRecord) => {
+    const { sessionId } = record
+    const shared = {
+      record,
+      isCopied: copiedId === sessionId,
+      onCopy: actions.copyText,
+      onMenu: openEntryMenu,
+    }
+    if (expanded?.sessionId !== sessionId || isSelecting) {
+      const isSelected = isSelecting ? selection.ids.has(sessionId) : undefined
+      return <HistoryRow key={sessionId} {...shared} isSelected={isSelected} onOpen={openRow} />
+    }
+    const { showRaw } = expanded
+    return <HistoryCard key={sessionId} {...shared} {...{ showRaw, store, actions, correction }} />
+  }
+
+  return (
+    <section className="list-screen" aria-label={t('识别历史')} onKeyDown={endSelection}>
+      <header className="list-screen__header">
+        <h1>{t('识别历史')}</h1>
+        <p>{t('按时间查看全部输出')}</p>
+        <Button variant="ghost" aria-pressed={isSelecting} onClick={toggleSelection}>
+          <ListChecks aria-hidden />
+          {t(isSelecting ? '完成多选' : '多选')}
+        </Button>
+      </header>
+      <HistoryToolbar {...{ state, store }} onOpenMenu={menu.openBelow} onEnterList={focusCurrent} />
+      {isSelecting && (
+        <HistorySelectionBar {...{ state, store, actions, found, history }} selected={selection.ids} />
+      )}
+      <div className="list-screen__body">
+        {found.length === 0 && <EmptyHistory state={state} />}
+        {found.length > 0 && (
+          <div className="list-screen__rows" {...listProps}>
+            {groups.map(({ dateKey, heading, weekday, records }) => (
+              <section key={dateKey} aria-label={heading}>
+                <h2>
+                  {heading} <span>{weekday}</span>
+                </h2>
+                <ul>{records.map(entryOf)}</ul>
+              </section>
+            ))}
+            {state.visibleCount < found.length && (
+              <ListEnd onReached={() => store.send({ type: 'page.loadMore', total: found.length })}>
+                {t('向下滚动，查看更多输出')}
+              </ListEnd>
+            )}
+          </div>
+        )}
+      </div>
+      <ContextMenu state={menu.state} onClose={menu.close} />
+      <ConfirmDialog
+        question={confirm.phase === 'closed' ? null : questionOf(confirm.action, t)}
+        isSubmitting={confirm.phase === 'submitting'}
+        onConfirm={actions.submitConfirm}
+        onCancel={() => store.send({ type: 'confirm.cancel' })}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,68 @@
+interface Day {
+  key: string
+  heading: string
+  weekday: string
+}
+
+const UNKNOWN_DAY: Day = { key: '', heading: '', weekday: '' }
+
+/** How dates and times of one language are written. */
+class DateLabels {
+  readonly locale: string
+  readonly #full: Intl.DateTimeFormat
+  readonly #heading: Intl.DateTimeFormat
+  readonly #weekday: Intl.DateTimeFormat
+  readonly #days = new Map<string, Day>()
+
+  constructor(locale: string) {
+    this.locale = locale
+    this.#full = new Intl.DateTimeFormat(locale, {
+      ...{ year: 'numeric', month: 'numeric', day: 'numeric' },
+      ...{ hour: 'numeric', minute: 'numeric', second: 'numeric' },
+    })
+    this.#heading = new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'long', day: 'numeric' })
+    this.#weekday = new Intl.DateTimeFormat(locale, { weekday: 'long' })
+  }
+
+  /** That of a time in milliseconds; 0 is unknown. */
+  day(time: number): Day {
+    if (!time) return UNKNOWN_DAY
+    const date = new Date(time)
+    const [year, month, dayOfMonth] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+    const key = `${year}-${month}-${dayOfMonth}`
+    const known = this.#days.get(key)
+    if (known) return known
+    const day = {
+      key,
+      heading: this.locale.startsWith('zh')
+        ? `${year} 年 ${month} 月 ${dayOfMonth} 日`
+        : this.#heading.format(date),
+      weekday: this.#weekday.format(date),
+    }
+    this.#days.set(key, day)
+    return day
+  }
+
+  /** All that users may type to find the time, as they see it or as they are used to write it. */
+  searched(time: number): string {
+    if (!time) return ''
+    const { heading, weekday } = this.day(time)
+    const labels = [this.#full.format(time), formatHistoryTime(time, 'seconds'), heading, weekday]
+    return [...labels, heading.replaceAll(' ', '')].join('\n')
+  }
+}
+
+let latest: DateLabels | undefined
+
+/** Making the formats takes as long as a hundred labels. */
+export function dateLabels(locale: string): DateLabels {
+  if (latest?.locale !== locale) latest = new DateLabels(locale)
+  return latest
+}
+
+export function formatHistoryTime(time: number, precision: 'minutes' | 'seconds'): string {
+  if (!time) return ''
+  const date = new Date(time)
+  const parts = [date.getHours(), date.getMinutes(), ...(precision === 'seconds' ? [date.getSeconds()] : [])]
+  return parts.map(part => String(part).padStart(2, '0')).join(':')
+}

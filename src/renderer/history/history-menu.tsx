@@ -1,0 +1,57 @@
+import { Copy, NotebookPen, Share, Trash2 } from 'lucide-react'
+import type { Translate } from '#shared/i18n/translate'
+import type { ContextMenuEntry, ContextMenuItem } from '../widgets/useContextMenu'
+import type { HistoryRecord } from './history-record'
+import type { HistoryActions } from './useHistoryActions'
+
+type MenuActions = Pick<HistoryActions, 'copyText' | 'exportRecordings' | 'exportText' | 'confirm'>
+
+const SEPARATOR = { kind: 'separator' } as const
+
+/** What can be done with a dictation. */
+export function buildHistoryMenu(
+  record: HistoryRecord,
+  actions: MenuActions,
+  t: Translate,
+): ContextMenuEntry[] {
+  const { entry, hasText, sessionId } = record
+  const textExport = (label: string, format: 'txt' | 'md' | 'pdf'): ContextMenuItem => ({
+    label,
+    disabled: !hasText,
+    onClick: () => actions.exportText(record, format),
+  })
+  const recordingExport = [
+    { label: t('录音文件'), onClick: () => actions.exportRecordings([sessionId]) },
+    SEPARATOR,
+  ]
+  const deleteEntry = () => actions.confirm({ kind: 'delete_entry', entry })
+  const deletion = entry.hasAudio
+    ? {
+        children: [
+          { label: t('录音文件'), onClick: () => actions.confirm({ kind: 'delete_recording', entry }) },
+          { label: t('记录'), danger: true, onClick: deleteEntry },
+        ],
+      }
+    : { onClick: deleteEntry }
+
+  return [
+    { label: t('复制'), icon: <Copy />, disabled: !hasText, onClick: () => actions.copyText(record) },
+    {
+      label: t('导出'),
+      icon: <Share />,
+      children: [
+        ...(entry.hasAudio ? recordingExport : []),
+        textExport('TXT', 'txt'),
+        textExport('Markdown', 'md'),
+        textExport('PDF', 'pdf'),
+      ],
+    },
+    {
+      label: t('转为笔记'),
+      icon: <NotebookPen />,
+      onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
+    },
+    SEPARATOR,
+    { label: t('删除'), icon: <Trash2 />, danger: true, ...deletion },
+  ]
+}

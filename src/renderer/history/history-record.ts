@@ -1,0 +1,71 @@
+// What the screen shows of an entry, finds and sorts it by. With thousands of entries most of it is never asked for, so
+// each record works out a member when it is first read, and stays for as long as its entry is the same object.
+import type { HistoryEntry } from '#shared/history/records'
+import { markupToPlainText } from '#shared/notes/markup-text'
+import { dateLabels } from './date-labels'
+
+export class HistoryRecord {
+  readonly entry: HistoryEntry
+  readonly #locale: string
+  #copyText: string | undefined
+  #createdMs: number | undefined
+  #searchText: string | undefined
+
+  constructor(entry: HistoryEntry, locale: string) {
+    this.entry = entry
+    this.#locale = locale
+  }
+
+  get sessionId(): string {
+    return this.entry.sessionId
+  }
+
+  /** What came of the dictation, else what was heard of it; empty when it failed without a word. */
+  get copyText(): string {
+    this.#copyText ??= entryFinalText(this.entry) || this.entry.rawText
+    return this.#copyText
+  }
+
+  get hasText(): boolean {
+    return this.copyText !== ''
+  }
+
+  get rowText(): string {
+    return this.copyText || this.entry.error || ''
+  }
+
+  /** 0 when the date can't be read. */
+  get createdMs(): number {
+    this.#createdMs ??= Date.parse(this.entry.createdAt) || 0
+    return this.#createdMs
+  }
+
+  /** In lower case: the text, what was heard where that differs, and the time in every form that is shown. */
+  get searchText(): string {
+    const { corrected, rawText } = this.entry
+    this.#searchText ??= [
+      this.rowText,
+      corrected ? rawText : '',
+      dateLabels(this.#locale).searched(this.createdMs),
+    ]
+      .join('\n')
+      .toLowerCase()
+    return this.#searchText
+  }
+}
+
+function entryFinalText({ finalText, outputMode }: HistoryEntry): string {
+  return outputMode === 'structure' ? markupToPlainText(finalText) : finalText
+}
+
+const records = new WeakMap<HistoryEntry, { locale: string; record: HistoryRecord }>()
+
+export function historyRecordsOf(entries: HistoryEntry[], locale: string): HistoryRecord[] {
+  return entries.map(entry => {
+    const known = records.get(entry)
+    if (known?.locale === locale) return known.record
+    const record = new HistoryRecord(entry, locale)
+    records.set(entry, { locale, record })
+    return record
+  })
+}

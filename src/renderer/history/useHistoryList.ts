@@ -1,0 +1,24 @@
+import { useMemo } from 'react'
+import type { HistoryEntry } from '#shared/history/records'
+import { useI18n } from '../base/i18n'
+import { useToday } from '../base/useToday'
+import { filterHistoryEntries, groupEntriesByDay } from './history-list'
+import { historyRecordsOf } from './history-record'
+import type { HistoryPageState } from './page-state'
+
+/** All entries that the user looks for, and under their days as many of them as are drawn. */
+export function useHistoryList(state: HistoryPageState, history: HistoryEntry[]) {
+  const { query, dateRange, sortOrder, visibleCount } = state
+  const { dateLocale } = useI18n()
+  const today = useToday()
+  const records = useMemo(() => historyRecordsOf(history, dateLocale), [history, dateLocale])
+  const found = useMemo(
+    () => filterHistoryEntries(records, { query, dateRange, sortOrder }, today),
+    [records, query, dateRange, sortOrder, today],
+  )
+  const groups = useMemo(
+    () => groupEntriesByDay(found.slice(0, visibleCount), dateLocale),
+    [found, visibleCount, dateLocale],
+  )
+  return { found, groups }
+}

@@ -1,0 +1,108 @@
+import {
+  Activity,
+  type FocusEvent,
+  type ReactNode,
+  Suspense,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react'
+import { useI18n } from '../base/i18n'
+import { Loaded } from '../base/Loaded'
+import { useSnapshot } from '../base/snapshots'
+import { useReducerStore } from '../base/useReducerStore'
+import { useIsViewShown } from '../base/view-state'
+import { ConfirmDialog } from '../widgets/ConfirmDialog'
+import { ContextMenu } from '../widgets/ContextMenu'
+import { Spinner } from '../widgets/Spinner'
+import { useContextMenu } from '../widgets/useContextMenu'
+import { questionOf } from './list/confirm-questions'
+import { FolderNameDialog } from './list/FolderNameDialog'
+import { NotesList } from './list/NotesList'
+import { useTrash } from './list/useTrash'
+import { initialNotesPageState, notesPageReducer, notesViewOf } from './page-state'
+import { useSaveProblems } from './saving/use-save-problems'
+import { useNotesActions } from './useNotesActions'
+import { useScreenRequests } from './useScreenRequests'
+import './NotesView.css'
+
+const loadNotePage = () => import('./page/NotePage')
+
+interface NotesViewProps {
+  /** Shown to a new user as long as there is no note of theirs. */
+  welcome: ReactNode
+}
+
+/** The user's notes: their list, or the one that is open. */
+export function NotesView(props: NotesViewProps) {
+  // The demonstration has notes of its own: nothing of this screen holds for them.
+  const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
+  return <NotesScreen key={workspace} {...props} />
+}
+
+function NotesScreen({ welcome }: NotesViewProps) {
+  const { t } = useI18n()
+  const [state, store] = useReducerStore(initialNotesPageState, notesPageReducer)
+  const liveNotes = useSnapshot(({ notes }) => notes)
+  const folders = useSnapshot(snapshot => snapshot.folders)
+  const isShown = useIsViewShown()
+  const view = notesViewOf(state)
+  const trash = useTrash(isShown && view === 'trash', liveNotes)
+  const notes = view === 'trash' ? trash.notes : liveNotes
+  const actions = useNotesActions(store, trash.forget)
+
+  const { surface, confirm } = state
+  const openId = surface.mode === 'editor' ? surface.sessionId : null
+  const openNote = openId && notes?.find(({ sessionId }) => sessionId === openId)
+  const [lastOpenId, setLastOpenId] = useState(openId)
+  if (openId && openId !== lastOpenId) setLastOpenId(openId)
+
+  useSaveProblems()
+  useScreenRequests({ store, actions, liveNotes, lastOpenId })
+  useEffect(() => {
+    if (notes) store.send({ type: 'surface.reconcile', validIds: new Set(notes.map(note => note.sessionId)) })
+  }, [store, notes])
+  useEffect(() => prefetchWhenIdle(loadNotePage), [])
+
+  const menu = useContextMenu()
+  const closeMenu = useEffectEvent(menu.close)
+  useEffect(() => {
+    if (!isShown) closeMenu()
+  }, [isShown])
+
+  return (
+    <section className="notes" aria-label={t('笔记')} tabIndex={-1} onFocus={handFocusToList}>
+      <Activity mode={openNote ? 'hidden' : 'visible'}>
+        <NotesList {...{ state, store, notes, folders, trash, lastOpenId, actions, menu, welcome }} />
+      </Activity>
+      {openNote && (
+        <Suspense fallback={<Spinner />}>
+          <Loaded load={loadNotePage} note={openNote} {...{ view, store, actions }} />
+        </Suspense>
+      )}
+      <ContextMenu state={menu.state} onClose={menu.close} />
+      <FolderNameDialog
+        dialog={state.folderDialog}
+        onSubmit={actions.submitFolderName}
+        onClose={() => store.send({ type: 'folderDialog.close' })}
+      />
+      <ConfirmDialog
+        question={confirm.phase === 'closed' ? null : questionOf(confirm.action, t)}
+        isSubmitting={confirm.phase === 'submitting'}
+        onConfirm={actions.submitConfirm}
+        onCancel={() => store.send({ type: 'confirm.cancel' })}
+      />
+    </section>
+  )
+}
+
+/** A dialog that took away what had the focus gives it to the screen. */
+function handFocusToList({ target, currentTarget }: FocusEvent) {
+  if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.notes-list__rows')?.focus()
+}
+
+/** The first note that is opened should not wait for the editor's code, nor the list for it. */
+function prefetchWhenIdle(load: () => Promise<unknown>): () => void {
+  const request = requestIdleCallback(() => void load().catch(() => {}))
+  return () => cancelIdleCallback(request)
+}

@@ -1,0 +1,206 @@
+import {
+  autoUpdate,
+  computePosition,
+  flip,
+  inline,
+  offset,
+  shift,
+  type VirtualElement,
+} from '@floating-ui/dom'
+import { type Editor, posToDOMRect } from '@tiptap/core'
+import { useEditorState } from '@tiptap/react'
+import { ChevronDown, Ellipsis, Mic, WandSparkles } from 'lucide-react'
+import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { IconButton } from '../../widgets/IconButton'
+import type { ContextMenuItem } from '../../widgets/useContextMenu'
+import { BubbleSubmenu } from './BubbleSubmenu'
+import {
+  BLOCK_TYPES,
+  currentBlockType,
+  INLINE_MARKS,
+  INSERT_TABLE,
+  LINK_MARK,
+  TABLE_COMMANDS,
+  turnInto,
+} from './bubble-menu-items'
+import { LinkEditorRow } from './LinkEditorRow'
+import { selectedRange } from './selected-range'
+import { type SelectionAction, selectionAction } from './selection-action'
+import { useSettledSelection } from './useSettledSelection'
+import './NoteBubbleMenu.css'
+
+export interface SelectionHandlers {
+  /** The button of each exists only with its handler. */
+  onFormatSelection?: (action: SelectionAction) => void
+  onVoiceEditSelection?: (action: SelectionAction) => void
+}
+
+interface NoteBubbleMenuProps extends SelectionHandlers {
+  editor: Editor
+  /** The editor with all that belongs to it. */
+  shell: RefObject<HTMLElement | null>
+  isHidden: boolean
+}
+
+/** Floats above what is selected, or above the table in which somebody writes. */
+export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBubbleMenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const settled = useSettledSelection(editor, shell, menu)
+  const isShown = settled !== null && !isHidden
+  useLayoutEffect(() => {
+    return settled && isShown ? keepAbove(menu.current!, selectedPlace(editor)) : undefined
+  }, [isShown, settled, editor])
+
+  const keepFocusInText = (event: MouseEvent) => {
+    if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+  }
+  if (!isShown) return null
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
+    <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText}>
+      <BubbleContent editor={editor} {...handlers} />
+    </div>,
+    document.body,
+  )
+}
+
+function BubbleContent({
+  editor,
+  onFormatSelection,
+  onVoiceEditSelection,
+}: SelectionHandlers & { editor: Editor }) {
+  const { t } = useI18n()
+  const [open, setOpen] = useState<'link' | 'block' | 'more' | null>(null)
+  const close = () => setOpen(null)
+  const { blockType, activeMarks, isInTable } = useEditorState({
+    editor,
+    selector: () => ({
+      blockType: currentBlockType(editor),
+      activeMarks: [...INLINE_MARKS, LINK_MARK].map(({ key }) => key).filter(key => editor.isActive(key)),
+      isInTable: editor.isActive('table'),
+    }),
+  })
+  if (open === 'link') return <LinkEditorRow editor={editor} onClose={close} />
+
+  const toggle = (menu: 'block' | 'more') => setOpen(open === menu ? null : menu)
+  const BlockIcon = blockType.icon
+  const blockItems: ContextMenuItem[] = BLOCK_TYPES.map(type => ({
+    label: t(type.label),
+    icon: <type.icon />,
+    checked: type === blockType,
+    onClick: () => turnInto(editor, type),
+  }))
+  const moreItems: ContextMenuItem[] = (isInTable ? TABLE_COMMANDS : [INSERT_TABLE]).map(command => ({
+    label: t(command.label),
+    danger: command.danger,
+    onClick: () => command.run(editor.chain().focus()).run(),
+  }))
+
+  return (
+    <div className="note-bubble__bar" role="toolbar">
+      {(onFormatSelection || onVoiceEditSelection) && (
+        <div className="note-bubble__group">
+          {onFormatSelection && (
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label={t('AI 格式化')}
+              onClick={() => onFormatSelection(selectionAction(editor))}
+            >
+              <WandSparkles />
+              {t('格式化')}
+            </Button>
+          )}
+          {onVoiceEditSelection && (
+            <Button variant="ghost" size="sm" onClick={() => onVoiceEditSelection(selectionAction(editor))}>
+              <Mic />
+              {t('语音改写')}
+            </Button>
+          )}
+        </div>
+      )}
+      {!isInTable && (
+        <div className="note-bubble__group">
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={t('转换为')}
+            aria-haspopup="menu"
+            aria-expanded={open === 'block'}
+            onClick={() => toggle('block')}
+          >
+            <BlockIcon />
+            {t(blockType.label)}
+            <ChevronDown className="note-bubble__chevron" />
+          </Button>
+          {open === 'block' && <BubbleSubmenu label={t('转换为')} items={blockItems} onClose={close} />}
+        </div>
+      )}
+      <div className="note-bubble__group">
+        {INLINE_MARKS.map(({ key, label, icon: Icon, run }) => (
+          <IconButton
+            key={key}
+            label={t(label)}
+            side="top"
+            isPressed={activeMarks.includes(key)}
+            onClick={() => run(editor.chain().focus()).run()}
+          >
+            <Icon />
+          </IconButton>
+        ))}
+        <IconButton
+          label={t(LINK_MARK.label)}
+          side="top"
+          isPressed={activeMarks.includes(LINK_MARK.key)}
+          onClick={() => setOpen('link')}
+        >
+          <LINK_MARK.icon />
+        </IconButton>
+      </div>
+      <div className="note-bubble__group">
+        <IconButton
+          label={t('更多')}
+          side="top"
+          aria-haspopup="menu"
+          aria-expanded={open === 'more'}
+          onClick={() => toggle('more')}
+        >
+          <Ellipsis />
+        </IconButton>
+        {open === 'more' && <BubbleSubmenu label={t('更多')} items={moreItems} onClose={close} />}
+      </div>
+    </div>
+  )
+}
+
+/** Where the selection is at each moment, line by line. */
+function selectedPlace(editor: Editor): VirtualElement {
+  const { view, state } = editor
+  const { from, to, empty } = state.selection
+  const contextElement = view.dom
+  if (empty) return { getBoundingClientRect: () => posToDOMRect(view, from, to), contextElement }
+  const range = selectedRange(editor)
+  return {
+    getBoundingClientRect: () => range.getBoundingClientRect(),
+    getClientRects: () => range.getClientRects(),
+    contextElement,
+  }
+}
+
+const EDGE = 12
+
+/** The result ends it. */
+function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
+  return autoUpdate(place, menu, async () => {
+    const { x, y } = await computePosition(place, menu, {
+      strategy: 'fixed',
+      placement: 'top',
+      middleware: [inline(), offset(8), flip({ padding: EDGE }), shift({ padding: EDGE, crossAxis: true })],
+    })
+    menu.style.translate = `${Math.round(x)}px ${Math.round(y)}px`
+    menu.dataset.placed = ''
+  })
+}

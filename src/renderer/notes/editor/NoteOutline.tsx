@@ -1,0 +1,143 @@
+import type { Editor } from '@tiptap/core'
+import { useEditorState } from '@tiptap/react'
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { PlainButton } from '../../widgets/Button'
+import { useWindowEvent } from '../../widgets/useWindowEvent'
+import { currentHeading, type NoteHeading, outlineWindow, readHeadings } from './headings'
+import { drawWholeNote } from './long-notes'
+import './NoteOutline.css'
+
+interface NoteOutlineProps {
+  editor: Editor | null
+  /** What the text scrolls in. */
+  scrollContainer: HTMLElement | null
+}
+
+/** The headings of a note, to see where one is and to go elsewhere. */
+export function NoteOutline({ editor, scrollContainer }: NoteOutlineProps) {
+  if (!editor || !scrollContainer) return null
+  return <Outline editor={editor} scrollContainer={scrollContainer} />
+}
+
+const OUTLINE_CLOSE_DELAY_MS = 150
+const ROOM_ABOVE = 16
+
+function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer: HTMLElement }) {
+  const headings = useHeadings(editor)
+  const [scrolledTo, setCurrent] = useCurrentHeading(editor, scrollContainer)
+  const [isOpen, setOpen] = useState(false)
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const outline = useRef<HTMLElement>(null)
+  useEffect(() => () => clearTimeout(closing.current), [])
+  useWindowEvent(
+    'pointerdown',
+    ({ target }) => outline.current?.contains(target as Node) || setOpen(false),
+    isOpen,
+  )
+  if (headings.length < 2) return null
+
+  const current = scrolledTo < headings.length ? scrolledTo : 0
+  const { start, end } = outlineWindow(headings.length, current)
+  const enter = () => {
+    clearTimeout(closing.current)
+    setOpen(true)
+  }
+  const leave = () => {
+    closing.current = setTimeout(() => setOpen(false), OUTLINE_CLOSE_DELAY_MS)
+  }
+  const goTo = (index: number) => {
+    // Where it is by now: whoever writes above it moves it at each key.
+    const { pos } = readHeadings(editor.state.doc)[index]!
+    editor
+      .chain()
+      .setTextSelection(pos + 1)
+      .focus(null, { scrollIntoView: false })
+      .run()
+    drawWholeNote(editor.view.dom)
+    const top = scrollContainer.scrollTop + topOf(editor, scrollContainer, pos) - ROOM_ABOVE
+    scrollContainer.scrollTo({ top: Math.max(0, top), behavior: 'smooth' })
+    setCurrent(index)
+  }
+
+  return (
+    <nav
+      ref={outline}
+      className="note-outline"
+      aria-label="Outline"
+      onPointerEnter={enter}
+      onPointerLeave={leave}
+    >
+      <div className="note-outline__lines" aria-hidden>
+        {headings.slice(start, end).map(({ level }, index) => (
+          <span
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+            key={start + index}
+            data-level={level}
+            data-current={start + index === current || undefined}
+          />
+        ))}
+      </div>
+      {isOpen && (
+        <ol className="note-outline__list">
+          {headings.map(({ level, text }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: headings may have the same text
+            <li key={index} style={{ '--level': level } as CSSProperties}>
+              <PlainButton
+                title={text}
+                aria-current={index === current || undefined}
+                onClick={() => goTo(index)}
+              >
+                {text}
+              </PlainButton>
+            </li>
+          ))}
+        </ol>
+      )}
+    </nav>
+  )
+}
+
+/** Read again only when the text has changed; the same list until a heading has. */
+function useHeadings(editor: Editor): Omit<NoteHeading, 'pos'>[] {
+  const [cache] = useState(() => ({ doc: editor.state.doc, headings: shownHeadings(editor) }))
+  return useEditorState({
+    editor,
+    selector() {
+      if (cache.doc !== editor.state.doc) {
+        cache.doc = editor.state.doc
+        cache.headings = shownHeadings(editor)
+      }
+      return cache.headings
+    },
+  })
+}
+
+const shownHeadings = ({ state }: Editor) =>
+  readHeadings(state.doc).map(({ level, text }) => ({ level, text }))
+
+function useCurrentHeading(editor: Editor, scrollContainer: HTMLElement) {
+  const [current, setCurrent] = useState(0)
+  const measure = useEffectEvent(() => {
+    if (editor.isDestroyed) return
+    const tops = readHeadings(editor.state.doc).map(({ pos }) => topOf(editor, scrollContainer, pos))
+    setCurrent(currentHeading(tops))
+  })
+  useEffect(() => {
+    let frame = requestAnimationFrame(() => measure())
+    const follow = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(() => measure())
+    }
+    scrollContainer.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      cancelAnimationFrame(frame)
+      scrollContainer.removeEventListener('scroll', follow)
+    }
+  }, [scrollContainer])
+  return [current, setCurrent] as const
+}
+
+function topOf({ view }: Editor, scrollContainer: HTMLElement, pos: number): number {
+  const heading = view.nodeDOM(pos) as HTMLElement
+  return heading.getBoundingClientRect().top - scrollContainer.getBoundingClientRect().top
+}

@@ -1,0 +1,77 @@
+import { createDocument, type Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { serializeNote } from '../../note-text/serialize-note'
+
+interface KnownText {
+  html: string
+  doc: Node
+}
+
+/** Snapshots that are under way when a text is written may still bring one of these. */
+const REMEMBERED_TEXTS = 10
+
+/** Brings texts that were changed elsewhere into an open editor, and never undoes what was typed in it. */
+export class ContentSync {
+  /** The texts that came from here or stand here, newest last: none of them is news. */
+  #known: KnownText[]
+  /** The document as it is stored; any other holds changes that were made here. */
+  #stored: Node
+
+  constructor(
+    private readonly editor: Editor,
+    content: string,
+  ) {
+    this.#stored = editor.state.doc
+    this.#known = [{ html: content, doc: this.#stored }]
+  }
+
+  /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
+  htmlReader(): () => string {
+    const { doc, schema } = this.editor.state
+    let html: string | undefined
+    return () => {
+      if (html === undefined) {
+        html = serializeNote(doc.content, schema)
+        this.#remember({ html, doc })
+      }
+      return html
+    }
+  }
+
+  /** To be asked again when an answer may have changed: after a composition, and when the editor is left. */
+  takeIn(content: string): void {
+    const known = this.#known.findLast(({ html }) => html === content)
+    if (known) {
+      this.#stored = known.doc
+      return
+    }
+    const { editor } = this
+    const { doc } = editor.state
+    if (editor.view.composing) return
+    if (doc !== this.#stored) {
+      if (this.htmlReader()() === content) this.#stored = doc
+      return
+    }
+    replaceChangedPart(editor, createDocument(content, editor.schema))
+    this.#stored = editor.state.doc
+    this.#known = [{ html: content, doc: this.#stored }]
+  }
+
+  #remember(text: KnownText): void {
+    this.#known = [...this.#known, text].slice(-REMEMBERED_TEXTS)
+  }
+}
+
+/** Leaves the cursor, and what can be undone, where they are in the rest of the text. */
+function replaceChangedPart(editor: Editor, next: Node): void {
+  const { doc, tr } = editor.state
+  const start = doc.content.findDiffStart(next.content)
+  if (start === null) return
+  let { a: end, b: nextEnd } = doc.content.findDiffEnd(next.content)!
+  // Both searches may count the same characters, as between "aa" and "aaa".
+  const overlap = Math.max(0, start - Math.min(end, nextEnd))
+  end += overlap
+  nextEnd += overlap
+  tr.replace(start, end, next.slice(start, nextEnd))
+  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+}

@@ -1,0 +1,51 @@
+import { Extension } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { adoptAttachments } from './adopt-attachments'
+import { type Uploads, uploadFiles } from './uploads'
+
+/** Takes pasted and dropped files into the note, also those that come with the text of another note. */
+export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
+  return Extension.create({
+    name: 'filePaste',
+    // Before everything that reads pasted text.
+    priority: 1000,
+
+    addProseMirrorPlugins() {
+      const uploads = (): Uploads => ({ editor: this.editor, ...describe() })
+      return [
+        new Plugin({
+          props: {
+            handlePaste({ state }, { clipboardData }, slice) {
+              const files = clipboardData && isFilesAlone(clipboardData) ? [...clipboardData.files] : []
+              if (files.length > 0) uploadFiles(uploads(), files, state.selection.from)
+              else adoptAttachments(uploads(), slice)
+              return files.length > 0
+            },
+            handleDrop(view, event, slice, isMoved) {
+              const files = [...(event.dataTransfer?.files ?? [])]
+              const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
+              if (files.length > 0) {
+                event.preventDefault()
+                uploadFiles(uploads(), files, place?.pos ?? view.state.selection.from)
+              } else if (!isMoved) adoptAttachments(uploads(), slice)
+              return files.length > 0
+            },
+            handleDOMEvents: {
+              dragover(view, event) {
+                if (view.editable && event.dataTransfer?.types.includes('Files')) event.preventDefault()
+              },
+            },
+          },
+        }),
+      ]
+    },
+  })
+}
+
+/** Spreadsheets add a picture of the cells to their text; browsers add the picture's element to a picture. */
+function isFilesAlone(clipboard: DataTransfer): boolean {
+  const html = clipboard.getData('text/html')
+  if (!html.trim()) return true
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  return body.textContent.trim() === '' && body.querySelectorAll('img').length === 1
+}

@@ -1,0 +1,39 @@
+import type { Node } from '@tiptap/pm/model'
+
+export interface NoteHeading {
+  pos: number
+  level: number
+  text: string
+}
+
+export function readHeadings(doc: Node): NoteHeading[] {
+  const headings: NoteHeading[] = []
+  doc.descendants((node, pos) => {
+    if (node.type.name === 'heading' && node.textContent.trim()) {
+      headings.push({ pos, level: node.attrs.level, text: node.textContent })
+    }
+    return !node.isTextblock
+  })
+  return headings
+}
+
+export const OUTLINE_WINDOW_SIZE = 29
+
+/** The headings that get a line of their own, with the current one in the middle where there is room. */
+export function outlineWindow(count: number, current: number): { start: number; end: number } {
+  const last = Math.max(0, count - OUTLINE_WINDOW_SIZE)
+  const start = Math.min(last, Math.max(0, current - Math.floor(OUTLINE_WINDOW_SIZE / 2)))
+  return { start, end: Math.min(count, start + OUTLINE_WINDOW_SIZE) }
+}
+
+const CURRENT_LINE = 80
+
+/** The heading under which somebody reads: `tops` are measured from the top of what is seen. */
+export function currentHeading(tops: number[]): number {
+  const reached = tops.filter(top => top <= CURRENT_LINE)
+  const nearest = Math.min(...reached.map(Math.abs))
+  return Math.max(
+    0,
+    tops.findIndex(top => top <= CURRENT_LINE && Math.abs(top) === nearest),
+  )
+}

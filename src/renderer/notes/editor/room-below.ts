@@ -1,0 +1,52 @@
+import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+
+/** What the cursor can't leave downwards by typing. */
+const CLOSED_BLOCKS = ['image', 'attachmentCard', 'table', 'codeBlock']
+
+/**
+ * There is always a line to write on below a picture or a table. A note that is only looked at stays as it is: the
+ * line comes with the next change, or with a click below the text.
+ */
+export const roomBelow = Extension.create({
+  name: 'roomBelow',
+
+  addProseMirrorPlugins() {
+    return [
+      new Plugin({
+        appendTransaction(transactions, _, { doc, schema, tr }) {
+          const isEdited = transactions.some(
+            transaction => transaction.docChanged && transaction.getMeta('addToHistory') !== false,
+          )
+          if (!isEdited || !endsClosed(doc)) return null
+          return tr.insert(doc.content.size, schema.nodes.paragraph!.create())
+        },
+        props: {
+          handleDOMEvents: {
+            mousedown: (view, event) =>
+              event.button === 0 && isBelowText(view, event) && writeBelow(view, event),
+          },
+        },
+      }),
+    ]
+  },
+})
+
+const endsClosed = (doc: Node) => CLOSED_BLOCKS.includes(doc.lastChild?.type.name ?? '')
+
+function isBelowText({ dom }: EditorView, { target, clientY }: MouseEvent): boolean {
+  const last = dom.lastElementChild
+  return target === dom && last !== null && clientY > last.getBoundingClientRect().bottom
+}
+
+function writeBelow(view: EditorView, event: MouseEvent): boolean {
+  const { doc, schema, tr } = view.state
+  if (!view.editable || doc.lastChild?.type === schema.nodes.paragraph) return false
+  event.preventDefault()
+  tr.insert(doc.content.size, schema.nodes.paragraph!.create())
+  view.dispatch(tr.setSelection(TextSelection.atEnd(tr.doc)).scrollIntoView())
+  view.focus()
+  return true
+}

@@ -1,0 +1,14 @@
+import type { Editor } from '@tiptap/core'
+
+const LOWEST_SHARE = 0.4
+const ROOM_ABOVE = 80
+
+/** Makes room below a selection for what will be shown there. */
+export function showSelectionHigher({ view, state }: Editor): void {
+  const { from, empty } = state.selection
+  const body = view.dom.closest('.hv__detail-body')
+  if (empty || !body) return
+  const { top, height } = body.getBoundingClientRect()
+  const distance = view.coordsAtPos(from).top - top
+  if (distance > height * LOWEST_SHARE) body.scrollBy({ top: distance - ROOM_ABOVE, behavior: 'smooth' })
+}

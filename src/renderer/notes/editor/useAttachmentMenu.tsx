@@ -1,0 +1,63 @@
+import type { Editor } from '@tiptap/core'
+import type { MouseEvent } from 'react'
+import type { AttachmentRequest } from '#shared/notes/requests'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useToast } from '../../widgets/toasts'
+import { type ContextMenuEntry, useContextMenu } from '../../widgets/useContextMenu'
+import { placesOfAttachment } from './attachment-nodes'
+import { attachmentTargetFromElement } from './attachment-target'
+
+/** The menu of a picture or file in the text. */
+export function useAttachmentMenu(editor: Editor | null) {
+  const api = useDesktopApi()
+  const { t } = useI18n()
+  const toast = useToast()
+  const menu = useContextMenu()
+
+  const openFile = async (attachment: AttachmentRequest) => {
+    const answer = await api.openNoteAttachment(attachment).catch(() => null)
+    if (!answer?.ok) toast.show(t('打开附件失败'), { subtitle: answer?.reason, iconVariant: 'warn' })
+  }
+  const saveElsewhere = async (attachment: AttachmentRequest) => {
+    const answer = await api.exportNoteAttachment(attachment).catch(() => null)
+    if (answer?.ok) toast.show(t('已保存'))
+    else if (answer?.reason !== 'canceled') {
+      toast.show(t('保存附件失败'), { subtitle: answer?.reason, iconVariant: 'warn' })
+    }
+  }
+  const remove = async (attachment: AttachmentRequest) => {
+    await api.removeNoteAttachment(attachment)
+    if (editor && !editor.isDestroyed) removeFromText(editor, attachment)
+  }
+
+  return {
+    state: menu.state,
+    close: menu.close,
+    open(event: MouseEvent) {
+      const target = attachmentTargetFromElement(event.target as Element)
+      if (!target) return
+      const { sessionId, attachmentId } = target
+      const attachment = { sessionId, attachmentId }
+      const removal: ContextMenuEntry[] = [
+        { kind: 'separator' },
+        { label: t('删除附件'), danger: true, onClick: () => void remove(attachment) },
+      ]
+      menu.open(event, [
+        { label: t('打开'), onClick: () => void openFile(attachment) },
+        { label: t('保存至…'), onClick: () => void saveElsewhere(attachment) },
+        ...(editor?.isEditable ? removal : []),
+      ])
+    },
+  }
+}
+
+function removeFromText(editor: Editor, attachment: AttachmentRequest): void {
+  const { doc, tr } = editor.state
+  // From the end, so that the places before stay where they are.
+  for (const place of placesOfAttachment(doc, attachment).reverse()) {
+    tr.delete(place, place + doc.nodeAt(place)!.nodeSize)
+  }
+  // The file is gone for good: undoing must not bring back a frame without it.
+  editor.view.dispatch(tr.setMeta('addToHistory', false).scrollIntoView())
+}

@@ -1,0 +1,62 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SourcePage } from '../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/note-import.ts'))
+}, 60_000)
+afterAll(() => page?.close())
+
+interface Outcome {
+  answer: unknown
+  /** The paths of the files that were added. */
+  added: string[]
+  stored: string | null
+}
+
+const baseDir = '/home/a'
+const importFrom = (markdown: string, assetPaths: string[] = []) =>
+  page.call('importFrom', { markdown, baseDir, assetPaths }) as Promise<Outcome>
+
+/** With "(name)" for a card. */
+const withShortCards = (html: string | null) =>
+  html
+    ?.replaceAll('<p></p>', '')
+    .replace(/<div class="note-att-card".*?data-file-name="(.*?)".*?<\/div>/g, '($1)')
+
+test('an imported text brings its pictures and files along, each once', async () => {
+  const files = ['img/map.png', 'docs/plan.pdf', 'docs/a list.csv', 'map.png'].map(
+    file => `${baseDir}/${file}`,
+  )
+  const { answer, added, stored } = await importFrom(
+    `The [plan](docs/plan.pdf) and [more](<docs/a list.csv>)
+
+[plan](./docs/plan.pdf)
+
+![map](img/map.png)
+
+- see [**the list**](<docs/a list.csv>)
+
+[site](https://x.test), [lost](docs/lost.pdf)`,
+    files,
+  )
+  expect(answer).toEqual({ ok: true, sessionId: 'new', assetFailCount: 1 })
+  expect(added).toEqual([files[1], files[2], files[0]])
+  expect(withShortCards(stored)).toBe(
+    [
+      '<p>The plan and more</p>(plan.pdf)(a list.csv)',
+      '(plan.pdf)',
+      '<img class="note-att-image" src="nuv-note-attachment://new/3.png" alt="map">',
+      '<ul><li><p>see <strong>the list</strong></p>(a list.csv)</li></ul>',
+      '<p><a href="https://x.test">site</a>, <a href="docs/lost.pdf">lost</a></p>',
+    ].join(''),
+  )
+})
+
+test('a text that would leave an empty note makes none', async () =>
+  expect(await importFrom('<!-- nothing -->')).toEqual({
+    answer: { ok: false, reason: 'parse-failed' },
+    added: [],
+    stored: null,
+  }))

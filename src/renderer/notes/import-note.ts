@@ -1,0 +1,72 @@
+// A Markdown file becomes a note, with the pictures and files that lie beside it.
+import { lastPathSegment, mimeTypeOfFileName } from '#shared/notes/attachment-rules'
+import { buildAttachmentUrl } from '#shared/notes/attachment-url'
+import { resolveImportAssetPath } from '#shared/notes/import-assets'
+import { listRelativeLinkTargets, rewriteMarkdownLinkUrls } from '#shared/notes/markdown-links'
+import type { MarkdownImportPick, NoteAttachment } from '#shared/notes/records'
+import type { PageApi } from '../base/bridge/desktop-api'
+import { isEmptyNote } from '../note-text/plain-text'
+
+type PickedMarkdown = Extract<MarkdownImportPick, { markdown: string }>
+type ImportApi = Pick<PageApi, 'addNoteAttachment' | 'updateNoteText'>
+
+export type ImportAnswer =
+  | { ok: true; sessionId: string; assetFailCount: number }
+  | { ok: false; reason: 'parse-failed' | 'create-failed' }
+
+/** `createNote` gives the id of a new note, or null. It is not called for a text that can't become one. */
+export async function importMarkdownNote(
+  api: ImportApi,
+  createNote: () => Promise<string | null>,
+  { markdown, ...files }: PickedMarkdown,
+): Promise<ImportAnswer> {
+  const { markdownToNoteHtml } = await import('../note-text/conversion')
+  if (!isReadable(markdown, markdownToNoteHtml)) return { ok: false, reason: 'parse-failed' }
+  const sessionId = await createNote()
+  if (!sessionId) return { ok: false, reason: 'create-failed' }
+
+  const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, markdown, files)
+  const finalText = markdownToNoteHtml(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
+  await api.updateNoteText({ sessionId, finalText })
+  return { ok: true, sessionId, assetFailCount }
+}
+
+function isReadable(markdown: string, markdownToNoteHtml: (markdown: string) => string): boolean {
+  try {
+    return markdown.trim() === '' || !isEmptyNote(markdownToNoteHtml(markdown))
+  } catch {
+    return false
+  }
+}
+
+/** Adds each linked file once. What can't be added is counted, and its links stay as they are. */
+async function importNoteAssets(
+  api: ImportApi,
+  sessionId: string,
+  markdown: string,
+  { baseDir, assetPaths }: Pick<PickedMarkdown, 'baseDir' | 'assetPaths'>,
+) {
+  const added = new Map<string, NoteAttachment>()
+  const addresses = new Map<string, string>()
+  let assetFailCount = 0
+  for (const target of listRelativeLinkTargets(markdown)) {
+    const path = resolveImportAssetPath(target, baseDir, assetPaths)
+    const attachment = path && (added.get(path) ?? (await addFile(api, sessionId, path)))
+    if (attachment) {
+      added.set(path, attachment)
+      addresses.set(target, buildAttachmentUrl(sessionId, attachment))
+    } else {
+      assetFailCount += 1
+    }
+  }
+  return { addresses, attachments: [...added.values()], assetFailCount }
+}
+
+async function addFile(api: ImportApi, sessionId: string, path: string): Promise<NoteAttachment | null> {
+  const fileName = lastPathSegment(path) || 'attachment'
+  const mimeType = mimeTypeOfFileName(fileName)
+  const answer = await api
+    .addNoteAttachment({ sessionId, sourcePath: path, fileName, mimeType })
+    .catch(() => null)
+  return answer?.ok ? answer.attachment : null
+}

@@ -1,0 +1,59 @@
+import type { NoteEntry } from '#shared/notes/records'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import type { NotesPageState, NotesPageStore } from '../page-state'
+import type { NotesActions } from '../useNotesActions'
+import type { NoteListRecord } from './list-index'
+import './BatchBar.css'
+import '../../widgets/form.css'
+
+interface BatchBarProps {
+  state: NotesPageState
+  store: NotesPageStore
+  actions: Pick<NotesActions, 'exportRecordings' | 'exportSelectedMarkdown' | 'confirm'>
+  /** All that were found, also those below the rows that are drawn. */
+  found: NoteListRecord[]
+  selected: ReadonlySet<string>
+  notes: NoteEntry[]
+}
+
+/** What can be done with several notes at once. */
+export function BatchBar({ state, store, actions, found, notes, selected }: BatchBarProps) {
+  const { t } = useI18n()
+  const isExporting = state.transfer.phase === 'exporting'
+  const byId = new Map(notes.map(note => [note.sessionId, note]))
+  const selectedNotes = [...selected].flatMap(id => byId.get(id) ?? [])
+  const recorded = selectedNotes.filter(({ hasAudio }) => hasAudio)
+  const areAllSelected = found.length > 0 && found.every(({ sessionId }) => selected.has(sessionId))
+  const toggleAll = () =>
+    void store.send({ type: 'selection.toggleAll', visibleIds: found.map(({ sessionId }) => sessionId) })
+
+  const command = (label: string, run: () => void, isDisabled = selected.size === 0) => (
+    <Button size="sm" variant="ghost" disabled={isDisabled} onClick={run}>
+      {label}
+    </Button>
+  )
+  return (
+    <div className="batch-bar" role="toolbar" aria-label={t('多选')}>
+      <label className="batch-bar__all">
+        <input type="checkbox" className="checkbox" checked={areAllSelected} onChange={toggleAll} />
+        {t('全选 ({{count}})', { count: found.length })}
+      </label>
+      <span className="batch-bar__count" role="status">
+        {t('已选 {{count}}', { count: selected.size })}
+      </span>
+      {recorded.length > 0 &&
+        command(
+          t(isExporting ? '导出中…' : '导出录音'),
+          () => actions.exportRecordings(recorded.map(({ sessionId }) => sessionId)),
+          isExporting,
+        )}
+      {command(
+        t(isExporting ? '导出中…' : '导出 Markdown'),
+        () => actions.exportSelectedMarkdown(selectedNotes),
+        isExporting || selected.size === 0,
+      )}
+      {command(t('删除'), () => actions.confirm({ kind: 'delete_selected', ids: [...selected] }))}
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { Check, ChevronRight, Ellipsis, Mic, Paperclip, Pin } from 'lucide-react'
+import { type MouseEvent, memo } from 'react'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
+import { IconButton } from '../../widgets/IconButton'
+import { ColorDot } from '../colors'
+import type { NoteListRecord } from './list-index'
+import { formatNoteRowDate } from './recency'
+import './NoteRow.css'
+
+interface NoteRowProps {
+  record: NoteListRecord
+  today: number
+  /** Told where notes of several folders stand together. */
+  folderName?: string
+  /** Whether it is ticked; undefined while a click opens the note. */
+  isSelected?: boolean
+  onOpen: (record: NoteListRecord) => void
+  /** At the pointer, or at the button for it. */
+  onMenu: (record: NoteListRecord, event: MouseEvent, button?: Element) => void
+}
+
+export const NoteRow = memo(function NoteRow({
+  record,
+  today,
+  folderName,
+  isSelected,
+  onOpen,
+  onMenu,
+}: NoteRowProps) {
+  const { t, dateLocale } = useI18n()
+  const { entry, title, excerpt, timestampIso, colorTag, hasAudio } = record
+  const isSelecting = isSelected !== undefined
+  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
+  return (
+    <li className="note-row" onContextMenu={event => onMenu(record, event)}>
+      <PlainButton className="note-row__open" {...selection} onClick={() => onOpen(record)}>
+        <span className="note-row__mark">
+          {isSelecting ? (
+            <span className="note-row__check">{isSelected && <Check aria-hidden />}</span>
+          ) : (
+            <ColorDot color={colorTag} />
+          )}
+        </span>
+        <span className="note-row__text">
+          <span className="note-row__line">
+            <strong className="note-row__title">{title || t('未命名')}</strong>
+            {entry.isPinned && <Pin aria-label={t('已置顶')} />}
+            {hasAudio && <Mic aria-label={t('录音文件')} />}
+            {entry.attachments.length > 0 && <Paperclip aria-label={t('附件')} />}
+            {folderName && <span className="note-row__folder">{folderName}</span>}
+          </span>
+          {excerpt && <span className="note-row__excerpt">{excerpt}</span>}
+        </span>
+        <time className="note-row__date" dateTime={timestampIso}>
+          {formatNoteRowDate(timestampIso, dateLocale, today)}
+        </time>
+        {!isSelecting && <ChevronRight className="note-row__chevron" aria-hidden />}
+      </PlainButton>
+      {!isSelecting && (
+        <IconButton
+          className="note-row__more"
+          label={t('更多')}
+          onClick={event => onMenu(record, event, event.currentTarget)}
+        >
+          <Ellipsis />
+        </IconButton>
+      )}
+    </li>
+  )
+})

@@ -1,0 +1,61 @@
+import type { DesktopApi } from '#shared/desktop-api'
+import type { NoteEntry } from '#shared/notes/records'
+import type { NoteConfirmAction, NotesPageStore } from '../page-state'
+
+type Api = Pick<
+  DesktopApi,
+  'deleteNote' | 'deleteNoteRecording' | 'permanentDeleteNote' | 'emptyTrash' | 'deleteFolder'
+>
+
+interface ConfirmSubmission {
+  api: Api
+  store: NotesPageStore
+  /** Writes what is not saved yet: a note that is restored later has it, too. */
+  saveNote: (sessionId: string) => Promise<unknown>
+  forgetDeleted: (isGone: (note: NoteEntry) => boolean) => void
+}
+
+/** Does what the user has confirmed; the dialog closes however it ends. */
+export async function submitNotesConfirm(submission: ConfirmSubmission): Promise<void> {
+  const { store } = submission
+  if (!store.send({ type: 'confirm.submit' })) return
+  const { confirm } = store.read()
+  try {
+    if (confirm.phase === 'submitting') await carryOut(confirm.action, submission)
+  } finally {
+    store.send({ type: 'confirm.finish' })
+  }
+}
+
+async function carryOut(action: NoteConfirmAction, submission: ConfirmSubmission): Promise<void> {
+  const { api, store, saveNote, forgetDeleted } = submission
+  const deleteNote = async (sessionId: string) => {
+    await saveNote(sessionId).catch(() => {})
+    await api.deleteNote(sessionId)
+  }
+
+  switch (action.kind) {
+    case 'delete_note':
+      return deleteNote(action.entry.sessionId)
+    case 'delete_selected':
+      for (const sessionId of action.ids) await deleteNote(sessionId)
+      store.send({ type: 'selection.clear' })
+      return
+    case 'delete_recording':
+      await api.deleteNoteRecording(action.entry.sessionId)
+      return
+    case 'permanent_delete':
+      await api.permanentDeleteNote(action.entry.sessionId)
+      forgetDeleted(({ sessionId }) => sessionId === action.entry.sessionId)
+      return
+    case 'empty_trash':
+      await api.emptyTrash()
+      forgetDeleted(() => true)
+      return
+    case 'delete_folder':
+      await api.deleteFolder(action.folder.id)
+      if (store.read().folderFilter === action.folder.id) {
+        store.send({ type: 'folder.set', folderFilter: 'all' })
+      }
+  }
+}

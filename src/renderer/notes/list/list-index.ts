@@ -1,0 +1,165 @@
+// What the list of notes shows, finds and sorts by. With thousands of notes most of it is never asked for, so each
+// record works out a member when it is first read, and stays for as long as its note is the same object.
+import type { NoteColorTag } from '#shared/notes/colors'
+import type { NoteEntry } from '#shared/notes/records'
+import { notePlainText, noteTitleLine } from '../../note-text/plain-text'
+
+const EXCERPT_LENGTH = 160
+
+export class NoteListRecord {
+  readonly entry: NoteEntry
+  readonly #locale: string
+  #excerpt: string | undefined
+  #searchText: string | undefined
+  #dateLabel: string | undefined
+  #updatedSortMs: number | undefined
+  #createdSortMs: number | undefined
+
+  constructor(entry: NoteEntry, locale: string) {
+    this.entry = entry
+    this.#locale = locale
+  }
+
+  get sessionId(): string {
+    return this.entry.sessionId
+  }
+
+  get folderId(): string | null {
+    return this.entry.folderId ?? null
+  }
+
+  get colorTag(): NoteColorTag {
+    return this.entry.colorTag
+  }
+
+  get hasAudio(): boolean {
+    return this.entry.hasAudio
+  }
+
+  get timestampIso(): string {
+    return this.entry.updatedAt ?? this.entry.createdAt
+  }
+
+  get updatedSortMs(): number {
+    this.#updatedSortMs ??= Date.parse(this.timestampIso) || 0
+    return this.#updatedSortMs
+  }
+
+  get createdSortMs(): number {
+    this.#createdSortMs ??= Date.parse(this.entry.createdAt) || 0
+    return this.#createdSortMs
+  }
+
+  get title(): string {
+    return noteTitleLine(this.#body)
+  }
+
+  /** What follows the title. */
+  get excerpt(): string {
+    this.#excerpt ??= beginningAfterFirstLine(notePlainText(this.#body))
+    return this.#excerpt
+  }
+
+  get dateLabel(): string {
+    this.#dateLabel ??= this.updatedSortMs ? dateFormat(this.#locale).format(this.updatedSortMs) : ''
+    return this.#dateLabel
+  }
+
+  /** In lower case, with what was recognised. */
+  get searchText(): string {
+    this.#searchText ??= [...new Set([this.#body, this.entry.rawText])]
+      .map(notePlainText)
+      .join('\n')
+      .toLowerCase()
+    return this.#searchText
+  }
+
+  get #body(): string {
+    return this.entry.finalText || this.entry.rawText
+  }
+}
+
+function beginningAfterFirstLine(text: string): string {
+  let excerpt = ''
+  let isTitle = true
+  for (const [line] of text.matchAll(/\S.*/g)) {
+    if (!isTitle) excerpt += `${excerpt && ' '}${line.trim()}`
+    isTitle = false
+    if (excerpt.length >= EXCERPT_LENGTH) break
+  }
+  return excerpt.slice(0, EXCERPT_LENGTH)
+}
+
+const DATE_AND_TIME: Intl.DateTimeFormatOptions = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+}
+
+let latestFormat: { locale: string; format: Intl.DateTimeFormat } | undefined
+
+/** Making one takes as long as formatting a hundred dates. */
+function dateFormat(locale: string): Intl.DateTimeFormat {
+  if (latestFormat?.locale !== locale) {
+    latestFormat = { locale, format: new Intl.DateTimeFormat(locale, DATE_AND_TIME) }
+  }
+  return latestFormat.format
+}
+
+const records = new WeakMap<NoteEntry, { locale: string; record: NoteListRecord }>()
+
+export function buildNoteListRecords(notes: NoteEntry[], locale: string): NoteListRecord[] {
+  return notes.map(note => {
+    const known = records.get(note)
+    if (known?.locale === locale) return known.record
+    const record = new NoteListRecord(note, locale)
+    records.set(note, { locale, record })
+    return record
+  })
+}
+
+export function indexNoteListRecords(records: NoteListRecord[]): Map<string, NoteListRecord> {
+  return new Map(records.map(record => [record.sessionId, record]))
+}
+
+/** Pinned notes first, then the newest. */
+export function sortNoteListRecords(
+  records: NoteListRecord[],
+  mode: 'updated' | 'created',
+): NoteListRecord[] {
+  const key = mode === 'created' ? 'createdSortMs' : 'updatedSortMs'
+  return records.toSorted(
+    (a, b) => Number(b.entry.isPinned ?? false) - Number(a.entry.isPinned ?? false) || b[key] - a[key],
+  )
+}
+
+export interface NoteListFilter {
+  query: string
+  /** The notes that the store's search has found; null while it has not answered. */
+  matchSessionIds: ReadonlySet<string> | null
+  viewMode: 'notes' | 'trash'
+  /** "all", "uncategorized", "trash" or the id of a folder. */
+  folderFilter: string
+  colorFilter: NoteColorTag | 'all'
+}
+
+export function filterNoteListRecords(records: NoteListRecord[], filter: NoteListFilter): NoteListRecord[] {
+  const { matchSessionIds, viewMode, folderFilter, colorFilter } = filter
+  const query = filter.query.trim().toLowerCase()
+  const isInFolder = (record: NoteListRecord) => {
+    if (viewMode === 'trash' || folderFilter === 'all' || folderFilter === 'trash') return true
+    return folderFilter === 'uncategorized' ? record.folderId === null : record.folderId === folderFilter
+  }
+  // Without a number "pm" would find every other note, and all dates would be worked out for it.
+  const mayBeDate = /\d/.test(query)
+  const isFound = (record: NoteListRecord) =>
+    !query ||
+    (matchSessionIds?.has(record.sessionId) ?? record.searchText.includes(query)) ||
+    (mayBeDate && record.dateLabel.toLowerCase().includes(query))
+  return records.filter(
+    record =>
+      isInFolder(record) && (colorFilter === 'all' || record.colorTag === colorFilter) && isFound(record),
+  )
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import { useWindowEvent } from '../../widgets/useWindowEvent'
+import type { NoteListRecord } from './list-index'
+
+const DAY_MS = 86_400_000
+
+export interface NoteGroup {
+  /** To be translated; none for a list that needs no headings. */
+  label: string | null
+  records: NoteListRecord[]
+}
+
+/** The rows under headings, for a list that begins with what was changed last. */
+export function groupNotesByRecency(records: NoteListRecord[], today = startOfToday()): NoteGroup[] {
+  const labelOf = ({ entry, updatedSortMs }: NoteListRecord) => {
+    if (entry.isPinned) return '已置顶'
+    if (updatedSortMs >= today) return '今天'
+    return updatedSortMs >= today - DAY_MS ? '昨天' : '更早'
+  }
+
+  const groups: NoteGroup[] = []
+  for (const record of records) {
+    const label = labelOf(record)
+    const last = groups.at(-1)
+    if (last?.label === label) last.records.push(record)
+    else groups.push({ label, records: [record] })
+  }
+  const [only] = groups
+  return groups.length === 1 && only!.label === '更早' ? [{ ...only!, label: null }] : groups
+}
+
+/** The time of what is from yesterday or today, else the day. */
+export function formatNoteRowDate(iso: string, locale: string, today = startOfToday()): string {
+  const date = new Date(iso)
+  return date.getTime() >= today - DAY_MS
+    ? date.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' })
+    : date.toLocaleDateString(locale, { month: 'numeric', day: 'numeric' })
+}
+
+/** When today began. A window that was left open overnight learns of the new day when its user comes back. */
+export function useToday(): number {
+  const [today, setToday] = useState(startOfToday)
+  useWindowEvent('focus', () => setToday(startOfToday()))
+  return today
+}
+
+function startOfToday(): number {
+  return new Date().setHours(0, 0, 0, 0)
+}

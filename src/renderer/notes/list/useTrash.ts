@@ -1,0 +1,47 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { NoteEntry } from '#shared/notes/records'
+import { useDesktopApi } from '../../base/BridgeGate'
+
+export interface Trash {
+  /** Null until they are here. */
+  notes: NoteEntry[] | null
+  hasFailed: boolean
+  tryAgain: () => void
+  /** At once, before the trash is read again. */
+  forget: (isGone: (note: NoteEntry) => boolean) => void
+}
+
+/** The deleted notes, which come with no snapshot. They are read anew whenever the others change. */
+export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
+  const api = useDesktopApi()
+  const [notes, setNotes] = useState<NoteEntry[] | null>(null)
+  const [hasFailed, setFailed] = useState(false)
+  const [attempt, setAttempt] = useState(0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a note that was deleted or restored is to be seen here
+  useEffect(() => {
+    if (!isShown) return
+    let isLatest = true
+    api.listDeletedNotes().then(
+      deleted => {
+        if (!isLatest) return
+        setNotes(deleted)
+        setFailed(false)
+      },
+      error => {
+        console.error('[nuv-renderer] could not read the trash', error)
+        if (isLatest) setFailed(true)
+      },
+    )
+    return () => {
+      isLatest = false
+    }
+  }, [api, isShown, liveNotes, attempt])
+
+  return {
+    notes,
+    hasFailed,
+    tryAgain: useCallback(() => setAttempt(count => count + 1), []),
+    forget: useCallback(isGone => setNotes(known => known?.filter(note => !isGone(note)) ?? null), []),
+  }
+}

@@ -1,0 +1,73 @@
+import { ChevronDown } from 'lucide-react'
+import { useMemo } from 'react'
+import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
+import type { NoteEntry } from '#shared/notes/records'
+import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
+import { PlainButton } from '../../widgets/Button'
+import { IconButton } from '../../widgets/IconButton'
+import { ColorDot, NOTE_COLOR_NAMES } from '../colors'
+import type { NoteEditorMode } from '../saving/use-note-editor-mode'
+import { EDITOR_MODE_LOOKS } from './editor-modes'
+import { MenuChoice, NoteToolbarMenu } from './NoteToolbarMenu'
+import { EditorModeChoice } from './NoteTools'
+import { noteBody, noteCharCount } from './note-facts'
+import './NoteFooter.css'
+
+interface NoteFooterProps {
+  note: NoteEntry
+  isInTrash: boolean
+  mode: NoteEditorMode
+  isAiAtWork: boolean
+  onChangeColor: (color: NoteColorTag) => void
+  onChangeMode: (mode: NoteEditorMode) => void
+}
+
+export function NoteFooter(props: NoteFooterProps) {
+  const { note, isInTrash, mode, isAiAtWork, onChangeColor, onChangeMode } = props
+  const { t } = useI18n()
+  const folderName = useSnapshot(({ folders }) => folders.find(({ id }) => id === note.folderId)?.name)
+  const body = noteBody(note)
+  const count = useMemo(() => noteCharCount(body), [body])
+  return (
+    <footer className="note-footer">
+      <span>{t('{{count}} 字', { count })}</span>
+      {!isInTrash && (
+        <NoteToolbarMenu
+          side="top"
+          align="start"
+          trigger={
+            <IconButton label={t('更改颜色')} side="top">
+              <ColorDot color={note.colorTag} />
+            </IconButton>
+          }
+          leading={
+            <MenuChoice
+              label={t('更改颜色')}
+              options={NOTE_COLOR_TAGS.map(color => ({
+                value: color,
+                label: t(NOTE_COLOR_NAMES[color]),
+                icon: <ColorDot color={color} />,
+              }))}
+              value={note.colorTag}
+              onChoose={onChangeColor}
+            />
+          }
+        />
+      )}
+      {folderName && <span className="note-footer__folder">{folderName}</span>}
+      {!isInTrash && (
+        <NoteToolbarMenu
+          side="top"
+          trigger={
+            <PlainButton className="note-footer__mode" disabled={isAiAtWork}>
+              {t(EDITOR_MODE_LOOKS[mode].name)}
+              <ChevronDown aria-hidden />
+            </PlainButton>
+          }
+          leading={<EditorModeChoice mode={mode} isAiAtWork={isAiAtWork} onChoose={onChangeMode} />}
+        />
+      )}
+    </footer>
+  )
+}

@@ -1,0 +1,173 @@
+import type { Editor } from '@tiptap/core'
+import { useState } from 'react'
+import type { NoteEntry } from '#shared/notes/records'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useSelected } from '../../base/useSelected'
+import { CorrectionBar } from '../../correction/CorrectionBar'
+import { CorrectionDiff } from '../../correction/CorrectionDiff'
+import { useInlineCorrection } from '../../correction/use-inline-correction'
+import { useToast } from '../../widgets/toasts'
+import { NoteOutline } from '../editor/NoteOutline'
+import { NoteSourceEditor } from '../editor/NoteSourceEditor'
+import type { NotesPageStore } from '../page-state'
+import { useNoteEditorMode } from '../saving/use-note-editor-mode'
+import { useNoteSave } from '../saving/use-note-save'
+import type { NotesActions } from '../useNotesActions'
+import { attachFiles } from './attach-files'
+import { NoteFooter } from './NoteFooter'
+import { NoteHeader } from './NoteHeader'
+import { NoteOrigin } from './NoteOrigin'
+import { beginWriting, NoteText } from './NoteText'
+import { NoteTools } from './NoteTools'
+import { hasNewText, noteSurface } from './note-surface'
+import { TrashTools } from './TrashTools'
+import { useNoteAssistant } from './useNoteAssistant'
+import { useNotePageKeys } from './useNotePageKeys'
+import './NotePage.css'
+
+interface NotePageProps {
+  note: NoteEntry
+  view: 'notes' | 'trash'
+  store: NotesPageStore
+  actions: NotesActions
+}
+
+/** An open note: its text, and quietly around it what can be done with it. */
+export default function NotePage(props: NotePageProps) {
+  return <OpenNote key={props.note.sessionId} {...props} />
+}
+
+function OpenNote({ note, view, store, actions }: NotePageProps) {
+  const { t } = useI18n()
+  const api = useDesktopApi()
+  const toast = useToast()
+  const { sessionId } = note
+  const isInTrash = view === 'trash'
+  const [editor, setEditor] = useState<Editor | null>(null)
+  // What is selected before the user does anything is no choice of theirs: it opens no menu.
+  const [hasBegun, setBegun] = useState(false)
+  const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null)
+  const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
+
+  const correction = useInlineCorrection()
+  const isAiAtWork = correction.status !== 'idle'
+  const save = useNoteSave(sessionId)
+  const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
+  const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
+  const assistant = useNoteAssistant({ sessionId, editor, correction, commitHtml: save.commitExternalHtml })
+  const surface = noteSurface(correction, mode)
+  const canWrite = writing.isWysiwygEditing && !isAiAtWork
+
+  const leave = () => {
+    if (isAiAtWork) correction.revert()
+    actions.close()
+  }
+  useNotePageKeys({
+    isAiAtWork,
+    onEscape: () => {
+      if (!editor?.isFocused || editor.state.selection.empty) return leave()
+      // The menu above the selection goes first.
+      editor.commands.setTextSelection(editor.state.selection.to)
+    },
+    onToggleSource: isInTrash ? undefined : () => changeMode(mode === 'source' ? 'wysiwyg' : 'source'),
+  })
+  const confirm = (kind: 'delete_note' | 'delete_recording') => actions.confirm({ kind, entry: note })
+
+  return (
+    <article className="note-page">
+      <NoteHeader status={isInTrash ? 'read-only' : save.status} onLeave={leave}>
+        {isInTrash ? (
+          <TrashTools note={note} actions={actions} />
+        ) : (
+          <NoteTools
+            note={note}
+            editor={editor}
+            mode={mode}
+            isAiAtWork={isAiAtWork}
+            isExporting={transfer.phase === 'exporting'}
+            copied={copied}
+            actions={{
+              organize: assistant.organize,
+              attachFiles: () => editor && void attachFiles({ api, editor, sessionId, toast, t }),
+              exportRecording: () => actions.exportRecordings([sessionId]),
+              exportText: format => void actions.exportText(format, note),
+              exportMarkdownBundle: () => void actions.exportMarkdownBundle(note),
+              copyText: () => actions.copyText(note),
+              copyMarkdown: () => void actions.copyMarkdown(note),
+              changeMode,
+              deleteRecording: () => confirm('delete_recording'),
+              deleteNote: () => confirm('delete_note'),
+            }}
+          />
+        )}
+      </NoteHeader>
+      <div className="note-page__main">
+        <CorrectionBar
+          // An answer without a word is none.
+          status={correction.status === 'done' && !hasNewText(correction) ? 'error' : correction.status}
+          mode={correction.mode}
+          error={correction.error}
+          onAccept={() => void assistant.accept()}
+          onRevert={assistant.discard}
+          onStop={assistant.discard}
+          onRetry={assistant.retry}
+        />
+        <div ref={setScrollContainer} className="hv__detail-body">
+          <div className="note-page__column">
+            {surface === 'difference' && (
+              <CorrectionDiff oldText={correction.originalText} newText={correction.displayText} />
+            )}
+            {surface === 'streamed' && (
+              <div className="correction-diff correction-diff--streaming">{correction.displayText}</div>
+            )}
+            {surface === 'source' && (
+              <div ref={focusField}>
+                <NoteSourceEditor value={writing.sourceDraft} onChange={writing.handleSourceChange} />
+              </div>
+            )}
+            {mode !== 'source' && (
+              // While something else stands in its place it keeps its cursor, and what can be undone.
+              <div
+                className="note-page__text"
+                hidden={surface !== 'editor'}
+                onKeyDownCapture={() => setBegun(true)}
+                onPointerDownCapture={() => setBegun(true)}
+              >
+                <NoteText
+                  note={note}
+                  isSaved={save.status === 'saved'}
+                  readDraft={save.peekPendingHtml}
+                  editable={canWrite}
+                  hideBubbleMenu={!canWrite || !hasBegun}
+                  freezeExternalSync={isAiAtWork}
+                  onUpdate={save.handleEditorUpdate}
+                  onFormatSelection={assistant.format}
+                  onVoiceEditSelection={assistant.rewriteByVoice}
+                  onEditorReady={ready => {
+                    setEditor(ready)
+                    if (ready && canWrite) beginWriting(ready, t('未命名'))
+                  }}
+                />
+              </div>
+            )}
+            <NoteOrigin note={note} store={store} />
+          </div>
+        </div>
+        {mode !== 'source' && surface === 'editor' && (
+          <NoteOutline editor={editor} scrollContainer={scrollContainer} />
+        )}
+      </div>
+      <NoteFooter
+        note={note}
+        isInTrash={isInTrash}
+        mode={mode}
+        isAiAtWork={isAiAtWork}
+        onChangeColor={color => actions.changeColor(note, color)}
+        onChangeMode={changeMode}
+      />
+    </article>
+  )
+}
+
+const focusField = (container: HTMLElement | null) => container?.querySelector('textarea')?.focus()

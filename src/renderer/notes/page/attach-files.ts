@@ -1,0 +1,33 @@
+import type { Editor } from '@tiptap/core'
+import type { Translate } from '#shared/i18n/translate'
+import { lastPathSegment, mimeTypeOfFileName } from '#shared/notes/attachment-rules'
+import type { PageApi } from '../../base/bridge/desktop-api'
+import type { ToastControls } from '../../widgets/toasts'
+import { attachmentFailureText, insertAttachment } from '../editor/insert-attachment'
+
+interface AttachFilesRequest {
+  api: Pick<PageApi, 'pickAttachmentFiles' | 'addNoteAttachment' | 'removeNoteAttachment'>
+  editor: Editor
+  sessionId: string
+  toast: Pick<ToastControls, 'show'>
+  t: Translate
+}
+
+/** Lets the user pick files and puts them where the cursor is, one after the other. */
+export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFilesRequest): Promise<void> {
+  const { canceled, filePaths } = await api.pickAttachmentFiles()
+  if (canceled) return
+  for (const sourcePath of filePaths) {
+    const fileName = lastPathSegment(sourcePath) || 'attachment'
+    const mimeType = mimeTypeOfFileName(fileName)
+    const answer = await api.addNoteAttachment({ sessionId, sourcePath, fileName, mimeType })
+    if (!answer.ok) {
+      toast.show(t(attachmentFailureText(answer.reason)))
+    } else if (editor.isEditable) {
+      insertAttachment(editor, sessionId, answer.attachment)
+    } else {
+      // The user has gone elsewhere: nothing would lead to the file.
+      await api.removeNoteAttachment({ sessionId, attachmentId: answer.attachment.id })
+    }
+  }
+}

@@ -1,0 +1,36 @@
+import type { Translate } from '#shared/i18n/translate'
+import type { ToastControls } from '../../widgets/toasts'
+import './markdown-syntax-help.css'
+
+const SYNTAX = [
+  ['#', '标题'],
+  ['**', '加粗'],
+  ['-', '列表'],
+  ['##', '二级标题'],
+  ['*', '斜体'],
+  ['1.', '有序列表'],
+  ['###', '三级标题'],
+  ['~~', '删除线'],
+  ['>', '引用块'],
+  ['---', '分割线'],
+  ['```js', '代码块'],
+  ['- [ ]', '任务列表'],
+  ['| a |', '表格'],
+  ['[文](url)', '链接'],
+  ['####', '四级标题'],
+  ['![图](url)', '图片'],
+] as const
+
+export function showMarkdownSyntaxHelp(toast: Pick<ToastControls, 'show'>, t: Translate): void {
+  const cells = SYNTAX.map(([sample, name]) => (
+    <span key={sample}>
+      <code>{t(sample)}</code> {t(name)}
+    </span>
+  ))
+  toast.show(t('支持的 Markdown 语法'), {
+    subtitle: <span className="markdown-syntax-help">{cells}</span>,
+    icon: null,
+    closable: true,
+    autoDismiss: false,
+  })
+}

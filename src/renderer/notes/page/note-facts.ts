@@ -1,0 +1,22 @@
+import type { NoteEntry } from '#shared/notes/records'
+import { countNonSpaceChars, htmlToPlainText } from '#shared/text/html'
+
+/** What the user reads of a note: what was recognised stands in for a body that was never written. */
+export function noteBody({ finalText, rawText }: Pick<NoteEntry, 'finalText' | 'rawText'>): string {
+  return finalText || rawText
+}
+
+export function noteCharCount(text: string): number {
+  return countNonSpaceChars(htmlToPlainText(text))
+}
+
+export function formatNoteDateTime(isoTime: string, dateLocale: string): string {
+  return new Intl.DateTimeFormat(dateLocale, {
+    year: 'numeric',
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+  }).format(new Date(isoTime))
+}

@@ -1,0 +1,27 @@
+import type { CorrectionState } from '../../correction/inline-correction'
+import type { NoteEditorMode } from '../saving/use-note-editor-mode'
+
+export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'displayText'>
+
+/** What stands where the note's text is. */
+export type NoteSurface = 'editor' | 'source' | 'streamed' | 'difference'
+
+/**
+ * A rewritten selection is shown in the editor, a rewritten note in place of it. Until there is something new to
+ * read, the note itself stays in view.
+ */
+export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
+  const isNewText = hasNewText(work) && !isSelectionScopedCorrection(work)
+  if (isNewText && work.status === 'loading') return 'streamed'
+  if (isNewText && work.status === 'done') return 'difference'
+  return mode === 'source' ? 'source' : 'editor'
+}
+
+export function isSelectionScopedCorrection({ source, mode }: Pick<AiWork, 'source' | 'mode'>): boolean {
+  return source === 'voice-edit' || mode === 'note-format'
+}
+
+/** An answer without a word is none. */
+export function hasNewText({ displayText }: Pick<AiWork, 'displayText'>): boolean {
+  return displayText.trim() !== ''
+}

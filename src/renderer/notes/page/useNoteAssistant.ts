@@ -1,0 +1,114 @@
+import type { Editor } from '@tiptap/core'
+import { useEffect, useRef } from 'react'
+import type { NoteVoiceEditRequest } from '#shared/dictation/requests'
+import { unwrapSingleParagraph } from '#shared/notes/markup-text'
+import { stripAttachmentMarkup } from '#shared/text/html'
+import { useI18n } from '../../base/i18n'
+import type { InlineCorrectionController } from '../../correction/use-inline-correction'
+import { noteHtmlToMarkdown } from '../../note-text/conversion'
+import { renderSanitizedMarkdown } from '../../note-text/sanitize'
+import { useToast } from '../../widgets/toasts'
+import type { SelectionAction } from '../editor/selection-action'
+import type { CommitAnswer } from '../saving/use-note-save'
+import { withAttachmentsOf } from './kept-attachments'
+import { hasNewText, isSelectionScopedCorrection } from './note-surface'
+
+type CommitHtml = (html: string) => Promise<CommitAnswer>
+
+interface NoteAssistantParts {
+  sessionId: string
+  editor: Editor | null
+  correction: InlineCorrectionController
+  commitHtml: CommitHtml
+}
+
+/** What AI does with the open note. The note stays as it is until the user accepts a result. */
+export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: NoteAssistantParts) {
+  const { t } = useI18n()
+  const toast = useToast()
+  const selection = useRef<SelectionAction | null>(null)
+  const voiceEdit = useRef<NoteVoiceEditRequest | null>(null)
+
+  const { status, originalText, displayText } = correction
+  const isSelectionRewritten =
+    status === 'done' && isSelectionScopedCorrection(correction) && hasNewText(correction)
+  useEffect(() => {
+    if (!isSelectionRewritten) return
+    selection.current?.showDiff(originalText, displayText)
+    return () => selection.current?.hideDiff()
+  }, [isSelectionRewritten, originalText, displayText])
+
+  // The button that was pressed is gone.
+  const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
+
+  return {
+    organize() {
+      if (!editor) return
+      // As Markdown, like the answer: headings, links and tables would not come back from plain words.
+      correction.start(noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML())), 'structure')
+    },
+
+    format(action: SelectionAction) {
+      selection.current = action
+      correction.start(action.selectedText, 'note-format')
+    },
+
+    rewriteByVoice(action: SelectionAction) {
+      if (!editor) return
+      const { from, to } = editor.state.selection
+      selection.current = action
+      voiceEdit.current = { noteId: sessionId, from, to, selectedText: action.selectedText }
+      correction.startVoiceEdit(voiceEdit.current)
+    },
+
+    retry() {
+      const { source, mode } = correction
+      if (source === 'voice-edit') correction.startVoiceEdit(voiceEdit.current!)
+      else if (mode) correction.start(originalText, mode)
+    },
+
+    discard() {
+      correction.revert()
+      goOnWriting()
+    },
+
+    async accept() {
+      if (!editor) return
+      const answer = await acceptNoteCorrection({
+        correction,
+        selection: selection.current,
+        editor,
+        commitHtml,
+      })
+      goOnWriting()
+      if (answer.ok) return
+      const reason = answer.error instanceof Error && answer.error.message
+      toast.show(t('接受失败'), { subtitle: reason || t('保存 AI 处理结果时出错。') })
+    },
+  }
+}
+
+interface AcceptedCorrection {
+  correction: Pick<InlineCorrectionController, 'source' | 'mode' | 'accept'>
+  selection: Pick<SelectionAction, 'replaceSelection' | 'replaceSelectionWithHtml'> | null
+  editor: Pick<Editor, 'getHTML' | 'commands'>
+  commitHtml: CommitHtml
+}
+
+/** The result comes into the text as an edit of the user's: it can be undone like any other. */
+export async function acceptNoteCorrection({
+  correction,
+  selection,
+  editor,
+  commitHtml,
+}: AcceptedCorrection): ReturnType<CommitHtml> {
+  const { source, mode } = correction
+  const isOfSelection = isSelectionScopedCorrection(correction)
+  const result = correction.accept()
+  if (!result?.trim()) return { ok: true }
+  const asHtml = () => renderSanitizedMarkdown(result)
+  if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(editor.getHTML(), asHtml()))
+  else if (source === 'voice-edit') selection?.replaceSelection(result)
+  else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
+  return commitHtml(editor.getHTML())
+}

@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useSnapshot } from '../../base/snapshots'
+import { useIsViewShown } from '../../base/view-state'
+import { useWindowEvent } from '../../widgets/useWindowEvent'
+
+interface NotePageKeys {
+  /** AI work is ended by its own buttons alone: no key may throw it away by mistake. */
+  isAiAtWork: boolean
+  onEscape: () => void
+  /** Undefined where there is nothing to switch. */
+  onToggleSource?: () => void
+}
+
+/** Escape goes back to the list, Ctrl+E switches between the text and its Markdown. */
+export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePageKeys): void {
+  const isShown = useIsViewShown()
+  const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
+
+  // Before the editor, which has a use of its own for the key.
+  useWindowEvent(
+    'keydown',
+    event => {
+      const isSwitch =
+        event.key.toLowerCase() === 'e' &&
+        (event.ctrlKey || event.metaKey) &&
+        !event.shiftKey &&
+        !event.altKey
+      if (!isSwitch || !onToggleSource || isAiAtWork || isForOtherField(event.target)) return
+      event.preventDefault()
+      onToggleSource()
+    },
+    isShown,
+  )
+
+  // After everybody else: what is open closes first, and a dictation is given up by the same key.
+  const hearEscape = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+    if (!isAiAtWork && !isDictating) onEscape()
+  })
+  useEffect(() => {
+    if (!isShown) return
+    const handler = (event: KeyboardEvent) => hearEscape(event)
+    window.addEventListener('keydown', handler)
+    return () => window.removeEventListener('keydown', handler)
+  }, [isShown])
+}
+
+function isForOtherField(target: EventTarget | null): boolean {
+  if (!(target instanceof Element) || target.closest('.hv__detail-body')) return false
+  return target.closest('input, textarea, select, [contenteditable="true"]') !== null
+}

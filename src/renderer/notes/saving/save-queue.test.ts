@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NOTE_NOT_FOUND } from '#shared/notes/requests'
+import { NoteSaveQueue, type UnsavedNoteText } from './save-queue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A disk that keeps each write waiting until the test answers it. */
+function slowDisk() {
+  const writes: { text: string; succeed: () => void; fail: (message: string) => void }[] = []
+  const queue = new NoteSaveQueue(
+    ({ finalText }) =>
+      new Promise((resolve, reject) => {
+        const fail = (message: string) => reject(new Error(message))
+        writes.push({ text: finalText, succeed: () => resolve(null), fail })
+      }),
+  )
+  const written = () => writes.map(({ text }) => text)
+  return { queue, writes, written }
+}
+
+/** A disk that answers at once: with a failure for as long as `failure` is set. */
+function disk(failure?: string) {
+  const state = { failure, stored: {} as Record<string, string>, attempts: 0 }
+  const queue = new NoteSaveQueue(async ({ sessionId, finalText }) => {
+    state.attempts += 1
+    if (state.failure) throw new Error(state.failure)
+    state.stored[sessionId] = finalText
+  })
+  const problems: string[] = []
+  queue.onProblem(problem => void problems.push(problem))
+  return { queue, state, problems }
+}
+
+const html = (text: string): UnsavedNoteText => ({ kind: 'html-dirty', readHtml: () => text })
+const source = (markdown: string, readHtml: () => string): UnsavedNoteText => ({
+  kind: 'source-dirty',
+  markdown,
+  readHtml,
+})
+
+test('a burst of typing is written two seconds after its first key, and what follows two seconds later', async () => {
+  const { queue, state } = disk()
+  for (let second = 0; second < 5; second += 0.5) {
+    queue.stage('n', html(`typed for ${second} s`))
+    expect(queue.getStatus('n')).toBe('dirty')
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect([state.attempts, state.stored.n]).toEqual([2, 'typed for 3.5 s'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([state.attempts, state.stored.n, queue.getStatus('n')]).toEqual([3, 'typed for 4.5 s', 'saved'])
+})
+
+test('who waits for a text also waits for what is typed while it is written', async () => {
+  const { queue, writes, written } = slowDisk()
+  const saved = vi.fn()
+  queue.stage('n', html('a'))
+  void queue.flush('n').then(saved)
+  queue.stage('n', html('ab'))
+  void queue.flush('n').then(saved)
+  expect([written(), queue.getStatus('n')]).toEqual([['a'], 'saving'])
+  writes[0]!.succeed()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(written()).toEqual(['a', 'ab'])
+  expect(saved).not.toHaveBeenCalled()
+  writes[1]!.succeed()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(saved).toHaveBeenCalledTimes(2)
+  expect(queue.getStatus('n')).toBe('saved')
+})
+
+test('a full disk: three more attempts, then word to who waits, and the text is written when there is space', async () => {
+  const { queue, state, problems } = disk('disk full')
+  queue.stage('n', html('a'))
+  const outcome = queue.flush('n').catch(error => error.message)
+  await vi.advanceTimersByTimeAsync(6_999)
+  expect([state.attempts, problems]).toEqual([3, ['retrying']])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([state.attempts, problems, await outcome]).toEqual([4, ['retrying', 'failed'], 'disk full'])
+
+  queue.stage('n', html('ab'))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([state.attempts, problems.length, queue.getStatus('n')]).toEqual([5, 2, 'dirty'])
+  state.failure = undefined
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([state.stored.n, queue.getStatus('n')]).toEqual(['ab', 'saved'])
+})
+
+test('a note that can not be written keeps no other from the disk', async () => {
+  const queue = new NoteSaveQueue(({ sessionId }) =>
+    sessionId === 'bad'
+      ? Promise.reject(new Error('damaged'))
+      : new Promise(done => setTimeout(done, 10_000)),
+  )
+  queue.stage('bad', html('a'))
+  queue.stage('good', html('b'))
+  const outcome = queue.flushAll().catch(error => [error.message, queue.getStatus('good')])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await outcome).toEqual(['damaged', 'saved'])
+  expect(queue.getStatus('bad')).toBe('dirty')
+})
+
+test('a text whose note is in another workspace waits for it without a word', async () => {
+  const { queue, state, problems } = disk(NOTE_NOT_FOUND)
+  queue.stage('n', html('a'))
+  await queue.flushAll()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([state.attempts, problems]).toEqual([1, []])
+  state.failure = undefined
+  queue.resume()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.stored.n).toBe('a')
+})
+
+test.each([
+  ['that would empty the note', () => '<p></p>', 'empty-collapse'],
+  [
+    'that fails to convert',
+    () => {
+      throw new Error('malformed')
+    },
+    'parse-error',
+  ],
+])('Markdown %s is not written, and kept as code when the page ends', async (_, readHtml, reason) => {
+  const { queue, state, problems } = disk()
+  queue.stage('n', source('<!-- a & b -->', readHtml))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([state.attempts, problems, queue.getStatus('n')]).toEqual([0, ['unreadable'], 'dirty'])
+  await expect(queue.flush('n')).rejects.toThrow(reason)
+  await queue.flushAll()
+  expect(state.stored.n).toBe('<pre><code class="language-markdown">&lt;!-- a &amp; b --></code></pre>')
+})

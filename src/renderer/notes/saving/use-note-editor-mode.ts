@@ -1,0 +1,49 @@
+import type { NoteEntry } from '#shared/notes/records'
+import type { UserSettings } from '#shared/settings/schema'
+import { useI18n } from '../../base/i18n'
+import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useToast } from '../../widgets/toasts'
+import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
+import { useSourceText } from './use-source-text'
+
+export type NoteEditorMode = UserSettings['noteEditorMode']
+
+interface OpenNote {
+  note: NoteEntry
+  view: 'notes' | 'trash'
+  isAiWorkRunning: boolean
+}
+
+/** How the open note is written: as it looks, as Markdown, or not at all. A component for each note. */
+export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
+  const setting = useSettings(({ noteEditorMode }) => noteEditorMode)
+  const { edit } = useSettingsDraft()
+  const toast = useToast()
+  const { t } = useI18n()
+  const isUnreadable = () => !resolveSaveSessionHtml(getNoteSaveQueue().getSession(note.sessionId)).ok
+
+  const mode = view === 'trash' ? 'preview' : setting !== 'source' && isUnreadable() ? 'source' : setting
+  const source = useSourceText(note, mode === 'source')
+
+  return {
+    effectiveMode: mode,
+    isWysiwygEditing: mode === 'wysiwyg',
+    ...source,
+
+    handleNoteEditorModeChange(next: NoteEditorMode): void {
+      if (view === 'trash' || isAiWorkRunning || next === mode) return
+      if (isUnreadable()) return void toast.show(t('无法解析 Markdown，请检查语法后再切换'))
+      getNoteSaveQueue()
+        .flush(note.sessionId)
+        .catch(() => {})
+      if (next === 'source' && !isAdjustmentKnown) {
+        isAdjustmentKnown = true
+        toast.show(t('源码与所见即所得互转时，部分格式可能被微调'))
+      }
+      edit(settings => ({ ...settings, noteEditorMode: next }))
+    },
+  }
+}
+
+/** Said once is enough. */
+let isAdjustmentKnown = false

@@ -1,0 +1,62 @@
+import { useMemo } from 'react'
+import type { NoteEntry } from '#shared/notes/records'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useToast } from '../../widgets/toasts'
+import { buildExportItems } from '../export-items'
+import type { NotesPageStore } from '../page-state'
+import { newestNoteMarkdown } from './newest-text'
+import { getNoteSaveQueue } from './save-queue'
+
+/** Brings notes to files, with the last words that were typed. One export runs at a time. */
+export function useNoteExport(store: NotesPageStore) {
+  const api = useDesktopApi()
+  const toast = useToast()
+  const { t } = useI18n()
+
+  return useMemo(() => {
+    /** The work gives what the user is to read; null when they have changed their mind. */
+    const run = async (work: () => Promise<string | null>) => {
+      if (!store.send({ type: 'transfer.start', phase: 'exporting' })) return
+      try {
+        const outcome = await work()
+        if (outcome) toast.show(outcome)
+      } catch (error) {
+        console.error('[nuv-renderer] notes could not be exported', error)
+        toast.show(t('导出失败'))
+      } finally {
+        store.send({ type: 'transfer.finish' })
+      }
+    }
+    // What is exported from the disk has to be there.
+    const save = (note: NoteEntry) => getNoteSaveQueue().flush(note.sessionId)
+
+    return {
+      handleExportText: (format: 'txt' | 'md' | 'pdf', note: NoteEntry) =>
+        run(async () => {
+          const { sessionId } = note
+          const content = format === 'md' ? await newestNoteMarkdown(note) : undefined
+          if (format !== 'md') await save(note)
+          const { ok } = await api.exportNoteText({ sessionId, format, content })
+          return ok ? t('已导出') : null
+        }),
+
+      handleExportMarkdownBundle: (note: NoteEntry) =>
+        run(async () => {
+          const markdown = await newestNoteMarkdown(note)
+          const { ok } = await api.exportNoteMarkdownBundle({ sessionId: note.sessionId, markdown })
+          return ok ? t('已导出') : null
+        }),
+
+      exportSelectedMarkdown: (notes: NoteEntry[]) =>
+        run(async () => {
+          const items = await buildExportItems(notes)
+          if (items.length === 0) return null
+          const { ok, exported } = await api.exportNotesMarkdownBatch({ items })
+          if (!ok) return null
+          if (exported === 0) return t('导出失败')
+          return exported < items.length ? t('已导出 {{count}} 篇笔记', { count: exported }) : t('已导出')
+        }),
+    }
+  }, [api, toast, t, store])
+}

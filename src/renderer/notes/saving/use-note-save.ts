@@ -1,0 +1,40 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
+
+export type CommitAnswer = { ok: true } | { ok: false; error: unknown }
+
+/** Brings what is written in an open note to the disk. */
+export function useNoteSave(sessionId: string) {
+  const queue = getNoteSaveQueue()
+  const status = useSyncExternalStore(queue.subscribeStatus, () => queue.getStatus(sessionId))
+
+  const operations = useMemo(
+    () => ({
+      handleEditorUpdate: (readHtml: () => string) =>
+        queue.stage(sessionId, { kind: 'html-dirty', readHtml }),
+
+      /** The note HTML that is not stored yet; null when all of it is. */
+      peekPendingHtml(): string | null {
+        const session = queue.getSession(sessionId)
+        const text = resolveSaveSessionHtml(session)
+        return text.ok && session.kind !== 'clean' ? text.html : null
+      },
+
+      /** Settles when the text is stored. */
+      async commitExternalHtml(html: string): Promise<CommitAnswer> {
+        queue.stage(sessionId, { kind: 'html-dirty', readHtml: () => html })
+        return queue.flush(sessionId).then(
+          () => ({ ok: true }),
+          error => ({ ok: false, error }),
+        )
+      },
+
+      /** Problems are told by the queue. */
+      flushSave: () => void queue.flush(sessionId).catch(() => {}),
+    }),
+    [queue, sessionId],
+  )
+
+  useEffect(() => operations.flushSave, [operations])
+  return { status, ...operations }
+}

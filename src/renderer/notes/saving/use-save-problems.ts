@@ -1,0 +1,20 @@
+import { useEffect } from 'react'
+import { useI18n } from '../../base/i18n'
+import { useToast } from '../../widgets/toasts'
+import { getNoteSaveQueue } from './save-queue'
+
+/** Tells the user of texts that could not be saved, also of notes that are no longer open. */
+export function useSaveProblems(): void {
+  const toast = useToast()
+  const { t } = useI18n()
+  useEffect(() => {
+    const queue = getNoteSaveQueue()
+    // What belongs to this workspace may have waited for it.
+    queue.resume()
+    return queue.onProblem(problem => {
+      if (problem === 'retrying') toast.show(t('笔记保存失败，正在重试'))
+      else if (problem === 'failed') toast.show(t('笔记未能保存，请重新打开笔记后重试'))
+      else toast.show(t('无法解析 Markdown，请检查语法后再保存'))
+    })
+  }, [toast, t])
+}

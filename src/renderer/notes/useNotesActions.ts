@@ -1,0 +1,170 @@
+import { useMemo } from 'react'
+import type { NoteColorTag } from '#shared/notes/colors'
+import type { NoteEntry } from '#shared/notes/records'
+import { useDesktopApi } from '../base/BridgeGate'
+import { useI18n } from '../base/i18n'
+import { useSettingsDraft } from '../base/settings-draft/settings'
+import { noteHtmlToText } from '../note-text/plain-text'
+import { useToast } from '../widgets/toasts'
+import { findCreatedNote } from './created-note'
+import { submitNotesConfirm } from './list/confirm-submission'
+import type { Trash } from './list/useTrash'
+import { folderForNewNotes, type NoteConfirmAction, type NotesPageStore, notesViewOf } from './page-state'
+import { newestNoteMarkdown, newestNoteText } from './saving/newest-text'
+import { getNoteSaveQueue, resolveSaveSessionHtml } from './saving/save-queue'
+import { useNoteExport } from './saving/use-note-export'
+
+const COPIED_FLAG_MS = 1500
+
+export type NotesActions = ReturnType<typeof useNotesActions>
+
+/** What can be done with notes, in their list and on the page of the open one. Whatever fails says so. */
+export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['forget']) {
+  const api = useDesktopApi()
+  const toast = useToast()
+  const draft = useSettingsDraft()
+  const { t } = useI18n()
+  const exports = useNoteExport(store)
+
+  return useMemo(() => {
+    const queue = getNoteSaveQueue()
+    let copiedTimer: ReturnType<typeof setTimeout>
+
+    const attempt = async (work: () => Promise<unknown>) => {
+      try {
+        await work()
+      } catch (error) {
+        console.error('[nuv-renderer] a request of the notes screen failed', error)
+        toast.show(t('出错了，请重试。'))
+      }
+    }
+
+    /** False while its Markdown can't become a note: the user would look for the text in vain. */
+    const leaveOpenNote = () => {
+      const { surface } = store.read()
+      if (surface.mode === 'list') return true
+      const isReadable = resolveSaveSessionHtml(queue.getSession(surface.sessionId)).ok
+      if (isReadable) void queue.flush(surface.sessionId).catch(() => {})
+      else toast.show(t('无法解析 Markdown，请检查语法后再切换笔记'))
+      return isReadable
+    }
+
+    const open = (sessionId: string) => {
+      const { surface } = store.read()
+      if (surface.mode === 'editor' && surface.sessionId === sessionId) return
+      if (leaveOpenNote()) store.send({ type: 'surface.open', sessionId })
+    }
+
+    const openForWriting = (sessionId: string) => {
+      draft.edit(settings =>
+        settings.noteEditorMode === 'wysiwyg' ? settings : { ...settings, noteEditorMode: 'wysiwyg' },
+      )
+      open(sessionId)
+    }
+
+    const createNote = async () => {
+      const folderId = folderForNewNotes(store.read())
+      const { notes } = await api.getSnapshot()
+      const created = findCreatedNote(notes, await api.createNote())
+      if (!created) return null
+      const { sessionId } = created
+      if (folderId) await api.moveNoteToFolder({ sessionId, folderId })
+      return sessionId
+    }
+
+    const importMarkdown = async () => {
+      const pick = await api.pickMarkdownNote()
+      if (pick.canceled) return
+      if ('error' in pick) throw new Error(pick.error)
+      if (!pick.markdown) return
+      const { importMarkdownNote } = await import('./import-note')
+      const answer = await importMarkdownNote(api, createNote, pick)
+      if (!answer.ok) throw new Error(answer.reason)
+      openForWriting(answer.sessionId)
+      toast.show(t(answer.assetFailCount ? '正文已导入，部分本地图片未能加入附件' : '已导入笔记'))
+    }
+
+    const copy = (kind: 'text' | 'markdown', note: NoteEntry, read: () => string | Promise<string>) =>
+      attempt(async () => {
+        await navigator.clipboard.writeText(await read())
+        store.send({ type: 'copied.set', copied: { kind, sessionId: note.sessionId } })
+        clearTimeout(copiedTimer)
+        copiedTimer = setTimeout(
+          () => store.send({ type: 'copied.set', copied: { kind: 'none' } }),
+          COPIED_FLAG_MS,
+        )
+      })
+
+    return {
+      open,
+      close: () => {
+        if (leaveOpenNote()) store.send({ type: 'surface.close' })
+      },
+
+      create: () =>
+        attempt(async () => {
+          if (!leaveOpenNote()) return
+          if (notesViewOf(store.read()) === 'trash') store.send({ type: 'folder.set', folderFilter: 'all' })
+          const sessionId = await createNote()
+          if (!sessionId) throw new Error('There is no new note')
+          openForWriting(sessionId)
+        }),
+
+      importMarkdown: async () => {
+        if (!store.send({ type: 'transfer.start', phase: 'importing' })) return
+        try {
+          await importMarkdown()
+        } catch (error) {
+          console.error('[nuv-renderer] a Markdown file could not be imported', error)
+          toast.show(t('无法解析该 Markdown 文件'))
+        } finally {
+          store.send({ type: 'transfer.finish' })
+        }
+      },
+
+      copyText: (note: NoteEntry) => copy('text', note, () => noteHtmlToText(newestNoteText(note))),
+      copyMarkdown: (note: NoteEntry) => copy('markdown', note, () => newestNoteMarkdown(note, 'keep')),
+
+      exportText: exports.handleExportText,
+      exportMarkdownBundle: exports.handleExportMarkdownBundle,
+      exportSelectedMarkdown: exports.exportSelectedMarkdown,
+
+      exportRecordings: (sessionIds: string[]) =>
+        attempt(async () => {
+          if (sessionIds.length === 0 || !store.send({ type: 'transfer.start', phase: 'exporting' })) return
+          await api.exportNoteRecordings(sessionIds).finally(() => store.send({ type: 'transfer.finish' }))
+        }),
+
+      changeColor: ({ sessionId }: NoteEntry, colorTag: NoteColorTag) =>
+        attempt(() => api.updateNoteColor({ sessionId, colorTag })),
+
+      moveToFolder: ({ sessionId }: NoteEntry, folderId: string | null) =>
+        attempt(() => api.moveNoteToFolder({ sessionId, folderId })),
+
+      restore: ({ sessionId }: NoteEntry) =>
+        attempt(async () => {
+          await api.restoreNote(sessionId)
+          forgetDeleted(note => note.sessionId === sessionId)
+        }),
+
+      confirm: (action: NoteConfirmAction) => void store.send({ type: 'confirm.open', action }),
+
+      submitConfirm: () =>
+        attempt(() => submitNotesConfirm({ api, store, forgetDeleted, saveNote: id => queue.flush(id) })),
+
+      submitFolderName: (name: string) =>
+        attempt(async () => {
+          const { folderDialog } = store.read()
+          if (folderDialog.phase === 'rename') {
+            const { id, name: oldName } = folderDialog.folder
+            if (name !== oldName) await api.renameFolder({ id, name })
+          } else if (folderDialog.phase === 'create') {
+            const known = new Set((await api.getSnapshot()).folders.map(({ id }) => id))
+            const { folders } = await api.createFolder(name)
+            const created = folders.find(({ id }) => !known.has(id))
+            if (created) store.send({ type: 'folder.set', folderFilter: created.id })
+          }
+        }),
+    }
+  }, [api, toast, draft, t, exports, store, forgetDeleted])
+}

@@ -1,0 +1,35 @@
+export interface HistoryPlayerState {
+  /** The recording that is heard. */
+  playingId: string | null
+  /** In seconds; 0 while nobody knows. */
+  duration: number
+  currentTime: number
+}
+
+export type HistoryPlayerAction =
+  | { type: 'reset' }
+  | { type: 'probe.duration' | 'play.duration'; duration: number }
+  | { type: 'play.start'; sessionId: string }
+  | { type: 'play.time'; currentTime: number }
+  | { type: 'play.stop'; resetTime: boolean }
+
+export const STOPPED_PLAYER: HistoryPlayerState = { playingId: null, duration: 0, currentTime: 0 }
+
+export function historyPlayerReducer(
+  state: HistoryPlayerState,
+  action: HistoryPlayerAction,
+): HistoryPlayerState {
+  switch (action.type) {
+    case 'reset':
+      return STOPPED_PLAYER
+    case 'probe.duration':
+    case 'play.duration':
+      return { ...state, duration: action.duration }
+    case 'play.start':
+      return { ...state, playingId: action.sessionId }
+    case 'play.time':
+      return { ...state, currentTime: action.currentTime }
+    case 'play.stop':
+      return { ...state, playingId: null, currentTime: action.resetTime ? 0 : state.currentTime }
+  }
+}

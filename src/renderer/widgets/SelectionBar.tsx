@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react'
+import { useI18n } from '../base/i18n'
+import './SelectionBar.css'
+import './form.css'
+
+interface SelectionBarProps {
+  /** All that were found, also those below the rows that are drawn. */
+  foundIds: string[]
+  selected: ReadonlySet<string>
+  onToggleAll: (foundIds: string[]) => void
+  /** What can be done with the selected ones. */
+  children: ReactNode
+}
+
+/** How many rows of a list are ticked. */
+export function SelectionBar({ foundIds, selected, onToggleAll, children }: SelectionBarProps) {
+  const { t } = useI18n()
+  return (
+    <div className="selection-bar" role="toolbar" aria-label={t('多选')}>
+      <label className="selection-bar__all">
+        <input
+          type="checkbox"
+          className="checkbox"
+          checked={foundIds.length > 0 && foundIds.every(id => selected.has(id))}
+          onChange={() => onToggleAll(foundIds)}
+        />
+        {t('全选 ({{count}})', { count: foundIds.length })}
+      </label>
+      <span className="selection-bar__count" role="status">
+        {t('已选 {{count}}', { count: selected.size })}
+      </span>
+      {children}
+    </div>
+  )
+}

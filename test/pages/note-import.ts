@@ -1,0 +1,35 @@
+import { attachmentKind, lastPathSegment } from '#shared/notes/attachment-rules'
+import type { NoteAttachment } from '#shared/notes/records'
+import type { AddAttachmentRequest } from '#shared/notes/requests'
+import type { PageApi } from '../../src/renderer/base/bridge/desktop-api'
+import { importMarkdownNote } from '../../src/renderer/notes/import-note'
+
+type Picked = Parameters<typeof importMarkdownNote>[2]
+
+/** Imports into a note "new". Its files are numbered. */
+export async function importFrom(picked: Picked) {
+  const added: string[] = []
+  let stored: string | null = null
+  const api = {
+    async addNoteAttachment({ sourcePath = '', fileName, mimeType = '' }: AddAttachmentRequest) {
+      added.push(sourcePath)
+      const attachment: NoteAttachment = {
+        id: String(added.length),
+        kind: attachmentKind(mimeType, fileName),
+        fileName,
+        filePath: `/stored/${added.length}${lastPathSegment(sourcePath).replace(/.*\./, '.')}`,
+        mimeType,
+        sizeBytes: 7,
+        width: null,
+        height: null,
+        createdAt: '',
+      }
+      return { ok: true, attachment }
+    },
+    async updateNoteText({ finalText }: { finalText: string }) {
+      stored = finalText
+    },
+  } as unknown as PageApi
+  const answer = await importMarkdownNote(api, async () => 'new', picked)
+  return { answer, added, stored }
+}
