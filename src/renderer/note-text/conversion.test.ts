@@ -106,6 +106,34 @@ describe('a card is a line of Markdown', () => {
   })
 })
 
+test.each([
+  [
+    '- a\n- [ ] b',
+    '<ul><li><p>a</p></li></ul><ul data-type="taskList"><li data-checked="false" data-type="taskItem"><p>b</p></li></ul>',
+  ],
+  ['- # a\n- - b', '<ul><li><p></p><h1>a</h1></li><li><p></p><ul><li><p>b</p></li></ul></li></ul>'],
+  [
+    '<h1 align="center"><img src="https://a.test/b.png"><br>a</h1>',
+    '<img class="note-att-image" src="https://a.test/b.png"><h1>a</h1>',
+  ],
+  [
+    'a [![b](https://a.test/b.png)](c) d',
+    '<p>a</p><img class="note-att-image" src="https://a.test/b.png" alt="b"><p>d</p>',
+  ],
+  ['<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)', '<p>a</p>'],
+  ['\ufeff', ''],
+])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
+  expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),
+)
+
+test('a document that was written to a fixed width flows in the note', async () => {
+  const line = 'It watches the folder that you choose, and keeps all that is in it'
+  const html = await page.call('markdownToNoteHtml', `${line}\nin step.\n\nOne\ntwo`, [], {
+    unwrapsLines: true,
+  })
+  expect(html).toBe(`<p>${line} in step.</p><p>One<br>two</p>`)
+})
+
 test('for other programs Markdown keeps to the standard, which knows less of Chinese and of lines', async () => {
   const { before, markdown, after } = await roundTrip(
     '<p><strong>注意：</strong>这是<br>10~20元</p><p></p>',

@@ -5,8 +5,13 @@ import { codeLanguageClass } from '#shared/notes/note-html'
 import type { NoteAttachment } from '#shared/notes/records'
 import { cardAttributes } from './attachment-card'
 import { EMPTY_LINE, readCardLine } from './markdown-signs'
+import { arrangeNoteBlocks } from './note-blocks'
 
 const EMPTY_LINE_SIGNS = new RegExp(`(?<=^(\\[[ xX]\\] )?)${EMPTY_LINE}|${EMPTY_LINE}$`, 'gm')
+
+const SHORTEST_WRAPPED_LINE = 60
+
+type Token = ReturnType<MarkdownIt['parse']>[number]
 
 const reader = new MarkdownIt({ html: true, breaks: true })
 reader.use(readChineseEmphasis).use(readTaskLists)
@@ -59,9 +64,14 @@ const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {
   const { info, content } = tokens[index]!
-  const language = codeLanguageClass(`language-${info.trim().split(/\s+/)[0]}`)
+  return codeBlock(content, codeLanguageClass(`language-${info.trim().split(/\s+/)[0]}`))
+}
+
+reader.renderer.rules.code_block = (tokens, index) => codeBlock(tokens[index]!.content)
+
+function codeBlock(code: string, language?: string | null): string {
   const attribute = language ? ` class="${language}"` : ''
-  return `<pre><code${attribute}>${escapeHtml(content.replace(/\n$/, ''))}</code></pre>`
+  return `<pre><code${attribute}>${escapeHtml(code.replace(/\n$/, ''))}</code></pre>`
 }
 
 reader.renderer.rules.image = (tokens, index, options, _env, renderer) => {
@@ -73,25 +83,26 @@ reader.renderer.rules.image = (tokens, index, options, _env, renderer) => {
   return renderer.renderToken(tokens, index, options)
 }
 
-/** Markdown as HTML for a note editor. Cards get back from `attachments` what their lines don't say. */
-export function readMarkdown(markdown: string, attachments: NoteAttachment[]): string {
-  const html = reader.render(markdown, { attachments })
-  if (!html.includes('<img')) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  for (const image of body.querySelectorAll('img')) liftOutOfText(image)
-  return body.innerHTML
+reader.renderer.rules.softbreak = (tokens, index, _options, { unwrapsLines }: ReadingOptions) =>
+  unwrapsLines && endsAtMargin(tokens, index) ? ' ' : '<br>'
+
+/** Whether a line ends where it was full. Chinese texts are never wrapped by hand. */
+function endsAtMargin(tokens: Token[], end: number): boolean {
+  const start = tokens.findLastIndex(({ type }, index) => index < end && /break$/.test(type))
+  const line = tokens.slice(start + 1, end).reduce((text, { content }) => text + content, '')
+  return line.length >= SHORTEST_WRAPPED_LINE && !/\p{sc=Han}/u.test(line)
 }
 
-/** Images are blocks in a note: one in the middle of a text divides it. */
-function liftOutOfText(image: HTMLImageElement): void {
-  const text = image.closest('p, h1, h2, h3, h4, h5, h6')
-  if (!text) return
-  const start = document.createRange()
-  start.setStartBefore(text)
-  start.setEndBefore(image)
-  const before = start.extractContents()
-  const isFirstInItem = text.parentElement!.localName === 'li' && !text.previousElementSibling
-  if (before.textContent!.trim() || isFirstInItem) text.before(before)
-  text.before(image)
-  if (!text.textContent!.trim() && !text.querySelector('img')) text.remove()
+interface ReadingOptions {
+  /** Gives back to cards what their lines don't say. */
+  attachments: NoteAttachment[]
+  /** For texts that may have been written to a fixed width. In others each line is a line. */
+  unwrapsLines: boolean
+}
+
+/** Markdown as HTML for a note editor. */
+export function readMarkdown(markdown: string, options: ReadingOptions): string {
+  const { body } = new DOMParser().parseFromString(reader.render(markdown, options), 'text/html')
+  arrangeNoteBlocks(body)
+  return body.innerHTML
 }
