@@ -54,7 +54,7 @@ describe('a note becomes Markdown that anyone would write, and comes back unchan
     ],
     [
       '<table><tbody><tr><th><p>a|b</p></th><th><p>c</p></th></tr><tr><td><p>1</p></td><td><p>2<br>3</p></td></tr></tbody></table>',
-      '| a\\|b | c      |\n| ---- | ------ |\n| 1    | 2<br>3 |',
+      '| a\\|b | c |\n| - | - |\n| 1 | 2<br>3 |',
     ],
     [
       '<table><tbody><tr><td colspan="2"><p>a</p><p>b</p></td></tr></tbody></table>',

@@ -21,7 +21,7 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
   const markdown = toMarkdown(tree, {
     bullet: '-',
     rule: '-',
-    extensions: [gfmTableToMarkdown(), gfmTaskListItemToMarkdown()],
+    extensions: [gfmTableToMarkdown({ tablePipeAlign: false }), gfmTaskListItemToMarkdown()],
     handlers: { ...emphasisHandlers(isForOthers), break: lineBreak(isForOthers), text },
     unsafe: [
       { character: '~', after: isForOthers ? undefined : '~', inConstruct: 'phrasing' },
