@@ -5,4 +5,6 @@ export const attachments: Record<string, string> = {
   导出记录: 'Export Record',
   '导入 Markdown': 'Import Markdown',
   未命名附件: 'Untitled attachment',
+  删除附件: 'Delete Attachment',
+  打开附件失败: 'Failed to open attachment.',
 }
