@@ -7,7 +7,16 @@ import { releaseProfile } from '../../platform/desktop/chromium/profile'
 
 type Session = ReturnType<Browser['connection']['session']>
 
-const KEY_CODES = { Tab: 9, Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
+const KEY_CODES = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+}
 
 /** An empty page of a real browser, without a window, in which one module of the sources was loaded. */
 export class SourcePage {

@@ -22,6 +22,7 @@ import { historyPageReducer, initialHistoryPageState } from './page-state'
 import { questionOf } from './questions'
 import { useHistoryActions } from './useHistoryActions'
 import { useHistoryList } from './useHistoryList'
+import './HistoryView.css'
 import '../widgets/list-screen.css'
 
 /** Every dictation of the last weeks, with its sound. */
@@ -119,7 +120,8 @@ function HistoryScreen() {
             {groups.map(({ dateKey, heading, weekday, records }) => (
               <section key={dateKey} aria-label={heading}>
                 <h2>
-                  {heading} <span>{weekday}</span>
+                  {heading}
+                  <span className="history-weekday">{weekday}</span>
                 </h2>
                 <ul>{records.map(entryOf)}</ul>
               </section>

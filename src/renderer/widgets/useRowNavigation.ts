@@ -9,11 +9,13 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
   const place = useRef(0)
   const focused = useRef<Element | null>(null)
 
-  const readRows = () => [...(listRef.current?.querySelectorAll('li') ?? [])]
+  const readRows = () => [...(listRef.current?.querySelectorAll('li:has(button)') ?? [])]
   const buttonOf = (row: Element) => row.querySelector('button')!
   const mark = (rows: Element[], index: number) => {
     place.current = Math.max(0, Math.min(index, rows.length - 1))
-    for (const [at, row] of rows.entries()) buttonOf(row).tabIndex = at === place.current ? 0 : -1
+    for (const [at, row] of rows.entries()) {
+      for (const button of row.querySelectorAll('button')) button.tabIndex = at === place.current ? 0 : -1
+    }
   }
   const focusRow = (index: number) => {
     const row = readRows()[index]
