@@ -103,7 +103,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture from another note becomes a file of this one', async () => {
+test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   await paste({
@@ -111,6 +111,8 @@ test('a picture from another note becomes a file of this one', async () => {
   })
   await expect.poll(html).toMatch(new RegExp(`nuv-note-attachment://${sessionId}/file\\d+.png`))
   expect(await html()).not.toContain('other')
+  await page.type('on')
+  expect(await html()).toMatch(/<img [^>]+><p>on<\/p>$/)
 })
 
 test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {
