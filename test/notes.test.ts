@@ -44,9 +44,37 @@ test('the last words before a quit are there at the next start', async () => {
   await see('Written at the last moment')
 })
 
-test('by keyboard alone a note is found, deleted, and taken back out of the trash', async () => {
-  await user.page.locator('::-p-aria([name="Search notes…"])').fill('bread')
+test('a note is found and deleted by keyboard alone, and comes back out of the trash', async () => {
+  await user.desktop.press('Escape')
+  await see('4 notes')
+  await user.page.locator('::-p-aria(Search notes…)').fill('bread')
   await see('1 note')
-  await press('ArrowDown', 'Tab', 'Enter')
-  await press('ArrowUp')
+  await press('ArrowDown', 'Enter')
+  await see('Back to Notes')
+  await press('Escape')
+  await see('1 note')
+
+  await press('Tab', 'Enter')
+  await press(
+    'ArrowDown',
+    'ArrowDown',
+    'ArrowDown',
+    'ArrowDown',
+    'ArrowDown',
+    'ArrowRight',
+    'ArrowDown',
+    'Enter',
+  )
+  await see('Delete this note?')
+  await press('Enter')
+  await see('No matching Notes.')
+  expect((await user.snapshot()).notes).toHaveLength(3)
+
+  await user.page.locator('::-p-text(All notes)').click()
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter')
+  await see('Empty trash')
+  await user.page.locator('::-p-text(Buy some bread.)').click({ button: 'right' })
+  await press('ArrowDown', 'Enter')
+  await see('No matching Notes.')
+  expect((await user.snapshot()).notes).toHaveLength(4)
 })
