@@ -69,6 +69,17 @@ test('who waits for a text also waits for what is typed while it is written', as
   expect(queue.getStatus('n')).toBe('saved')
 })
 
+test('what is typed while the disk takes its time is written after that, without another key', async () => {
+  const { queue, writes, written } = slowDisk()
+  queue.stage('n', html('a'))
+  await vi.advanceTimersByTimeAsync(2000)
+  queue.stage('n', html('ab'))
+  await vi.advanceTimersByTimeAsync(5000)
+  writes[0]!.succeed()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(written()).toEqual(['a', 'ab'])
+})
+
 test('a full disk: three more attempts, then word to who waits, and the text is written when there is space', async () => {
   const { queue, state, problems } = disk('disk full')
   queue.stage('n', html('a'))
