@@ -9,16 +9,20 @@ const TEXT = 'We meet at three, and somebody brings the figures. '
   .repeat(NOTE_LENGTH / 50)
   .slice(0, NOTE_LENGTH)
 
-/** Years of notes and dictations. */
-export function fillAccount(db: Database): void {
+/** Years of notes and dictations. Each note can be found by its number, such as "#000042". */
+export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } = {}): void {
   const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
   const id = (kind: string, index: number) => `${kind}-0000-0000-0000-${String(index).padStart(12, '0')}`
   db.transaction(() => {
-    for (let index = 0; index < NOTES; index++) {
-      note.run(id('11111111', index), new Date(index * 1000).toISOString(), `<p>${TEXT}</p>`)
+    for (let index = 0; index < notes; index++) {
+      note.run(
+        id('11111111', index),
+        new Date(index * 1000).toISOString(),
+        `<p>${numberOf(index)} ${TEXT}</p>`,
+      )
     }
-    for (let index = 0; index < ENTRIES; index++) {
+    for (let index = 0; index < entries; index++) {
       const spoken = { rawText: TEXT.slice(0, 280), finalText: TEXT.slice(0, 280) }
       const sessionId = id('22222222', index)
       const createdAt = new Date(index * 1000).toISOString()
@@ -27,3 +31,5 @@ export function fillAccount(db: Database): void {
     }
   })()
 }
+
+export const numberOf = (index: number) => `#${String(index).padStart(6, '0')}`

@@ -11,6 +11,7 @@ const benchmarks = [
   ['dictation', 'measureDictation'],
   ['start', 'measureStart'],
   ['full-account', 'measureFullAccount'],
+  ['screens', 'measureScreens'],
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
   ['notes', 'measureNotes'],

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { joinLocalBackend } from './local-backend.mjs'
 import { readDuration } from './recording.mjs'
-import { tryTurn } from './turn.mjs'
+import { takeTurn, tryTurn } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
@@ -52,10 +52,14 @@ async function demonstrate(file) {
 }
 
 async function start(isDevelopment) {
-  prepare()
+  const endTurn = await takeTurn('start')
+  // A window that is open loads more of its files later: they stay as they are.
+  const isFirst = tryTurn(`${isDevelopment ? 'develop' : 'use'}-${process.getuid()}`)
+  if (isFirst) prepare()
+  endTurn()
   const port = await joinLocalBackend().catch(error => fail(error.message))
   console.log(
-    tryTurn(`${isDevelopment ? 'develop' : 'use'}-${process.getuid()}`)
+    isFirst
       ? 'Nuvra opens its window and keeps listening when you close it. Ctrl+C here ends it.'
       : 'Nuvra is open already: its window comes to the front.',
   )

@@ -259,6 +259,11 @@ export interface Page {
   /** Whether text that is typed or pasted now lands in a field. */
   takesText(): Promise<boolean>
   toggleDeveloperTools(): void
+  /**
+   * Shows a document that has no address, and settles when its pictures are there. From then on no script of the page
+   * runs.
+   */
+  setContent(html: string): Promise<void>
   /** Backgrounds are printed; the page's style sheet gives the paper size. */
   printToPdf(): Promise<Uint8Array>
 

@@ -80,10 +80,18 @@ export class ChromiumPage extends PageEvents implements Page {
     }
     // A change of the hash alone loads nothing.
     if (!loaderId || loaderId === this.#lastLoaded) return
-    await new Promise<void>((resolve, reject) => {
-      this.#awaitedLoad?.done(new LoadFailure('net::ERR_ABORTED', url))
-      this.#awaitedLoad = { loader: loaderId, done: failure => (failure ? reject(failure) : resolve()) }
-    })
+    await this.#loadOf(loaderId, url)
+  }
+
+  async setContent(html: string): Promise<void> {
+    const session = await this.#ready
+    this.#requireAlive()
+    await session.send('Emulation.setScriptExecutionDisabled', { value: true })
+    const { frame } = (await session.send('Page.getFrameTree')).frameTree
+    await Promise.all([
+      this.#loadOf(frame.loaderId, frame.url),
+      session.send('Page.setDocumentContent', { frameId: frame.id, html }),
+    ])
   }
 
   reload(): void {
@@ -288,6 +296,13 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#isLoading = true
     this.#messages?.holdBack()
     this.loadStarted.emit()
+  }
+
+  #loadOf(loader: string, url: string): Promise<void> {
+    this.#awaitedLoad?.done(new LoadFailure('net::ERR_ABORTED', url))
+    return new Promise((resolve, reject) => {
+      this.#awaitedLoad = { loader, done: failure => (failure ? reject(failure) : resolve()) }
+    })
   }
 
   #finishLoad(loader: string): void {

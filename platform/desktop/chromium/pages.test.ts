@@ -4,7 +4,7 @@ import type { AppWindow } from '../contract'
 
 let shell: TestShell
 beforeAll(async () => {
-  shell = await TestShell.start()
+  shell = await TestShell.start({ beforeReady: ({ schemes }) => schemes.register('picture') })
 })
 afterAll(() => shell.stop())
 
@@ -148,4 +148,35 @@ test('pages print with their backgrounds, take style sheets and tell what they l
   const pdf = await window.page.printToPdf()
   expect(Buffer.from(pdf.subarray(0, 5)).toString()).toBe('%PDF-')
   window.destroy()
+})
+
+test('a page that is given its content shows it with its pictures, however long it is, and runs none of it', async () => {
+  const asked: string[] = []
+  let answer = (_picture: Response) => {}
+  shell.desktop.schemes.handle('picture', ({ url }) => {
+    asked.push(url)
+    return new Promise<Response>(resolve => {
+      answer = resolve
+    })
+  })
+  const window = shell.desktop.windows.create({ width: 800, height: 600, show: false, page: {} })
+  const content = `<p>${'很长'.repeat(500_000)}</p><img src="picture://one"><script>new Image().src = 'picture://two'</script>`
+  let isShown = false
+  const shown = window.page.setContent(content).then(() => {
+    isShown = true
+  })
+  await expect.poll(() => asked).toEqual(['picture://one'])
+  expect(isShown).toBe(false)
+  answer(
+    new Response('<svg xmlns="http://www.w3.org/2000/svg"/>', {
+      headers: { 'Content-Type': 'image/svg+xml' },
+    }),
+  )
+  await shown
+  expect(asked).toHaveLength(1)
+
+  const next = window.page.setContent('<img src="picture://three">')
+  await expect.poll(() => asked).toHaveLength(2)
+  window.destroy()
+  await expect(next).rejects.toThrow()
 })

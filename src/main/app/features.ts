@@ -15,6 +15,7 @@ import { hudFeature } from '../hud'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
+import { exportRequests } from '../notes/export/requests'
 import { createPhoneMic } from '../phone-mic'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
@@ -110,6 +111,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     phoneMicrophone.feature,
     recordings.feature,
     notesFeature(stores, filesOfNotes),
+    { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
     urlSchemes({
       schemes: desktop.schemes,

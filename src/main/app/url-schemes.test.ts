@@ -82,6 +82,16 @@ test.each([
   expect(await fetchStatus(url)).toBe(answer)
 })
 
+test('whatever an attachment holds, it is what its extension says and runs nothing', async () => {
+  const request = { url: 'nuv-note-attachment://Note/Dot.png', method: 'GET', headers: new Headers() }
+  const { headers } = await schemes['nuv-note-attachment']!(request)
+  expect(Object.fromEntries(headers)).toMatchObject({
+    'content-type': 'image/png',
+    'x-content-type-options': 'nosniff',
+    'content-security-policy': "default-src 'none'; sandbox",
+  })
+})
+
 test('demo mode has no recordings', async () => {
   setDemoWorkspace({ locale: 'en' } as unknown as DemoWorkspace)
   expect(await fetchStatus('nuv-recording://both.wav')).toBe('404')

@@ -70,7 +70,15 @@ export async function serveNoteAttachment(
   } catch {
     return notFound()
   }
-  return schemes.fileResponse(request, file)
+  const response = await schemes.fileResponse(request, file)
+  for (const [name, value] of Object.entries(HARMLESS)) response.headers.set(name, value)
+  return response
+}
+
+/** The files come from anywhere: each is what its extension says, and runs nothing where it is opened by itself. */
+const HARMLESS = {
+  'X-Content-Type-Options': 'nosniff',
+  'Content-Security-Policy': "default-src 'none'; sandbox",
 }
 
 function requestedPath({ url }: SchemeRequest): string {

@@ -1,3 +1,4 @@
+import { closeSync, openSync, readSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
@@ -15,6 +16,9 @@ const LONGEST_GAP = 50_000
 /** The tables that grow. By the place of the time of creation their rows are told apart. */
 const LARGE_TABLES = new Set(['notes', 'history', 'attachments', 'phrases'])
 const TIME = /^\d{4}-\d\d-\d\dT/
+
+/** The first byte of a page that leads to rows or holds them. */
+const TABLE_PAGES = [0x05, 0x0d]
 
 /** Whether the error says that a database isn't as it was written. */
 export function tellsOfDamage(error: unknown): boolean {
@@ -135,6 +139,7 @@ function readAroundDamage(
       `SELECT rowid, ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid >= ? ORDER BY rowid`,
     )
     .raw()
+  if (!beginsAsTable(db, table)) return false
   let isComplete = true
   let next = 0
   for (let gap = 0; gap < LONGEST_GAP; gap++) {
@@ -152,4 +157,21 @@ function readAroundDamage(
     }
   }
   return false
+}
+
+/** Else none of its rows can be reached, and to try them one after the other takes seconds. */
+function beginsAsTable(db: Database, table: string): boolean {
+  const root = db
+    .prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?')
+    .pluck()
+    .get(table)!
+  const pageSize = db.pragma('page_size', { simple: true }) as number
+  const kind = Buffer.alloc(1)
+  const handle = openSync(db.name, 'r')
+  try {
+    readSync(handle, kind, 0, 1, (root - 1) * pageSize)
+  } finally {
+    closeSync(handle)
+  }
+  return TABLE_PAGES.includes(kind[0]!)
 }

@@ -241,6 +241,13 @@ test('pages that lead to impossible ones stop no recovery', () => {
   stores.database.closeDatabase()
 })
 
+test('a file that is no database is told of soon, and stays as it is', () => {
+  const { stores, file } = openCopy([])
+  writeFileSync(file, 'no database '.repeat(100_000))
+  expect(() => stores.notes.list()).toThrow('file is not a database')
+  expect(readFileSync(file, 'utf8')).toMatch(/^no database/)
+}, 5_000)
+
 test('the text of a note that is lost comes back from the search table', () => {
   const { stores, file } = openCopy([])
   const db = stores.database.openDatabase()

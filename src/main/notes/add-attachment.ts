@@ -54,7 +54,7 @@ export async function addAttachment(
     const permitted = keeping.permits.claim(sourcePath)
     if (!permitted) return 'source-not-permitted'
     return stat(permitted).then(
-      ({ size }) => size,
+      found => (found.isFile() ? found.size : 'source-missing'),
       () => 'source-missing',
     )
   })

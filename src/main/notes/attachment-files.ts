@@ -16,7 +16,7 @@ export type NoteAttachmentFiles = ReturnType<typeof noteAttachmentFiles>
 
 type WrittenAttachment = Pick<NoteAttachment, 'id' | 'filePath' | 'sizeBytes' | 'width' | 'height'>
 
-export function noteAttachmentFiles(userDataFolder: string) {
+export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, writeFile }) {
   const root = path.join(userDataFolder, 'note-attachments')
 
   /** Throws for an id that names no folder of its own inside the root. */
@@ -40,8 +40,8 @@ export function noteAttachmentFiles(userDataFolder: string) {
       mkdirSync(folder, { recursive: true })
       const filePath = path.join(folder, id + storedAttachmentExtension(fileName))
       try {
-        if (sourcePath !== undefined) await copyFile(sourcePath, filePath)
-        else if (sourceBuffer) await writeFile(filePath, sourceBuffer)
+        if (sourcePath !== undefined) await disk.copyFile(sourcePath, filePath)
+        else if (sourceBuffer) await disk.writeFile(filePath, sourceBuffer)
         else throw new Error('writeNoteAttachment requires either sourcePath or sourceBuffer')
         const { size } = await stat(filePath)
         const isImage = attachmentKind(mimeType, fileName) === 'image'

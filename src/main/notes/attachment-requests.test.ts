@@ -7,6 +7,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
+import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -30,6 +31,7 @@ let folder: string
 let desktop: FakeDesktop
 let stores: DatabaseStores
 let settings: UserSettings
+let isDiskFull: boolean
 let requests: NonNullable<ReturnType<typeof noteAttachments>['requests']>
 
 beforeEach(() => {
@@ -45,11 +47,12 @@ beforeEach(() => {
     stores.notes.append(noteEntrySchema.parse({ sessionId, createdAt: '2026', rawText: '', finalText: '' }))
   }
   settings = { ...DEFAULT_SETTINGS, attachmentMaxMB: 1 }
+  isDiskFull = false
   requests = noteAttachments({
     desktop,
     stores,
     settings: { read: async () => settings },
-    files: noteAttachmentFiles(folder),
+    files: noteAttachmentFiles(folder, { writeFile, copyFile }),
     userDataFolder: folder,
   }).requests!
 })
@@ -58,6 +61,11 @@ afterEach(() => {
   stores.database.closeDatabase()
   rmSync(folder, { recursive: true })
 })
+
+async function copyFile(...paths: Parameters<typeof realCopyFile>): Promise<void> {
+  await realCopyFile(...paths)
+  if (isDiskFull) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC', syscall: 'copyfile' })
+}
 
 async function ask<Key extends RequestKey>(
   key: Key,
@@ -133,6 +141,8 @@ test('what a note refuses leaves no file and no record', async () => {
   expect(await add({ sourcePath: gone })).toBe('source-missing')
   const sourcePath = await pick('large.pdf', 1 + 1 / 1024 / 1024)
   expect(await add({ sourcePath })).toBe('size-exceeded')
+  isDiskFull = true
+  expect(await add({ sourcePath: await pick('plan.pdf') })).toBe('insert-failed')
   expect(await add({ sessionId: 'unknown', sourceBuffer: PIXEL })).toBe('insert-failed')
   await expect(add({ sessionId: '..', sourceBuffer: PIXEL })).rejects.toThrow('invalid attachment session id')
   await expect(add({})).rejects.toThrow('requires either sourcePath or sourceBuffer')

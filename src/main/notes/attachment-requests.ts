@@ -5,6 +5,7 @@ import { ATTACHMENT_FILE_FILTERS, lastPathSegment } from '#shared/notes/attachme
 import type { NoteAttachment } from '#shared/notes/records'
 import type { AttachmentRequest } from '#shared/notes/requests'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { diskFailure } from '../base/disk-failure'
 import type { Feature } from '../base/feature'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
@@ -94,6 +95,8 @@ export function noteAttachments({
           return { ok: true }
         } catch (error) {
           console.error('[nuv] attachment could not be saved', error)
+          // Half a file looks like a whole one.
+          if (diskFailure(error) === 'full') await removeFileQuietly(filePath)
           return { ok: false, reason: 'copy-failed' }
         }
       },

@@ -98,7 +98,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
 
 /** A dialog that took away what had the focus gives it to the screen. */
 function handFocusToList({ target, currentTarget }: FocusEvent) {
-  if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.notes-list__rows')?.focus()
+  if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus()
 }
 
 /** The first note that is opened should not wait for the editor's code, nor the list for it. */

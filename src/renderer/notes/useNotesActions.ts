@@ -10,7 +10,7 @@ import { findCreatedNote } from './created-note'
 import { submitNotesConfirm } from './list/confirm-submission'
 import type { Trash } from './list/useTrash'
 import { folderForNewNotes, type NoteConfirmAction, type NotesPageStore, notesViewOf } from './page-state'
-import { newestNoteText } from './saving/newest-text'
+import { newestNoteMarkdown, newestNoteText } from './saving/newest-text'
 import { getNoteSaveQueue, resolveSaveSessionHtml } from './saving/save-queue'
 import { useNoteExport } from './saving/use-note-export'
 
@@ -84,6 +84,17 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       toast.show(t(answer.assetFailCount ? '正文已导入，部分本地图片未能加入附件' : '已导入笔记'))
     }
 
+    const copy = (kind: 'text' | 'markdown', note: NoteEntry, read: () => string | Promise<string>) =>
+      attempt(async () => {
+        await navigator.clipboard.writeText(await read())
+        store.send({ type: 'copied.set', copied: { kind, sessionId: note.sessionId } })
+        clearTimeout(copiedTimer)
+        copiedTimer = setTimeout(
+          () => store.send({ type: 'copied.set', copied: { kind: 'none' } }),
+          COPIED_FLAG_MS,
+        )
+      })
+
     return {
       open,
       close: () => {
@@ -111,16 +122,8 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
         }
       },
 
-      copyText: (note: NoteEntry) =>
-        attempt(async () => {
-          await navigator.clipboard.writeText(noteHtmlToText(newestNoteText(note)))
-          store.send({ type: 'copied.set', copied: { kind: 'text', sessionId: note.sessionId } })
-          clearTimeout(copiedTimer)
-          copiedTimer = setTimeout(
-            () => store.send({ type: 'copied.set', copied: { kind: 'none' } }),
-            COPIED_FLAG_MS,
-          )
-        }),
+      copyText: (note: NoteEntry) => copy('text', note, () => noteHtmlToText(newestNoteText(note))),
+      copyMarkdown: (note: NoteEntry) => copy('markdown', note, () => newestNoteMarkdown(note, 'keep')),
 
       exportText: exports.handleExportText,
       exportMarkdownBundle: exports.handleExportMarkdownBundle,

@@ -47,6 +47,13 @@ export interface CorrectTextRequest {
   mode: string
 }
 
+export interface MarkdownExport {
+  /** False when the user has chosen no folder. */
+  ok: boolean
+  /** Attachments that could not be copied: the links to them lead nowhere. */
+  missingFiles?: number
+}
+
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
@@ -88,8 +95,12 @@ export interface NoteRequests {
 
   pickMarkdownNote(): MarkdownImportPick
   exportNoteText(request: ExportNoteTextPayload): { ok: boolean }
-  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): { ok: boolean }
-  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): { ok: boolean; exported: number }
+  exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): MarkdownExport
+  exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): MarkdownExport & {
+    exported: number
+    /** Then the notes that were still to come are not there. */
+    isDiskFull?: boolean
+  }
 
   correctText(request: CorrectTextRequest): { text: string }
   cancelCorrectText(): void

@@ -39,6 +39,7 @@ export class FakePage extends Emitter implements Page {
   async drawn(): Promise<void> {}
   takesText = async () => this.hasTextField
   toggleDeveloperTools(): void {}
+  async setContent(): Promise<void> {}
   printToPdf = async () => new Uint8Array()
 
   onLoadStarted: Page['onLoadStarted'] = this.heard('loadStarted')

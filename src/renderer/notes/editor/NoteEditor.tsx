@@ -58,6 +58,7 @@ function OpenNoteEditor({
     ({ notes }) => notes.find(note => note.sessionId === sessionId)?.attachments,
   )
 
+  const translate = useEffectEvent(t)
   const placeholder = useEffectEvent(() => t('开始编辑笔记…'))
   const reportFailure = useEffectEvent((reason: string) => {
     toast.show(t(attachmentFailureText(reason)), { iconVariant: 'warn' })
@@ -74,7 +75,7 @@ function OpenNoteEditor({
     const editor = new Editor({
       element: text.current,
       extensions: [
-        ...noteEditorExtensions({ placeholder }),
+        ...noteEditorExtensions({ placeholder, cardPage: { api, t: translate, showToast: toast.show } }),
         inlineDiff,
         sizedPictures(sizeOfPicture),
         filePaste(() => ({ api, sessionId, reportFailure })),

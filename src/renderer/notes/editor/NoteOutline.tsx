@@ -4,6 +4,7 @@ import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 
 import { PlainButton } from '../../widgets/Button'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 import { currentHeading, type NoteHeading, outlineWindow, readHeadings } from './headings'
+import { drawWholeNote } from './long-notes'
 import './NoteOutline.css'
 
 interface NoteOutlineProps {
@@ -47,12 +48,13 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   const goTo = (index: number) => {
     // Where it is by now: whoever writes above it moves it at each key.
     const { pos } = readHeadings(editor.state.doc)[index]!
-    const top = scrollContainer.scrollTop + topOf(editor, scrollContainer, pos) - ROOM_ABOVE
     editor
       .chain()
       .setTextSelection(pos + 1)
       .focus(null, { scrollIntoView: false })
       .run()
+    drawWholeNote(editor.view.dom)
+    const top = scrollContainer.scrollTop + topOf(editor, scrollContainer, pos) - ROOM_ABOVE
     scrollContainer.scrollTo({ top: Math.max(0, top), behavior: 'smooth' })
     setCurrent(index)
   }

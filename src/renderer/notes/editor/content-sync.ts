@@ -1,5 +1,6 @@
-import { createDocument, type Editor, getHTMLFromFragment } from '@tiptap/core'
+import { createDocument, type Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { serializeNote } from '../../note-text/serialize-note'
 
 interface KnownText {
   html: string
@@ -30,7 +31,7 @@ export class ContentSync {
     let html: string | undefined
     return () => {
       if (html === undefined) {
-        html = getHTMLFromFragment(doc.content, schema)
+        html = serializeNote(doc.content, schema)
         this.#remember({ html, doc })
       }
       return html

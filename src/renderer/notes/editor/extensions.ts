@@ -1,23 +1,28 @@
 import type { AnyExtension } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import { attachmentCard } from '../../note-text/attachment-card'
+import { type AttachmentCardPage, attachmentCardView } from '../../note-text/attachment-card-view'
 import { noteSchema } from '../../note-text/note-schema'
 import { highlightedCodeBlock } from './code-highlighting'
+import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
 import { roomBelow } from './room-below'
 
 interface NoteEditorExtensionOptions {
-  /** Stands in an empty note; a function is asked each time it is drawn. */
-  placeholder?: string | (() => string)
+  /** Stands in an empty note; asked each time it is drawn. */
+  placeholder: () => string
+  /** What opens and removes files. */
+  cardPage: AttachmentCardPage
 }
 
-export function noteEditorExtensions({ placeholder = '' }: NoteEditorExtensionOptions = {}): AnyExtension[] {
+export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtensionOptions): AnyExtension[] {
   return [
     ...noteSchema,
     highlightedCodeBlock,
-    attachmentCard,
+    attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
     Placeholder.configure({ placeholder }),
     roomBelow,
+    longNotes,
   ]
 }

@@ -1,11 +1,10 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
+import { SelectionBar } from '../../widgets/SelectionBar'
 import type { NotesPageState, NotesPageStore } from '../page-state'
 import type { NotesActions } from '../useNotesActions'
 import type { NoteListRecord } from './list-index'
-import './BatchBar.css'
-import '../../widgets/form.css'
 
 interface BatchBarProps {
   state: NotesPageState
@@ -24,24 +23,17 @@ export function BatchBar({ state, store, actions, found, notes, selected }: Batc
   const byId = new Map(notes.map(note => [note.sessionId, note]))
   const selectedNotes = [...selected].flatMap(id => byId.get(id) ?? [])
   const recorded = selectedNotes.filter(({ hasAudio }) => hasAudio)
-  const areAllSelected = found.length > 0 && found.every(({ sessionId }) => selected.has(sessionId))
-  const toggleAll = () =>
-    void store.send({ type: 'selection.toggleAll', visibleIds: found.map(({ sessionId }) => sessionId) })
-
   const command = (label: string, run: () => void, isDisabled = selected.size === 0) => (
     <Button size="sm" variant="ghost" disabled={isDisabled} onClick={run}>
       {label}
     </Button>
   )
   return (
-    <div className="batch-bar" role="toolbar" aria-label={t('多选')}>
-      <label className="batch-bar__all">
-        <input type="checkbox" className="checkbox" checked={areAllSelected} onChange={toggleAll} />
-        {t('全选 ({{count}})', { count: found.length })}
-      </label>
-      <span className="batch-bar__count" role="status">
-        {t('已选 {{count}}', { count: selected.size })}
-      </span>
+    <SelectionBar
+      foundIds={found.map(({ sessionId }) => sessionId)}
+      selected={selected}
+      onToggleAll={visibleIds => store.send({ type: 'selection.toggleAll', visibleIds })}
+    >
       {recorded.length > 0 &&
         command(
           t(isExporting ? '导出中…' : '导出录音'),
@@ -54,6 +46,6 @@ export function BatchBar({ state, store, actions, found, notes, selected }: Batc
         isExporting || selected.size === 0,
       )}
       {command(t('删除'), () => actions.confirm({ kind: 'delete_selected', ids: [...selected] }))}
-    </div>
+    </SelectionBar>
   )
 }

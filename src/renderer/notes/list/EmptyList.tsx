@@ -16,7 +16,7 @@ export function EmptyList({ view, isLoading, isFiltered, trash }: EmptyListProps
   const { t } = useI18n()
   if (isLoading && trash.hasFailed) {
     return (
-      <div className="notes-list__empty" role="alert">
+      <div className="list-screen__empty" role="alert">
         <TriangleAlert aria-hidden />
         <p>{t('回收站无法加载')}</p>
         <Button onClick={trash.tryAgain}>{t('重试')}</Button>
@@ -25,7 +25,7 @@ export function EmptyList({ view, isLoading, isFiltered, trash }: EmptyListProps
   }
   if (isLoading) {
     return (
-      <div className="notes-list__empty notes-list__empty--loading" role="status">
+      <div className="list-screen__empty notes-list__loading" role="status">
         <Spinner />
         <p>{t('加载中...')}</p>
       </div>
@@ -37,7 +37,7 @@ export function EmptyList({ view, isLoading, isFiltered, trash }: EmptyListProps
       ? [Trash2, t('回收站是空的')]
       : [NotebookPen, t('还没有笔记')]
   return (
-    <div className="notes-list__empty" role="status">
+    <div className="list-screen__empty" role="status">
       <Icon aria-hidden />
       <p>{text}</p>
     </div>

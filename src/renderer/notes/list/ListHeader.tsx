@@ -16,7 +16,7 @@ export function ListHeader({ state, count, isTrashEmpty, actions }: ListHeaderPr
   const isTrash = notesViewOf(state) === 'trash'
   const isImporting = state.transfer.phase === 'importing'
   return (
-    <header className="notes-header">
+    <header className="list-screen__header">
       <h1>{t(isTrash ? '回收站' : '笔记')}</h1>
       <p role="status">{t('{{count}} 篇笔记', { count })}</p>
       {isTrash ? (

@@ -1,15 +1,14 @@
-import { ArrowDownWideNarrow, ChevronDown, Folder, ListChecks, Search, X } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import { ArrowDownWideNarrow, ChevronDown, Folder, ListChecks } from 'lucide-react'
 import { NOTE_COLOR_TAGS } from '#shared/notes/colors'
 import type { FolderEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
+import { SearchField } from '../../widgets/SearchField'
 import type { ContextMenuEntry } from '../../widgets/useContextMenu'
 import { ColorDot, NOTE_COLOR_NAMES } from '../colors'
 import { type ColorFilter, type NotesPageState, type NotesPageStore, notesViewOf } from '../page-state'
 import { folderFilterLabel } from './folder-menu'
-import './ListToolbar.css'
 
 interface ListToolbarProps {
   state: NotesPageState
@@ -36,39 +35,24 @@ export function ListToolbar(props: ListToolbarProps) {
     checked: color === colorFilter,
     onClick: () => void store.send({ type: 'color.set', colorFilter: color }),
   }))
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'ArrowDown') return
-    event.preventDefault()
-    onEnterList()
-  }
 
   return (
-    <div className="notes-toolbar">
-      <div className="notes-search">
-        <Search aria-hidden />
-        <input
-          type="search"
-          value={query}
-          placeholder={t('搜索笔记…')}
-          aria-label={t('搜索笔记…')}
-          onChange={event => store.send({ type: 'query.set', query: event.target.value })}
-          onKeyDown={handleKey}
-        />
-        {query && (
-          <IconButton label={t('清空搜索')} onClick={() => store.send({ type: 'query.set', query: '' })}>
-            <X />
-          </IconButton>
-        )}
-      </div>
+    <div className="list-screen__toolbar">
+      <SearchField
+        query={query}
+        placeholder={t('搜索笔记…')}
+        onChange={text => store.send({ type: 'query.set', query: text })}
+        onEnterList={onEnterList}
+      />
       <Button
         variant="ghost"
         aria-haspopup="menu"
-        className="notes-toolbar__folder"
+        className="notes-folder"
         onClick={event => onOpenFolders(event.currentTarget)}
       >
         <Folder aria-hidden />
         <span>{folderFilterLabel(folderFilter, folders, t)}</span>
-        <ChevronDown className="notes-toolbar__chevron" aria-hidden />
+        <ChevronDown aria-hidden />
       </Button>
       {!isTrash && (
         <Button
@@ -78,7 +62,7 @@ export function ListToolbar(props: ListToolbarProps) {
           onClick={event => onOpenMenu(event.currentTarget, colorChoices)}
         >
           <ColorDot color={colorFilter} />
-          <ChevronDown className="notes-toolbar__chevron" aria-hidden />
+          <ChevronDown aria-hidden />
         </Button>
       )}
       <Button variant="ghost" onClick={() => store.send({ type: 'sort.toggle' })}>

@@ -35,13 +35,11 @@ export const NoteRow = memo(function NoteRow({
   return (
     <li className="note-row" onContextMenu={event => onMenu(record, event)}>
       <PlainButton className="note-row__open" {...selection} onClick={() => onOpen(record)}>
-        <span className="note-row__mark">
-          {isSelecting ? (
-            <span className="note-row__check">{isSelected && <Check aria-hidden />}</span>
-          ) : (
-            <ColorDot color={colorTag} />
-          )}
-        </span>
+        {isSelecting ? (
+          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
+        ) : (
+          <ColorDot color={colorTag} />
+        )}
         <span className="note-row__text">
           <span className="note-row__line">
             <strong className="note-row__title">{title || t('未命名')}</strong>

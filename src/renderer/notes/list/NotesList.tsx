@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, type ReactNode, useCallback, useMe
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
 import { WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { useI18n } from '../../base/i18n'
+import { ListEnd } from '../../widgets/ListEnd'
 import type { useContextMenu } from '../../widgets/useContextMenu'
 import { useRowNavigation } from '../../widgets/useRowNavigation'
 import { type NotesPageState, type NotesPageStore, notesViewOf } from '../page-state'
@@ -9,7 +10,6 @@ import type { NotesActions } from '../useNotesActions'
 import { BatchBar } from './BatchBar'
 import { EmptyList } from './EmptyList'
 import { buildFolderMenu } from './folder-menu'
-import { ListEnd } from './ListEnd'
 import { ListHeader } from './ListHeader'
 import { ListToolbar } from './ListToolbar'
 import type { NoteListRecord } from './list-index'
@@ -19,6 +19,7 @@ import { useFocusOnReturn } from './useFocusOnReturn'
 import { useNoteList } from './useNoteList'
 import type { Trash } from './useTrash'
 import './NotesList.css'
+import '../../widgets/list-screen.css'
 
 interface NotesListProps {
   state: NotesPageState
@@ -88,7 +89,7 @@ export function NotesList(props: NotesListProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape ends the selection wherever the focus is
-    <div className="notes-list" onKeyDown={endSelection}>
+    <div className="list-screen" onKeyDown={endSelection}>
       <ListHeader {...{ state, actions }} count={found.length} isTrashEmpty={!notes?.length} />
       <ListToolbar
         {...{ state, store, folders }}
@@ -99,9 +100,9 @@ export function NotesList(props: NotesListProps) {
       {notes && selection.phase === 'on' && (
         <BatchBar {...{ state, store, actions, found, notes }} selected={selection.ids} />
       )}
-      <div className="notes-list__body">
+      <div className="list-screen__body">
         {found.length > 0 && (
-          <div className="notes-list__rows" {...listProps}>
+          <div className="list-screen__rows" {...listProps}>
             {groups.map(({ label, records }) => (
               <section key={label} aria-label={label ? t(label) : undefined}>
                 {label && <h2>{t(label)}</h2>}
@@ -109,7 +110,9 @@ export function NotesList(props: NotesListProps) {
               </section>
             ))}
             {state.visibleCount < found.length && (
-              <ListEnd onReached={() => store.send({ type: 'page.loadMore', total: found.length })} />
+              <ListEnd onReached={() => store.send({ type: 'page.loadMore', total: found.length })}>
+                {t('加载更多…')}
+              </ListEnd>
             )}
           </div>
         )}

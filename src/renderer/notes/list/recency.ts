@@ -1,5 +1,3 @@
-import { useState } from 'react'
-import { useWindowEvent } from '../../widgets/useWindowEvent'
 import type { NoteListRecord } from './list-index'
 
 const DAY_MS = 86_400_000
@@ -11,7 +9,7 @@ export interface NoteGroup {
 }
 
 /** The rows under headings, for a list that begins with what was changed last. */
-export function groupNotesByRecency(records: NoteListRecord[], today = startOfToday()): NoteGroup[] {
+export function groupNotesByRecency(records: NoteListRecord[], today: number): NoteGroup[] {
   const labelOf = ({ entry, updatedSortMs }: NoteListRecord) => {
     if (entry.isPinned) return '已置顶'
     if (updatedSortMs >= today) return '今天'
@@ -30,20 +28,9 @@ export function groupNotesByRecency(records: NoteListRecord[], today = startOfTo
 }
 
 /** The time of what is from yesterday or today, else the day. */
-export function formatNoteRowDate(iso: string, locale: string, today = startOfToday()): string {
+export function formatNoteRowDate(iso: string, locale: string, today: number): string {
   const date = new Date(iso)
   return date.getTime() >= today - DAY_MS
     ? date.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' })
     : date.toLocaleDateString(locale, { month: 'numeric', day: 'numeric' })
-}
-
-/** When today began. A window that was left open overnight learns of the new day when its user comes back. */
-export function useToday(): number {
-  const [today, setToday] = useState(startOfToday)
-  useWindowEvent('focus', () => setToday(startOfToday()))
-  return today
-}
-
-function startOfToday(): number {
-  return new Date().setHours(0, 0, 0, 0)
 }

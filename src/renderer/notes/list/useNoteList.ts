@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
+import { useToday } from '../../base/useToday'
 import { type NotesPageState, notesViewOf } from '../page-state'
 import {
   buildNoteListRecords,
@@ -8,7 +9,7 @@ import {
   type NoteListRecord,
   sortNoteListRecords,
 } from './list-index'
-import { groupNotesByRecency, type NoteGroup, useToday } from './recency'
+import { groupNotesByRecency, type NoteGroup } from './recency'
 import { useNoteSearch } from './useNoteSearch'
 
 interface NoteList {

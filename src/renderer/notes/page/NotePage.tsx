@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import { useState } from 'react'
-import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -11,15 +10,15 @@ import { useInlineCorrection } from '../../correction/use-inline-correction'
 import { useToast } from '../../widgets/toasts'
 import { NoteOutline } from '../editor/NoteOutline'
 import { NoteSourceEditor } from '../editor/NoteSourceEditor'
-import type { NoteConfirmAction, NotesPageStore } from '../page-state'
+import type { NotesPageStore } from '../page-state'
 import { useNoteEditorMode } from '../saving/use-note-editor-mode'
-import { useNoteExport } from '../saving/use-note-export'
 import { useNoteSave } from '../saving/use-note-save'
+import type { NotesActions } from '../useNotesActions'
 import { attachFiles } from './attach-files'
 import { NoteFooter } from './NoteFooter'
 import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
-import { focusTitle, NoteText } from './NoteText'
+import { beginWriting, NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
 import { hasNewText, noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
@@ -31,18 +30,7 @@ interface NotePageProps {
   note: NoteEntry
   view: 'notes' | 'trash'
   store: NotesPageStore
-  actions: NotePageActions
-}
-
-/** What the notes screen does with a note wherever it is shown. */
-export interface NotePageActions {
-  /** Back to the list, unless the text can't be stored as it is. */
-  close: () => void
-  copyText: (note: NoteEntry) => void
-  exportRecordings: (sessionIds: string[]) => void
-  changeColor: (note: NoteEntry, colorTag: NoteColorTag) => void
-  restore: (note: NoteEntry) => void
-  confirm: (action: NoteConfirmAction) => void
+  actions: NotesActions
 }
 
 /** An open note: its text, and quietly around it what can be done with it. */
@@ -57,6 +45,8 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const { sessionId } = note
   const isInTrash = view === 'trash'
   const [editor, setEditor] = useState<Editor | null>(null)
+  // What is selected before the user does anything is no choice of theirs: it opens no menu.
+  const [hasBegun, setBegun] = useState(false)
   const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null)
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
@@ -65,7 +55,6 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
   const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
-  const exports = useNoteExport(store)
   const assistant = useNoteAssistant({ sessionId, editor, correction, commitHtml: save.commitExternalHtml })
   const surface = noteSurface(correction, mode)
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
@@ -76,7 +65,11 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   }
   useNotePageKeys({
     isAiAtWork,
-    onLeave: leave,
+    onEscape: () => {
+      if (!editor?.isFocused || editor.state.selection.empty) return leave()
+      // The menu above the selection goes first.
+      editor.commands.setTextSelection(editor.state.selection.to)
+    },
     onToggleSource: isInTrash ? undefined : () => changeMode(mode === 'source' ? 'wysiwyg' : 'source'),
   })
   const confirm = (kind: 'delete_note' | 'delete_recording') => actions.confirm({ kind, entry: note })
@@ -98,10 +91,10 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
               organize: assistant.organize,
               attachFiles: () => editor && void attachFiles({ api, editor, sessionId, toast, t }),
               exportRecording: () => actions.exportRecordings([sessionId]),
-              exportText: format => void exports.handleExportText(format, note),
-              exportMarkdownBundle: () => void exports.handleExportMarkdownBundle(note),
+              exportText: format => void actions.exportText(format, note),
+              exportMarkdownBundle: () => void actions.exportMarkdownBundle(note),
               copyText: () => actions.copyText(note),
-              copyMarkdown: () => {},
+              copyMarkdown: () => void actions.copyMarkdown(note),
               changeMode,
               deleteRecording: () => confirm('delete_recording'),
               deleteNote: () => confirm('delete_note'),
@@ -135,20 +128,25 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
             )}
             {mode !== 'source' && (
               // While something else stands in its place it keeps its cursor, and what can be undone.
-              <div className="note-page__text" hidden={surface !== 'editor'}>
+              <div
+                className="note-page__text"
+                hidden={surface !== 'editor'}
+                onKeyDownCapture={() => setBegun(true)}
+                onPointerDownCapture={() => setBegun(true)}
+              >
                 <NoteText
                   note={note}
                   isSaved={save.status === 'saved'}
                   readDraft={save.peekPendingHtml}
                   editable={canWrite}
-                  hideBubbleMenu={!canWrite}
+                  hideBubbleMenu={!canWrite || !hasBegun}
                   freezeExternalSync={isAiAtWork}
                   onUpdate={save.handleEditorUpdate}
                   onFormatSelection={assistant.format}
                   onVoiceEditSelection={assistant.rewriteByVoice}
                   onEditorReady={ready => {
                     setEditor(ready)
-                    if (ready && canWrite) focusTitle(ready)
+                    if (ready && canWrite) beginWriting(ready, t('未命名'))
                   }}
                 />
               </div>

@@ -22,8 +22,12 @@ export function NoteText({ note, isSaved, readDraft, ...editor }: NoteTextProps)
   return <NoteEditor sessionId={note.sessionId} content={shown.content} {...editor} />
 }
 
-/** Where the next word of a note belongs that was just opened: behind its title. */
-export function focusTitle(editor: Editor): void {
-  const title = editor.state.doc.firstChild
-  editor.commands.focus(title?.isTextblock ? title.nodeSize - 1 : 'start', { scrollIntoView: false })
+/** Puts the cursor behind the title; the name that a new note was given is selected, for the first words to replace it. */
+export function beginWriting(editor: Editor, untitledName: string): void {
+  const { doc } = editor.state
+  const title = doc.firstChild
+  const end = title?.isTextblock ? title.nodeSize - 1 : 1
+  const isNew = title?.type.name === 'heading' && doc.textContent === title.textContent
+  const from = isNew && title.textContent.startsWith(untitledName) ? 1 : end
+  editor.chain().setTextSelection({ from, to: end }).focus(null, { scrollIntoView: false }).run()
 }

@@ -1,11 +1,11 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
-import type { NotePageActions } from './NotePage'
+import type { NotesActions } from '../useNotesActions'
 
 interface TrashToolsProps {
   note: NoteEntry
-  actions: Pick<NotePageActions, 'restore' | 'confirm'>
+  actions: Pick<NotesActions, 'restore' | 'confirm'>
 }
 
 export function TrashTools({ note, actions }: TrashToolsProps) {

@@ -6,13 +6,13 @@ import { useWindowEvent } from '../../widgets/useWindowEvent'
 interface NotePageKeys {
   /** AI work is ended by its own buttons alone: no key may throw it away by mistake. */
   isAiAtWork: boolean
-  onLeave: () => void
+  onEscape: () => void
   /** Undefined where there is nothing to switch. */
   onToggleSource?: () => void
 }
 
 /** Escape goes back to the list, Ctrl+E switches between the text and its Markdown. */
-export function useNotePageKeys({ isAiAtWork, onLeave, onToggleSource }: NotePageKeys): void {
+export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePageKeys): void {
   const isShown = useIsViewShown()
   const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
 
@@ -35,7 +35,7 @@ export function useNotePageKeys({ isAiAtWork, onLeave, onToggleSource }: NotePag
   // After everybody else: what is open closes first, and a dictation is given up by the same key.
   const hearEscape = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
-    if (!isAiAtWork && !isDictating) onLeave()
+    if (!isAiAtWork && !isDictating) onEscape()
   })
   useEffect(() => {
     if (!isShown) return

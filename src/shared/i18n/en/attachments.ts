@@ -1,6 +1,10 @@
 export const attachments: Record<string, string> = {
   选择附件: 'Choose attachment',
   保存附件: 'Save Attachment',
+  导出笔记: 'Export Note',
+  导出记录: 'Export Record',
   '导入 Markdown': 'Import Markdown',
   未命名附件: 'Untitled attachment',
+  删除附件: 'Delete Attachment',
+  打开附件失败: 'Failed to open attachment.',
 }

@@ -38,7 +38,5 @@ export const noteEditor: Record<string, string> = {
   插入附件失败: 'The attachment could not be added',
   打开: 'Open',
   '保存至…': 'Save to…',
-  删除附件: 'Delete Attachment',
-  打开附件失败: 'Failed to open attachment.',
   保存附件失败: 'Failed to save attachment.',
 }

@@ -1,0 +1,106 @@
+import path from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
+import { RunningApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { LocalDatabase } from '../src/main/database/connection'
+import { fillAccount, numberOf } from './filled-account'
+import { compare, type Measurement } from './measurement'
+
+const ROUNDS = 9
+const MOST_TIMES = 1.5
+const FEW = 100
+const MANY = 10_000
+
+/** Whether lists of thousands feel like short ones. */
+export async function measureScreens(): Promise<Measurement[]> {
+  const [desktop, backend] = await Promise.all([VirtualDesktop.start(), startTestBackend()])
+  const credentials = { email: 'ada@example.com', password: PASSWORD }
+  await TestUser.register(backend, credentials.email, 'phone')
+
+  const openAccount = async (count: number) => {
+    const userData = path.join(desktop.folder, String(count))
+    const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
+    fillAccount(database.openDatabase(), { notes: count, entries: count })
+    database.closeDatabase()
+    const environment = { NUV_BACKEND_PORT: String(backend.port) }
+    const application = await RunningApplication.start(desktop, { userData, environment })
+    const page = await application.page()
+    await page.evaluate(request => nuv.authLogin(request), credentials)
+    return { application, page, count }
+  }
+
+  try {
+    const many = await openAccount(MANY)
+    const few = await openAccount(FEW)
+    const ratio = async (time: (page: Page, count: number) => Promise<number>) => {
+      const [manyTime, fewTime] = await compare(
+        ROUNDS,
+        () => time(many.page, many.count),
+        () => time(few.page, few.count),
+      )
+      return manyTime! / fewTime!
+    }
+    const opening = await ratio(timeOpening)
+    await waitUntil('all notes are here', () => showsCount(many.page, MANY), { every: 500, timeout: 300_000 })
+    const search = await ratio(timeSearch)
+    await Promise.all([many, few].map(({ application }) => application.quit()))
+    return [
+      measurement('the notes screen opens', opening),
+      measurement('a search of notes shows its hits', search),
+    ]
+  } finally {
+    await desktop.stop()
+    await backend.close()
+  }
+}
+
+function measurement(what: string, times: number): Measurement {
+  return {
+    name: `${what}, ${MANY} against ${FEW}`,
+    value: times,
+    unit: 'times',
+    aim: `within ${MOST_TIMES}`,
+    met: times <= MOST_TIMES,
+  }
+}
+
+const showsCount = (page: Page, count: number) =>
+  page.evaluate(
+    count => document.querySelector('.notes .list-screen__header p')?.textContent === `${count} notes`,
+    count,
+  )
+
+/** From the start of the page to the first row on the screen. */
+async function timeOpening(page: Page): Promise<number> {
+  await page.evaluate(() => {
+    for (const row of document.querySelectorAll('.note-row')) row.classList.remove('note-row')
+    location.reload()
+  })
+  return waitUntil('there are notes', () =>
+    page.evaluate(() => document.querySelector('.note-row') && performance.now()),
+  )
+}
+
+/** From the last character to the picture, and from the empty field to the whole list. */
+async function timeSearch(page: Page, count: number): Promise<number> {
+  return page.evaluate(
+    async (query, count) => {
+      const field = document.querySelector<HTMLInputElement>('.notes .search-field input')!
+      const number = document.querySelector('.notes .list-screen__header p')!
+      const enter = async (text: string, answer: string) => {
+        const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+        set!.call(field, text)
+        field.dispatchEvent(new Event('input', { bubbles: true }))
+        while (number.textContent !== answer) await new Promise(requestAnimationFrame)
+      }
+      const start = performance.now()
+      await enter(query, '1 note')
+      await enter('', `${count} notes`)
+      return performance.now() - start
+    },
+    numberOf(count - 1),
+    count,
+  )
+}

@@ -1,0 +1,81 @@
+import { rm, writeFile } from 'node:fs/promises'
+import type { Dialogs, Windows } from '#desktop/contract'
+import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import type { ExportNoteTextPayload } from '#shared/notes/records'
+import { blocksToLines, decodeCharacterReferences } from '#shared/text/html'
+import { diskFailure } from '../../base/disk-failure'
+import { mainState } from '../../base/state'
+import { isMarkup, markdownForExport } from '../html-to-markdown'
+import { extractNoteTitle } from './note-title'
+import { printPdf } from './pdf'
+
+export interface ExportedEntry {
+  createdAt: string
+  rawText: string
+  finalText: string
+}
+
+interface ExportOptions extends Pick<ExportNoteTextPayload, 'format' | 'content'> {
+  dialogTitle: string
+  /** What the proposed file name begins with. */
+  fileBase: string
+}
+
+export interface ExportDesktop {
+  dialogs: Pick<Dialogs, 'save'>
+  windows: Pick<Windows, 'create'>
+}
+
+const FILE_TYPES = {
+  txt: { name: 'Text', extensions: ['txt'] },
+  md: { name: 'Markdown', extensions: ['md'] },
+  pdf: { name: 'PDF', extensions: ['pdf'] },
+}
+
+/** Writes a note or a dictation to a file that the user names. */
+export async function exportEntryText(
+  entry: ExportedEntry,
+  { format, content, dialogTitle, fileBase }: ExportOptions,
+  { dialogs, windows }: ExportDesktop,
+): Promise<{ ok: boolean }> {
+  const defaultPath = `${fileBase}-${fileNameTime(entry.createdAt)}.${format}`
+  const { canceled, filePath } = await dialogs.save(
+    { title: dialogTitle, defaultPath, filters: [FILE_TYPES[format]] },
+    mainState.mainWindow,
+  )
+  if (canceled || !filePath) return { ok: false }
+
+  const stored = entry.finalText || entry.rawText
+  const texts = {
+    txt: () => content ?? (isMarkup(stored) ? markupToText(stored) : stored),
+    md: () => markdownForExport({ content, storeHtml: stored }),
+    pdf: () =>
+      printPdf(windows, {
+        title: extractNoteTitle(entry),
+        html: isMarkup(stored) ? stored : renderNoteMarkdown(stored),
+      }),
+  }
+  const file = await texts[format]()
+  try {
+    await writeFile(filePath, file)
+  } catch (error) {
+    // Half a file looks like a whole one.
+    if (diskFailure(error) === 'full') await rm(filePath, { force: true }).catch(() => {})
+    throw error
+  }
+  return { ok: true }
+}
+
+/** To the second. */
+function fileNameTime(createdAt: string): string {
+  const time = new Date(createdAt)
+  const known = Number.isNaN(time.getTime()) ? new Date() : time
+  return known.toISOString().slice(0, 19).replaceAll(':', '-')
+}
+
+/** With the names of attached files. */
+function markupToText(html: string): string {
+  return decodeCharacterReferences(blocksToLines(html))
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}

@@ -1,0 +1,71 @@
+import { access, copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { bundleAttachmentNames } from '#shared/notes/file-names'
+import type { NoteAttachment } from '#shared/notes/records'
+
+export const exportFiles = { access, copyFile, mkdir, readdir, rm, writeFile }
+export type ExportFiles = typeof exportFiles
+
+/** In lower case, as `uniqueExportName` takes them. A note may stand there as a file or as a folder. */
+export async function takenNames(folder: string, files: ExportFiles): Promise<Set<string>> {
+  const names = await files.readdir(folder).catch(() => [])
+  return new Set(names.map(name => name.toLowerCase()).flatMap(name => [name, name.replace(/\.md$/, '')]))
+}
+
+export async function hasFiles(attachments: NoteAttachment[], files: ExportFiles): Promise<boolean> {
+  const found = await Promise.all(attachments.map(({ filePath }) => succeeds(files.access(filePath))))
+  return found.includes(true)
+}
+
+/** Replaces nothing, and leaves no half of a note behind. */
+export async function writeNoteFile(file: string, markdown: string, files: ExportFiles): Promise<void> {
+  try {
+    await files.writeFile(file, markdown, { flag: 'wx' })
+  } catch (error) {
+    const isOther = (error as NodeJS.ErrnoException).code === 'EEXIST'
+    if (!isOther) await succeeds(files.rm(file, { force: true }))
+    throw error
+  }
+}
+
+/** Gives the number of attachments that are missing there. */
+export async function writeBundle(
+  folder: string,
+  markdown: string,
+  attachments: NoteAttachment[],
+  files: ExportFiles,
+): Promise<number> {
+  await files.mkdir(folder)
+  try {
+    await files.writeFile(path.join(folder, 'note.md'), markdown)
+  } catch (error) {
+    await succeeds(files.rm(folder, { recursive: true, force: true }))
+    throw error
+  }
+  return copyAttachmentsToAssets(attachments, path.join(folder, 'assets'), files)
+}
+
+async function copyAttachmentsToAssets(
+  attachments: NoteAttachment[],
+  assets: string,
+  files: ExportFiles,
+): Promise<number> {
+  if (!(await hasFiles(attachments, files))) return attachments.length
+  await succeeds(files.mkdir(assets))
+  const names = bundleAttachmentNames(attachments)
+  let missing = 0
+  for (const { id, filePath } of attachments) {
+    const copy = path.join(assets, names.get(id)!)
+    if (await succeeds(files.copyFile(filePath, copy))) continue
+    await succeeds(files.rm(copy, { force: true }))
+    missing++
+  }
+  return missing
+}
+
+function succeeds(work: Promise<unknown>): Promise<boolean> {
+  return work.then(
+    () => true,
+    () => false,
+  )
+}

@@ -1,0 +1,92 @@
+// Notes as Markdown in a folder of the user's choice. A note with files gets a folder of its own: "note.md", and its
+// files in "assets", where the links of the page's Markdown lead.
+import path from 'node:path'
+import type { Dialogs } from '#desktop/contract'
+import { sanitizeFileName, uniqueExportName } from '#shared/notes/file-names'
+import type {
+  ExportNoteMarkdownBundlePayload,
+  ExportNotesMarkdownBatchPayload,
+  NoteEntry,
+} from '#shared/notes/records'
+import type { NoteRequests } from '#shared/notes/requests'
+import { diskFailure } from '../../base/disk-failure'
+import { mt } from '../../base/language'
+import { mainState } from '../../base/state'
+import {
+  type ExportFiles,
+  exportFiles,
+  hasFiles,
+  takenNames,
+  writeBundle,
+  writeNoteFile,
+} from './export-folder'
+import { extractNoteTitle } from './note-title'
+
+type BundleAnswer = ReturnType<NoteRequests['exportNoteMarkdownBundle']>
+type BatchAnswer = ReturnType<NoteRequests['exportNotesMarkdownBatch']>
+
+export interface MarkdownExportServices {
+  dialogs: Pick<Dialogs, 'open'>
+  readNotes: () => Promise<NoteEntry[]>
+  files?: ExportFiles
+}
+
+export async function writeNoteMarkdownBundle(
+  { sessionId, markdown }: ExportNoteMarkdownBundlePayload,
+  { dialogs, readNotes, files = exportFiles }: MarkdownExportServices,
+): Promise<BundleAnswer> {
+  const note = (await readNotes()).find(one => one.sessionId === sessionId)
+  if (!note) throw new Error('Note not found')
+  const folder = await chooseFolder(dialogs)
+  if (!folder) return { ok: false }
+
+  const name = uniqueExportName(extractNoteTitle(note) || sessionId, await takenNames(folder, files), {
+    suffix: sessionId.slice(0, 8),
+    fallback: sanitizeFileName(sessionId),
+  })
+  const missingFiles = await writeBundle(path.join(folder, name), markdown, note.attachments, files)
+  return { ok: true, missingFiles }
+}
+
+/** A note that can't be written is left out; a full disk ends the export, and what is written stays. */
+export async function writeNotesMarkdownBatch(
+  { items }: ExportNotesMarkdownBatchPayload,
+  { dialogs, readNotes, files = exportFiles }: MarkdownExportServices,
+): Promise<BatchAnswer> {
+  const folder = await chooseFolder(dialogs)
+  if (!folder) return { ok: false, exported: 0 }
+
+  const notes = new Map((await readNotes()).map(note => [note.sessionId, note]))
+  const taken = await takenNames(folder, files)
+  const answer = { ok: true, exported: 0, missingFiles: 0 }
+  for (const { sessionId, markdown, titleHint } of items) {
+    const note = notes.get(sessionId)
+    const title = titleHint || (note && extractNoteTitle(note)) || sessionId
+    const time = note && (note.updatedAt ?? note.createdAt)
+    const suffix = time ? time.replace(/[:.]/g, '-').slice(0, 19) : sessionId.slice(0, 8)
+    const name = uniqueExportName(title, taken, { suffix, fallback: sanitizeFileName(sessionId) })
+    const place = path.join(folder, name)
+    const attachments = note?.attachments ?? []
+    try {
+      if (await hasFiles(attachments, files)) {
+        answer.missingFiles += await writeBundle(place, markdown, attachments, files)
+      } else {
+        await writeNoteFile(`${place}.md`, markdown, files)
+        answer.missingFiles += attachments.length
+      }
+      answer.exported++
+    } catch (error) {
+      if (diskFailure(error) === 'full') return { ...answer, isDiskFull: true }
+      console.warn(`[nuv] a note was not exported: ${sessionId}`, error)
+    }
+  }
+  return answer
+}
+
+async function chooseFolder(dialogs: MarkdownExportServices['dialogs']): Promise<string | undefined> {
+  const { canceled, filePaths } = await dialogs.open(
+    { title: mt('选择导出目录'), folder: true, mayCreateFolder: true },
+    mainState.mainWindow,
+  )
+  return canceled ? undefined : filePaths[0]
+}

@@ -1,0 +1,50 @@
+import type { Windows } from '#desktop/contract'
+import { endsWithin } from '../../base/ends-within'
+import { PDF_STYLE } from './pdf-style'
+
+/** A picture from the web may never come: then the rest is printed. */
+const PICTURES_PATIENCE_MS = 20_000
+
+/** The pictures that notes may hold are shown. Whatever else came with a note neither runs nor is loaded. */
+const POLICY = `default-src 'none'; style-src 'unsafe-inline'; img-src http: https: nuv-note-attachment:; base-uri 'none'; form-action 'none'`
+
+export interface PrintedNote {
+  /** Stands in the title bar of the reader. */
+  title: string
+  html: string
+}
+
+/** Prints a note in a window that nobody sees and that takes nobody's focus. */
+export async function printPdf(windows: Pick<Windows, 'create'>, note: PrintedNote): Promise<Uint8Array> {
+  const window = windows.create({
+    width: 800,
+    height: 600,
+    show: false,
+    frame: false,
+    focusable: false,
+    skipTaskbar: true,
+    page: {},
+  })
+  window.page.onNavigation(event => event.preventDefault())
+  try {
+    await endsWithin(PICTURES_PATIENCE_MS, window.page.setContent(pdfPage(note)))
+    return await window.page.printToPdf()
+  } finally {
+    window.destroy()
+  }
+}
+
+function pdfPage({ title, html }: PrintedNote): string {
+  return `<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<title>${title.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</title>
+<style>${PDF_STYLE}</style>
+</head>
+<body>
+${html}
+</body>
+</html>`
+}

@@ -1,0 +1,100 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { resolveImportAssetPath } from '#shared/notes/import-assets'
+import type { MarkdownImportPick } from '#shared/notes/records'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { pickMarkdownForImport } from './markdown-import'
+import { SourcePathPermits } from './source-path-permits'
+
+let home: string
+let notes: string
+let desktop: FakeDesktop
+let permits: SourcePathPermits
+
+beforeEach(() => {
+  home = realpathSync(mkdtempSync(path.join(tmpdir(), 'markdown-import-')))
+  notes = path.join(home, 'notes')
+  for (const folder of ['notes/pics', 'notes-old', 'elsewhere'])
+    mkdirSync(path.join(home, folder), { recursive: true })
+  desktop = installFakeDesktop()
+  permits = new SourcePathPermits()
+})
+afterEach(() => rmSync(home, { recursive: true }))
+
+function write(...files: string[]): void {
+  for (const file of files) writeFileSync(path.join(home, file), file)
+}
+
+async function importText(markdown: string | Buffer): Promise<MarkdownImportPick> {
+  const file = path.join(notes, 'trip.md')
+  writeFileSync(file, markdown)
+  desktop.answers.open = [file]
+  return pickMarkdownForImport(desktop.dialogs, permits)
+}
+
+test('a text comes with what lies beside it, and with nothing from anywhere else', async () => {
+  write(
+    'notes/map.png',
+    'notes/pics/map.png',
+    'notes/pics/day one.PDF',
+    'notes/..plan.txt',
+    'notes/drawing.svg',
+  )
+  write('secret.txt', 'notes-old/old.png', 'elsewhere/private.png')
+  symlinkSync(path.join(home, 'elsewhere/private.png'), path.join(notes, 'linked.png'))
+  symlinkSync(path.join(home, 'elsewhere'), path.join(notes, 'linked'))
+  const inside = [
+    './map.png',
+    'map.png',
+    'pics/../map.png',
+    'pics/map.png',
+    '<pics/day one.PDF>',
+    '..plan.txt',
+  ]
+  const outside = [
+    '../secret.txt',
+    '../notes-old/old.png',
+    'linked.png',
+    'linked/private.png',
+    '../../etc/passwd',
+  ]
+  const refused = [
+    `${home}/secret.txt`,
+    `file://${home}/secret.txt`,
+    'drawing.svg',
+    'missing.png',
+    'pics',
+    '#map.png',
+  ]
+  const markdown = [...inside, ...outside, ...refused].map(target => `![x](${target})`).join('\n')
+
+  const picked = await importText(`\uFEFF${markdown}`)
+  const assetPaths = ['map.png', 'pics/map.png', 'pics/day one.PDF', '..plan.txt'].map(name =>
+    path.join(notes, name),
+  )
+  expect(picked).toEqual({ canceled: false, markdown, baseDir: notes, assetPaths })
+  expect(assetPaths.map(file => permits.claim(file))).toEqual(assetPaths)
+})
+
+test('a file that is too large, or grows too large as text, is not taken', async () => {
+  const limit = 5 * 1024 * 1024
+  expect(await importText('x'.repeat(limit))).toMatchObject({ assetPaths: [] })
+  const tooLarge = { canceled: false, error: 'size-exceeded' }
+  expect(await importText('x'.repeat(limit + 1))).toEqual(tooLarge)
+  expect(await importText(Buffer.alloc(limit / 2, 0xff))).toEqual(tooLarge)
+  desktop.answers.open = [path.join(notes, 'gone.md')]
+  expect(await pickMarkdownForImport(desktop.dialogs, permits)).toEqual({ canceled: true })
+})
+
+test.each([
+  ['pic.png', '/notes/pic.png'],
+  ['./sub//pic.png', '/notes/sub/pic.png'],
+  ['sub\\pic.png', '/notes/sub/pic.png'],
+  ['sub/../pic.png', '/notes/pic.png'],
+  ['ic.png', null],
+  ['../pic.png', null],
+])('the link %j means the file %j', (target, file) =>
+  expect(resolveImportAssetPath(target, '/notes', ['/notes/sub/pic.png', '/notes/pic.png'])).toBe(file),
+)

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { NoteEntry } from '#shared/notes/records'
+import { buildNoteListRecords } from './list-index'
+import { formatNoteRowDate, groupNotesByRecency } from './recency'
+
+const today = new Date(2026, 2, 10).getTime()
+const at = (day: number, hour: number) => new Date(2026, 2, day, hour).toISOString()
+const group = (...notes: Partial<NoteEntry>[]) =>
+  groupNotesByRecency(buildNoteListRecords(notes as NoteEntry[], 'en-US'), today).map(
+    ({ label, records }) => [label, records.length],
+  )
+
+test('notes stand below the day on which they were changed, pinned ones first', () => {
+  expect(
+    group(
+      { createdAt: at(1, 9), isPinned: true },
+      { createdAt: at(1, 9), updatedAt: at(10, 0) },
+      { createdAt: at(9, 23) },
+      { createdAt: at(9, 0) },
+      { createdAt: at(8, 23) },
+    ),
+  ).toEqual([
+    ['已置顶', 1],
+    ['今天', 1],
+    ['昨天', 2],
+    ['更早', 1],
+  ])
+})
+
+test('a list of old notes needs no heading', () => {
+  expect(group({ createdAt: at(1, 9) }, { createdAt: at(2, 9) })).toEqual([[null, 2]])
+})
+
+test.each([
+  [at(10, 8), '08:00 AM'],
+  [at(9, 0), '12:00 AM'],
+  [at(8, 23), '3/8'],
+])('a note of %s shows %s', (iso, text) => {
+  expect(formatNoteRowDate(iso, 'en-US', today)).toBe(text)
+})
