@@ -38,14 +38,18 @@ async function dictate(text: string): Promise<void> {
   )
 }
 
-/** Presses the button for it, and hears whether the sound goes on. */
+/** Presses the button for it, and waits until some of the sound has gone by. */
 async function hearRecording(): Promise<void> {
-  await user.page.locator(`${VIEW} [aria-label=Play]`).click()
-  await waitUntil('it plays', () =>
-    user.page.evaluate(
-      () => Number(document.querySelector('[role=slider]')?.getAttribute('aria-valuenow')) > 0,
-    ),
+  const slider = await user.page.waitForSelector(`${VIEW} [role=slider]`)
+  const heard = slider!.evaluate(
+    slider =>
+      new Promise<void>(resolve => {
+        const look = () => Number(slider.getAttribute('aria-valuenow')) > 0 && resolve()
+        new MutationObserver(look).observe(slider, { attributes: true })
+      }),
   )
+  await user.page.locator(`${VIEW} [aria-label=Play]`).click()
+  await heard
 }
 
 /** As if a day had passed since. */
