@@ -10,28 +10,34 @@ import { NoteEditor } from '../../src/renderer/notes/editor/NoteEditor'
 import type { SelectionAction } from '../../src/renderer/notes/editor/selection-action'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 
-const root = createRoot(document.body.appendChild(document.createElement('div')))
-const snapshots = new SnapshotStore()
-snapshots.show({ notes: [] as AppSnapshot['notes'] } as AppSnapshot)
+const files: string[] = []
+const removedFiles: string[] = []
+let finishUpload = () => {}
 
 /** The main process, as far as an editor asks it for anything. */
-const uploads: { sessionId: string; fileName: string }[] = []
-const removed: unknown[] = []
-Object.assign(globalThis, {
-  nuv: {
-    async addNoteAttachment({ sessionId, fileName }: { sessionId: string; fileName: string }) {
-      uploads.push({ sessionId, fileName })
-      const id = `file-${uploads.length}`
-      const kind = fileName.endsWith('.png') ? 'image' : 'file'
-      return { ok: true, attachment: { id, kind, fileName, filePath: `/notes/${id}.png`, sizeBytes: 3 } }
-    },
-    removeNoteAttachment: async (attachment: unknown) => void removed.push(attachment),
+const api = {
+  async addNoteAttachment({ sessionId, fileName }: { sessionId: string; fileName: string }) {
+    const id = `file${files.push(`${sessionId}: ${fileName}`)}`
+    if (fileName.startsWith('slow')) await new Promise<void>(resolve => (finishUpload = resolve))
+    if (fileName.endsWith('.exe')) return { ok: false, reason: 'blocked-extension' }
+    const kind = fileName.endsWith('.png') ? 'image' : 'file'
+    return {
+      ok: true,
+      attachment: { id, kind, fileName, filePath: `/${id}.png`, mimeType: '', sizeBytes: 3 },
+    }
   },
-})
+  removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
+    void removedFiles.push(attachmentId),
+}
+Object.assign(globalThis, { nuv: api, fetch: async () => new Response(new Blob(['picture'])) })
 
-const written: string[] = []
+const snapshots = new SnapshotStore()
+snapshots.show({ notes: [] as AppSnapshot['notes'] } as AppSnapshot)
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+
 let editor: Editor | null = null
-let formatting: SelectionAction | null = null
+let rewriting: SelectionAction | null = null
+let readNewest = () => ''
 
 interface Shown {
   content: string
@@ -49,8 +55,8 @@ export function show({ content, sessionId = 'note', editable = true }: Shown): v
               sessionId={sessionId}
               content={content}
               editable={editable}
-              onUpdate={readHtml => void written.push(readHtml())}
-              onFormatSelection={action => (formatting = action)}
+              onUpdate={readHtml => (readNewest = readHtml)}
+              onFormatSelection={action => (rewriting = action)}
               onEditorReady={ready => (editor = ready)}
             />
           </AppProviders>
@@ -61,42 +67,48 @@ export function show({ content, sessionId = 'note', editable = true }: Shown): v
 }
 
 export const html = () => editor?.getHTML()
-export const lastWritten = () => written.at(-1)
-export const uploaded = () => uploads
-export const removedAttachments = () => removed
-export const attachments = () =>
-  [...document.querySelectorAll('[data-att-id], img')].map(element => element.outerHTML)
+/** As whoever stores the note asks for it. */
+export const write = () => readNewest()
+export const undo = () => editor!.commands.undo()
+export const uploads = () => ({ files: files.splice(0), removedFiles: removedFiles.splice(0) })
+export const endSlowUpload = () => finishUpload()
 
-/** Selects the first place where the text stands; behind it when nothing is to be selected. */
-export function select(text: string, isCursor = false): void {
-  editor!.state.doc.descendants((node, pos) => {
-    const start = node.text?.indexOf(text) ?? -1
+/** Selects the words, or puts the cursor behind them. */
+export function select(words: string, isCursor = false): void {
+  editor!.state.doc.descendants((node, place) => {
+    const start = node.text?.indexOf(words) ?? -1
     if (start < 0) return
-    const end = pos + start + text.length
+    const to = place + start + words.length
     editor!
       .chain()
       .focus()
-      .setTextSelection({ from: isCursor ? end : pos + start, to: end })
+      .setTextSelection({ from: isCursor ? to : place + start, to })
       .run()
   })
 }
 
-/** What other programs put on the clipboard. */
+export const selectAll = () => editor!.chain().focus().selectAll().run()
+
+/** What another program has put on the clipboard. */
 export function paste(texts: Record<string, string>, fileNames: string[] = []): void {
   const clipboardData = new DataTransfer()
   for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
-  for (const name of fileNames) clipboardData.items.add(new File(['png'], name, { type: 'image/png' }))
-  editor!.view.dom.dispatchEvent(
-    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-  )
+  for (const name of fileNames) clipboardData.items.add(new File(['bytes'], name))
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  editor!.view.dom.dispatchEvent(event)
 }
 
-export const undo = () => editor!.commands.undo()
-export const bubble = () => document.querySelector('.note-bubble')?.textContent ?? null
-export const press = (name: string) =>
-  document
-    .querySelector<HTMLElement>(`.note-bubble [aria-label="${name}"], .note-bubble [role^=menuitem]`)
-    ?.click()
-/** What the user asked AI to format. */
-export const asked = () => formatting?.selectedText
-export const answer = (html: string) => formatting?.replaceSelectionWithHtml(html)
+export const menu = () =>
+  [...document.querySelectorAll('.note-bubble :is(button, input)')].map(
+    control => control.ariaLabel || control.textContent,
+  )
+export function press(name: string): void {
+  const controls = [...document.querySelectorAll<HTMLElement>('.note-bubble button')]
+  controls.find(control => [control.ariaLabel, control.textContent].includes(name))!.click()
+}
+export const messages = () => document.querySelector('.toasts')?.textContent
+
+/** What AI makes of the selection. */
+export const rewrite = (rewritten: string) => rewriting!.replaceSelectionWithHtml(rewritten)
+export const rewriteAsText = (rewritten: string) => rewriting!.replaceSelection(rewritten)
+export const selectedForRewriting = () => rewriting!.selectedText

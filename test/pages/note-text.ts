@@ -5,6 +5,8 @@ import {
 } from '../../src/renderer/note-text/conversion'
 import { sanitizeNoteHtml } from '../../src/renderer/note-text/sanitize'
 
+export { markdownToNoteHtml, noteHtmlToMarkdown }
+
 /** A note as the editor writes it, its Markdown, and the note that comes of that. */
 export function roundTrip(html: string, assetMode: 'assets-dir' | 'keep') {
   const before = withHeadlessEditor(editor => {

@@ -7,7 +7,16 @@ import { releaseProfile } from '../../platform/desktop/chromium/profile'
 
 type Session = ReturnType<Browser['connection']['session']>
 
-const KEY_CODES = { Tab: 9, Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
+const KEY_CODES = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+}
 
 /** An empty page of a real browser, without a window, in which one module of the sources was loaded. */
 export class SourcePage {
@@ -61,6 +70,12 @@ export class SourcePage {
   /** Types a text into what has the focus. */
   async type(text: string): Promise<void> {
     await this.session.send('Input.insertText', { text })
+  }
+
+  /** What an input method has made of the keys so far; `type` ends it. */
+  async compose(text: string): Promise<void> {
+    const end = text.length
+    await this.session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
   }
 
   /** What a screen reader says of the focused element: its role, its name and its value. */

@@ -88,9 +88,11 @@ export class AttachmentCardView implements NodeView {
     const name = element('span', 'note-att-card__name', fileName || t('未命名附件'))
     name.title = fileName
     const type = fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()
-    const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean)
+    const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean).join(' · ')
     const meta = element('span', 'note-att-card__meta')
-    meta.append(name, element('span', 'note-att-card__sub', details.join(' · ')))
+    meta.append(name, element('span', 'note-att-card__sub', details))
+    // Its own name, without that of the button in it.
+    this.dom.ariaLabel = [name.textContent, details].filter(Boolean).join(', ')
 
     const remove = element('button', 'note-att-card__remove icon-button')
     remove.type = 'button'

@@ -66,11 +66,17 @@ export function noteHtmlToMarkdown(
 }
 
 /** Cards get their names, types and sizes back from the note's attachments. */
-export function markdownToNoteHtml(markdown: string, attachments: NoteAttachment[] = []): string {
+export function markdownToNoteHtml(
+  markdown: string,
+  attachments: NoteAttachment[] = [],
+  { unwrapsLines = false } = {},
+): string {
   const text = markdown.replace(/^\ufeff/, '')
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
-    editor.commands.setContent(replaceAttachmentLinks(readMarkdown(text, attachments), attachments))
+    editor.commands.setContent(
+      replaceAttachmentLinks(readMarkdown(text, { attachments, unwrapsLines }), attachments),
+    )
     return serializeNote(editor.state.doc.content, editor.schema)
   })
   return sanitizeNoteHtml(html)

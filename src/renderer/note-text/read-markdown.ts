@@ -5,6 +5,13 @@ import { codeLanguageClass } from '#shared/notes/note-html'
 import type { NoteAttachment } from '#shared/notes/records'
 import { cardAttributes } from './attachment-card'
 import { EMPTY_LINE, readCardLine } from './markdown-signs'
+import { arrangeNoteBlocks } from './note-blocks'
+
+const EMPTY_LINE_SIGNS = new RegExp(`(?<=^(\\[[ xX]\\] )?)${EMPTY_LINE}|${EMPTY_LINE}$`, 'gm')
+
+const SHORTEST_WRAPPED_LINE = 60
+
+type Token = ReturnType<MarkdownIt['parse']>[number]
 
 const reader = new MarkdownIt({ html: true, breaks: true })
 reader.use(readChineseEmphasis).use(readTaskLists)
@@ -14,16 +21,25 @@ reader.validateLink = () => true
 reader.normalizeLink = address => address
 reader.normalizeLinkText = address => address
 
-reader.core.ruler.before('inline', 'empty_texts', ({ tokens }) => {
-  for (const token of tokens) {
-    if (token.type !== 'inline') continue
-    token.content = token.content
+reader.core.ruler.before('inline', 'note_paragraphs', state => {
+  state.tokens = state.tokens.flatMap((token, index, tokens) => {
+    // Tight lists hide their paragraphs, but in a note each item begins with one.
+    token.hidden = false
+    if (token.type === 'inline') token.content = withoutSigns(token.content)
+    if (tokens[index - 1]?.type !== 'list_item_open' || token.type === 'paragraph_open') return token
+    return [new state.Token('paragraph_open', 'p', 1), new state.Token('paragraph_close', 'p', -1), token]
+  })
+})
+
+function withoutSigns(text: string): string {
+  return (
+    text
       // Whoever writes on an empty line doesn't see what it holds.
-      .replace(EMPTY_LINE, '')
+      .replace(EMPTY_LINE_SIGNS, '')
       // A task may have no text yet.
       .replace(/^\[[ xX]\]$/, '$& ')
-  }
-})
+  )
+}
 
 reader.block.ruler.before(
   'table',
@@ -48,12 +64,45 @@ const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {
   const { info, content } = tokens[index]!
-  const language = codeLanguageClass(`language-${info.trim().split(/\s+/)[0]}`)
-  const attribute = language ? ` class="${language}"` : ''
-  return `<pre><code${attribute}>${escapeHtml(content.replace(/\n$/, ''))}</code></pre>`
+  return codeBlock(content, codeLanguageClass(`language-${info.trim().split(/\s+/)[0]}`))
 }
 
-/** Markdown as HTML for a note editor. Cards get back from `attachments` what their lines don't say. */
-export function readMarkdown(markdown: string, attachments: NoteAttachment[]): string {
-  return reader.render(markdown, { attachments })
+reader.renderer.rules.code_block = (tokens, index) => codeBlock(tokens[index]!.content)
+
+function codeBlock(code: string, language?: string | null): string {
+  const attribute = language ? ` class="${language}"` : ''
+  return `<pre><code${attribute}>${escapeHtml(code.replace(/\n$/, ''))}</code></pre>`
+}
+
+reader.renderer.rules.image = (tokens, index, options, _env, renderer) => {
+  const image = tokens[index]!
+  const alt = reader.utils.unescapeAll(image.content)
+  image.attrs = image.attrs!.flatMap(([name, value]) =>
+    name !== 'alt' ? [[name, value]] : alt ? [[name, alt]] : [],
+  )
+  return renderer.renderToken(tokens, index, options)
+}
+
+reader.renderer.rules.softbreak = (tokens, index, _options, { unwrapsLines }: ReadingOptions) =>
+  unwrapsLines && endsAtMargin(tokens, index) ? ' ' : '<br>'
+
+/** Whether a line ends where it was full. Chinese texts are never wrapped by hand. */
+function endsAtMargin(tokens: Token[], end: number): boolean {
+  const start = tokens.findLastIndex(({ type }, index) => index < end && /break$/.test(type))
+  const line = tokens.slice(start + 1, end).reduce((text, { content }) => text + content, '')
+  return line.length >= SHORTEST_WRAPPED_LINE && !/\p{sc=Han}/u.test(line)
+}
+
+interface ReadingOptions {
+  /** Gives back to cards what their lines don't say. */
+  attachments: NoteAttachment[]
+  /** For texts that may have been written to a fixed width. In others each line is a line. */
+  unwrapsLines: boolean
+}
+
+/** Markdown as HTML for a note editor. */
+export function readMarkdown(markdown: string, options: ReadingOptions): string {
+  const { body } = new DOMParser().parseFromString(reader.render(markdown, options), 'text/html')
+  arrangeNoteBlocks(body)
+  return body.innerHTML
 }

@@ -26,7 +26,8 @@ export async function importMarkdownNote(
   if (!sessionId) return { ok: false, reason: 'create-failed' }
 
   const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, markdown, files)
-  const finalText = markdownToNoteHtml(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
+  const text = rewriteMarkdownLinkUrls(markdown, addresses)
+  const finalText = markdownToNoteHtml(text, attachments, { unwrapsLines: true })
   await api.updateNoteText({ sessionId, finalText })
   return { ok: true, sessionId, assetFailCount }
 }

@@ -26,6 +26,7 @@ export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
   '{{count}} 字': '1 character',
   '已在浏览器打开 {{count}} 个来源': 'Opened 1 source in your browser',
   '已导出 {{count}} 篇笔记': 'Exported 1 note',
+  '{{count}} 个附件未能导出': '1 attachment could not be exported',
   '共 {{count}} 条常用语': '1 phrase',
   '共 {{count}} 篇笔记': '1 note',
   '{{count}} 篇笔记': '1 note',

@@ -107,9 +107,11 @@ function takeCheckbox(text: Token, task: Token | null | undefined): void {
   if (!checkbox || !task) return
   if (checkbox.content.includes('checked')) task.attrSet('data-checked', 'true')
   text.children = text.children!.filter(child => child !== checkbox)
-  text.content = text.content.trimStart()
+  // Not those that indent a Chinese text.
+  const withoutBlanks = (content: string) => content.replace(/^[ \t]+/, '')
+  text.content = withoutBlanks(text.content)
   const [first] = text.children
-  if (first?.type === 'text') first.content = first.content.trimStart()
+  if (first?.type === 'text') first.content = withoutBlanks(first.content)
 }
 
 const asWritten = (value: string) => value

@@ -1,5 +1,7 @@
 import { Extension } from '@tiptap/core'
-import { Plugin } from '@tiptap/pm/state'
+import { type EditorState, Plugin } from '@tiptap/pm/state'
+import { insertPoint } from '@tiptap/pm/transform'
+import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 
 /** Text that was written as Markdown is pasted as what it means. */
@@ -7,6 +9,7 @@ export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
   addProseMirrorPlugins() {
+    const { editor } = this
     return [
       new Plugin({
         props: {
@@ -16,13 +19,21 @@ export const markdownPaste = Extension.create({
             const isInCode = $from.parent.type.spec.code || $from.marks().some(mark => mark.type.spec.code)
             const text = clipboardData.getData('text/plain')
             if (isInCode || !looksLikeMarkdown(text)) return false
-            return view.pasteHTML(markdownToNoteHtml(text))
+            const html = markdownToNoteHtml(text)
+            // A few words join the line; headings, lists and the like stand below it.
+            if (unwrapSingleParagraph(html) !== html) return view.pasteHTML(html)
+            return editor.commands.insertContentAt(placeForBlocks(view.state), html)
           },
         },
       }),
     ]
   },
 })
+
+function placeForBlocks({ doc, schema, selection }: EditorState): number | { from: number; to: number } {
+  const { from, to, empty } = selection
+  return (empty && insertPoint(doc, from, schema.nodes.paragraph!)) || { from, to }
+}
 
 /** Beginnings of lines; each with something behind it, so that a lone "-" or "#" is none. */
 const LINE_PATTERNS = [

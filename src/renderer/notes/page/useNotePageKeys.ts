@@ -34,7 +34,9 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
 
   // After everybody else: what is open closes first, and a dictation is given up by the same key.
   const hearEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+    // The editor takes the key for used, though it does nothing with it.
+    const isUsed = event.defaultPrevented && !(event.target as Element).closest('.ProseMirror')
+    if (event.key !== 'Escape' || isUsed || event.isComposing) return
     if (!isAiAtWork && !isDictating) onEscape()
   })
   useEffect(() => {

@@ -222,7 +222,7 @@ export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
     const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note))
     registerDraftFlusher(() => created.flushAll())
-    addEventListener('pagehide', () => void created.flushAll().catch(() => {}))
+    addEventListener('beforeunload', () => void created.flushAll().catch(() => {}))
     queue = created
   }
   return queue

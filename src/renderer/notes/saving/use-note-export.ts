@@ -8,6 +8,11 @@ import type { NotesPageStore } from '../page-state'
 import { newestNoteMarkdown } from './newest-text'
 import { getNoteSaveQueue } from './save-queue'
 
+interface ExportOutcome {
+  message: string
+  details?: string
+}
+
 /** Brings notes to files, with the last words that were typed. One export runs at a time. */
 export function useNoteExport(store: NotesPageStore) {
   const api = useDesktopApi()
@@ -16,17 +21,21 @@ export function useNoteExport(store: NotesPageStore) {
 
   return useMemo(() => {
     /** The work gives what the user is to read; null when they have changed their mind. */
-    const run = async (work: () => Promise<string | null>) => {
+    const run = async (work: () => Promise<ExportOutcome | null>) => {
       if (!store.send({ type: 'transfer.start', phase: 'exporting' })) return
       try {
         const outcome = await work()
-        if (outcome) toast.show(outcome)
+        if (outcome) toast.show(outcome.message, { subtitle: outcome.details })
       } catch (error) {
         console.error('[nuv-renderer] notes could not be exported', error)
         toast.show(t('导出失败'))
       } finally {
         store.send({ type: 'transfer.finish' })
       }
+    }
+    const detailsOf = ({ missingFiles = 0, isDiskFull = false }) => {
+      if (isDiskFull) return t('磁盘已满')
+      return missingFiles > 0 ? t('{{count}} 个附件未能导出', { count: missingFiles }) : undefined
     }
     // What is exported from the disk has to be there.
     const save = (note: NoteEntry) => getNoteSaveQueue().flush(note.sessionId)
@@ -38,24 +47,25 @@ export function useNoteExport(store: NotesPageStore) {
           const content = format === 'md' ? await newestNoteMarkdown(note) : undefined
           if (format !== 'md') await save(note)
           const { ok } = await api.exportNoteText({ sessionId, format, content })
-          return ok ? t('已导出') : null
+          return ok ? { message: t('已导出') } : null
         }),
 
       handleExportMarkdownBundle: (note: NoteEntry) =>
         run(async () => {
           const markdown = await newestNoteMarkdown(note)
-          const { ok } = await api.exportNoteMarkdownBundle({ sessionId: note.sessionId, markdown })
-          return ok ? t('已导出') : null
+          const answer = await api.exportNoteMarkdownBundle({ sessionId: note.sessionId, markdown })
+          return answer.ok ? { message: t('已导出'), details: detailsOf(answer) } : null
         }),
 
       exportSelectedMarkdown: (notes: NoteEntry[]) =>
         run(async () => {
           const items = await buildExportItems(notes)
           if (items.length === 0) return null
-          const { ok, exported } = await api.exportNotesMarkdownBatch({ items })
-          if (!ok) return null
-          if (exported === 0) return t('导出失败')
-          return exported < items.length ? t('已导出 {{count}} 篇笔记', { count: exported }) : t('已导出')
+          const answer = await api.exportNotesMarkdownBatch({ items })
+          if (!answer.ok) return null
+          const { exported } = answer
+          const partly = exported > 0 ? t('已导出 {{count}} 篇笔记', { count: exported }) : t('导出失败')
+          return { message: exported < items.length ? partly : t('已导出'), details: detailsOf(answer) }
         }),
     }
   }, [api, toast, t, store])

@@ -1,0 +1,44 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SourcePage } from '../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/attachment-card.ts'))
+}, 60_000)
+afterAll(() => page?.close())
+
+const card = (id: string, fileName: string, size = '') =>
+  `<div class="note-att-card" data-att-id="${id}" data-att-session="note" data-file-name="${fileName}" data-size="${size}"></div>`
+
+test('a card says what the file is, and opens it by mouse and by key', async () => {
+  await page.call('show', card('1', 'plan.pdf', '1600000') + card('2', '', '900'))
+  expect(await page.call('blocks')).toEqual(['plan.pdf1.5 MB · PDF', '未命名附件900 B'])
+  await page.click('.note-att-card__name')
+  await page.call('focusCard')
+  expect(await page.hear()).toBe('button plan.pdf, 1.5 MB · PDF')
+  await page.press('Enter')
+  expect(await page.call('whatWasTold')).toEqual(['open note/1', 'open note/1'])
+})
+
+test('a file that is gone is reported', async () => {
+  await page.call('show', card('lost', 'plan.pdf'))
+  await page.click('.note-att-card__name')
+  expect(await page.call('whatWasTold')).toEqual(['open note/lost', '打开附件失败: file-missing'])
+})
+
+test('its button removes the file, then the card; who only reads has none', async () => {
+  await page.call('show', `<p>a</p>${card('1', 'plan.pdf')}<p>b</p>`)
+  await page.click('.note-att-card__remove')
+  expect(await page.call('whatWasTold')).toEqual(['remove 1'])
+  expect(await page.call('blocks')).toEqual(['a', 'b'])
+  await page.call('show', card('1', 'plan.pdf'), false)
+  expect(await page.call('canRemove')).toBe(false)
+})
+
+test('a card that was clicked goes by the key that deletes', async () => {
+  await page.call('show', `<p>a</p>${card('1', 'plan.pdf')}<p>b</p>`)
+  await page.click('.note-att-card__name')
+  await page.press('Backspace')
+  expect(await page.call('blocks')).toEqual(['a', 'b'])
+})

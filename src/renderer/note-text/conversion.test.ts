@@ -1,0 +1,247 @@
+import path from 'node:path'
+import fc from 'fast-check'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { SourcePage } from '../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/note-text.ts'))
+}, 60_000)
+afterAll(() => page?.close())
+
+interface RoundTrip {
+  before: string
+  markdown: string
+  after: string
+}
+
+const roundTrip = (html: string, assetMode = 'keep') =>
+  page.call('roundTrip', html, assetMode) as Promise<RoundTrip>
+
+const fence = '```'
+
+describe('a note becomes Markdown that anyone would write, and comes back unchanged', () => {
+  test.each([
+    [
+      '<h1>标题</h1><p>第一段</p><p></p><p></p><p>第二段</p>',
+      '# 标题\n\n第一段\n\n\u00a0\n\n\u00a0\n\n第二段',
+    ],
+    [
+      '<p># 1</p><p>1. a</p><p>- b</p><p>216) 555 1234</p><p>---</p>',
+      '\\# 1\n\n1\\. a\n\n\\- b\n\n216\\) 555 1234\n\n\\---',
+    ],
+    [
+      '<p>&lt;b&gt; &amp;lt; snake_case 2*3 10~20元 http://a.test/b_c</p>',
+      '\\<b> \\&lt; snake_case 2\\*3 10~20元 http://a.test/b_c',
+    ],
+    ['<p>一<br># 二<br><br>三</p>', '一\n\\# 二\n\u00a0\n三'],
+    ['<p><strong>注意：</strong>这是<em>“重点”</em>。</p>', '**注意：**这是*“重点”*。'],
+    [
+      '<p><u>a</u> <s>b</s> <code>c`d</code> <a href="https://a.test/b_(c)">d [e]</a></p>',
+      '<u>a</u> ~~b~~ ``c`d`` [d \\[e\\]](https://a.test/b_\\(c\\))',
+    ],
+    [
+      '<ol start="5"><li><p>a</p><ol><li><p>b</p><ul><li><p>c</p></li></ul></li></ol></li><li><p>d</p></li></ol>',
+      '5. a\n   1. b\n      - c\n6. d',
+    ],
+    [
+      '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>a</p><ul data-type="taskList"><li data-type="taskItem" data-checked="false"><p>b</p></li></ul></li></ul>',
+      '- [x] a\n  - [ ] b',
+    ],
+    [
+      `<pre><code class="language-md">${fence}\na\n${fence}</code></pre><blockquote><p>b</p></blockquote>`,
+      `\`${fence}md\n${fence}\na\n${fence}\n\`${fence}\n\n> b`,
+    ],
+    [
+      '<table><tbody><tr><th><p>a|b</p></th><th><p>c</p></th></tr><tr><td><p>1</p></td><td><p>2<br>3</p></td></tr></tbody></table>',
+      '| a\\|b | c |\n| - | - |\n| 1 | 2<br>3 |',
+    ],
+    [
+      '<table><tbody><tr><td colspan="2"><p>a</p><p>b</p></td></tr></tbody></table>',
+      '<table><tbody>\n<tr><td colspan="2"><p>a</p><p>b</p></td></tr></tbody></table>',
+    ],
+    [
+      '<img src="nuv-note-attachment://note/1.png" alt="[a] *b*.png">',
+      '![\\[a\\] \\*b\\*.png](nuv-note-attachment://note/1.png)',
+    ],
+  ])('%s', async (html, expected) => {
+    const { before, markdown, after } = await roundTrip(html)
+    expect(markdown).toBe(expected)
+    expect(after).toBe(before)
+  })
+})
+
+describe('a card is a line of Markdown', () => {
+  const card = (data: string) => `<div class="note-att-card" ${data}></div>`
+  const file = (id: string, fileName: string) => ({
+    ...{ id, fileName, kind: 'file', filePath: `/notes/note/${id}.pdf`, createdAt: '' },
+    ...{ mimeType: 'application/pdf', sizeBytes: 2048, width: null, height: null },
+  })
+
+  test.each([
+    ['report[1].pdf', '[附件: report\\[1\\].pdf](nuv-note-attachment://note/1.pdf)'],
+    ['50%.pdf', '[附件: 50%.pdf](nuv-note-attachment://note/1.pdf)'],
+    [`John's "new" (2).pdf`, `[附件: John's "new" (2).pdf](nuv-note-attachment://note/1.pdf)`],
+  ])('%s keeps its name, type and size', async (fileName, line) => {
+    const data = `data-att-id="1" data-att-session="note" data-file-name="${fileName.replaceAll('"', '&quot;')}"`
+    const html = card(`${data} data-mime="application/pdf" data-size="2048"`)
+    const { before, markdown } = await roundTrip(html)
+    expect(markdown).toBe(line)
+    expect(await page.call('markdownToNoteHtml', markdown, [file('1', fileName)])).toBe(before)
+  })
+
+  test('in an exported text it leads to the file beside it, as does a picture', async () => {
+    const html = `${card('data-att-id="2" data-att-session="note" data-file-name="a b.pdf"')}<img src="nuv-note-attachment://note/1.pdf">`
+    const options = { attachments: [file('1', 'a b.pdf'), file('2', 'a b.pdf')] }
+    expect(await page.call('noteHtmlToMarkdown', html, options)).toBe(
+      '[附件: a b.pdf](<./assets/a b-2.pdf>)\n\n![](<./assets/a b.pdf>)',
+    )
+  })
+
+  test.each([
+    ['[附件: 50%.pdf](./assets/50%.pdf)', 'data-att-id="50%" data-att-session="" data-file-name="50%.pdf"'],
+    ['text\n[附件: a](<https://a.test/b c>)', 'data-att-id="" data-att-session="" data-file-name="a"'],
+  ])('%s is one, too', async (markdown, data) => {
+    expect(await page.call('markdownToNoteHtml', markdown)).toContain(`<div class="note-att-card" ${data}`)
+  })
+})
+
+test.each([
+  [
+    '- a\n- [ ] b',
+    '<ul><li><p>a</p></li></ul><ul data-type="taskList"><li data-checked="false" data-type="taskItem"><p>b</p></li></ul>',
+  ],
+  ['- # a\n- - b', '<ul><li><p></p><h1>a</h1></li><li><p></p><ul><li><p>b</p></li></ul></li></ul>'],
+  [
+    '<h1 align="center"><img src="https://a.test/b.png"><br>a</h1>',
+    '<img class="note-att-image" src="https://a.test/b.png"><h1>a</h1>',
+  ],
+  [
+    'a [![b](https://a.test/b.png)](c) d',
+    '<p>a</p><img class="note-att-image" src="https://a.test/b.png" alt="b"><p>d</p>',
+  ],
+  ['<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)', '<p>a</p>'],
+  ['\ufeff', ''],
+])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
+  expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),
+)
+
+test('a document that was written to a fixed width flows in the note', async () => {
+  const line = 'It watches the folder that you choose, and keeps all that is in it'
+  const html = await page.call('markdownToNoteHtml', `${line}\nin step.\n\nOne\ntwo`, [], {
+    unwrapsLines: true,
+  })
+  expect(html).toBe(`<p>${line} in step.</p><p>One<br>two</p>`)
+})
+
+test('for other programs Markdown keeps to the standard, which knows less of Chinese and of lines', async () => {
+  const { before, markdown, after } = await roundTrip(
+    '<p><strong>注意：</strong>这是<br>10~20元</p><p></p>',
+    'assets-dir',
+  )
+  expect(markdown).toBe('<strong>注意：</strong>这是\\\n10\\~20元')
+  expect(`${after}<p></p>`).toBe(before)
+})
+
+test('no note loses anything on its way to Markdown and back', async () => {
+  await fc.assert(
+    fc.asyncProperty(noteHtml(), async html => {
+      const { before, markdown, after } = await roundTrip(html)
+      // A note without a word may come back empty.
+      if (markdown) expect(after).toBe(before)
+    }),
+    { numRuns: Number(process.env.RUNS ?? 150) },
+  )
+})
+
+/** Notes of any shape, full of what Markdown takes for signs. */
+function noteHtml(): fc.Arbitrary<string> {
+  const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;')
+  const joined = (parts: fc.Arbitrary<string>, minLength: number, maxLength: number) =>
+    fc.array(parts, { minLength, maxLength }).map(texts => texts.join(''))
+  const sign = fc.constantFrom(
+    ...[
+      '# ',
+      '1. ',
+      '12) ',
+      '- ',
+      '+ ',
+      '* ',
+      '**',
+      '_',
+      'a_b',
+      '`',
+      '```',
+      '~~',
+      '~',
+      '> ',
+      '===',
+      '---',
+      '|',
+      '\\',
+    ],
+    ...[
+      '[',
+      ']',
+      '](x)',
+      '![',
+      '[x] ',
+      '[附件: a](b)',
+      '<b>',
+      '<!--',
+      '&lt;',
+      '&',
+      'http://a.test/b_c',
+      '<br>',
+    ],
+    ...['中文', '注意：', '“引”', '（括）', '，', '😀', '　', '\u00a0', ' ', 'word', 'Z', '.', '1', '!'],
+  )
+  const text = joined(sign, 1, 4).map(escaped)
+  const marked = fc
+    .tuple(text, fc.subarray(['strong', 'em', 's', 'u', 'a href="https://a.test/b_(c)?d=1"']), fc.nat(9))
+    .map(([text, marks, chance]) => {
+      const inner = chance === 0 ? `<code>${text.trim()}</code>` : text.trim()
+      return marks.reduce((html, mark) => `<${mark}>${html}</${mark.split(' ')[0]}>`, inner)
+    })
+  const line = joined(fc.oneof(text, marked, fc.constant('<br>')), 0, 4)
+  const paragraph = line.map(line => `<p>${line}</p>`)
+  const code = joined(fc.oneof(sign, fc.constant('\n')), 0, 6)
+  const { block } = fc.letrec<{ block: string }>(tie => {
+    const blocks = joined(tie('block'), 0, 2)
+    const item = fc.tuple(paragraph, blocks).map(parts => parts.join(''))
+    const items = (attributes = '') =>
+      joined(
+        item.map(item => `<li${attributes}>${item}</li>`),
+        1,
+        3,
+      )
+    const cell = fc.oneof({ weight: 6, arbitrary: paragraph }, { weight: 1, arbitrary: tie('block') })
+    const cells = (tag: string) =>
+      fc.tuple(cell, cell).map(cells => cells.map(cell => `<${tag}>${cell}</${tag}>`).join(''))
+    return {
+      block: fc.oneof(
+        { maxDepth: 3, depthSize: 'small' },
+        paragraph,
+        fc
+          .tuple(fc.integer({ min: 1, max: 6 }), line)
+          .map(([level, line]) => `<h${level}>${line}</h${level}>`),
+        code.map(code => `<pre><code class="language-c++">${escaped(code)}</code></pre>`),
+        fc.constantFrom(
+          '<hr>',
+          '<img src="https://a.test/a_b.png" alt="a [b] *c*" title="&quot;d&quot;">',
+          '<div class="note-att-card" data-att-id="1" data-att-session="note" data-file-name="report[1] (50%).pdf"></div>',
+        ),
+        items().map(items => `<ul>${items}</ul>`),
+        items().map(items => `<ol start="5">${items}</ol>`),
+        items(' data-type="taskItem" data-checked="true"').map(
+          items => `<ul data-type="taskList">${items}</ul>`,
+        ),
+        fc.tuple(tie('block'), blocks).map(blocks => `<blockquote>${blocks.join('')}</blockquote>`),
+        fc
+          .tuple(fc.oneof(cells('th'), cells('td')), cells('td'))
+          .map(([first, second]) => `<table><tbody><tr>${first}</tr><tr>${second}</tr></tbody></table>`),
+      ),
+    }
+  })
+  return joined(block, 1, 4)
+}

@@ -1,0 +1,159 @@
+import path from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { SourcePage } from '../../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/note-editor.tsx'))
+}, 60_000)
+afterAll(() => page?.close())
+
+let notes = 0
+
+/** Each test writes in a note of its own. */
+const open = async (content: string, rest = {}) => {
+  const note = { sessionId: `note${++notes}`, ...rest }
+  const show = (next: string, change = {}) => page.call('show', { content: next, ...note, ...change })
+  await show(content)
+  await expect.poll(html).toBe(content)
+  return { ...note, show }
+}
+const html = () => page.call('html')
+const paste = (texts: Record<string, string>, files: string[] = []) => page.call('paste', texts, files)
+const menu = () => page.call('menu')
+
+beforeEach(() => void page.call('uploads'))
+
+test('a text that this page wrote is no news, however late it comes back', async () => {
+  const note = await open('<p>one</p>')
+  await page.call('select', 'one', true)
+  await page.type(' two')
+  const written = (await page.call('write')) as string
+  await page.type(' three')
+  await note.show(written)
+  await note.show('<p>one</p>')
+  expect(await html()).toBe('<p>one two three</p>')
+})
+
+test('a text that was changed elsewhere comes in around the cursor, and can not be undone', async () => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'two', true)
+  await page.type('!')
+  await note.show((await page.call('write')) as string)
+  await note.show('<h1>Title</h1><p>one</p><p>two!</p>')
+  await expect.poll(html).toBe('<h1>Title</h1><p>one</p><p>two!</p>')
+  await page.type('?')
+  expect(await html()).toBe('<h1>Title</h1><p>one</p><p>two!?</p>')
+  await page.call('undo')
+  expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
+})
+
+test('an input method composes in peace', async () => {
+  const note = await open('<p>你</p><p>later</p>')
+  await page.call('select', '你', true)
+  await page.compose('hao')
+  await note.show('<p>你</p><p>changed</p>')
+  await page.compose('hao a')
+  await page.type('好啊')
+  // What was written here is newer than what came meanwhile.
+  await expect.poll(html).toBe('<p>你好啊</p><p>later</p>')
+})
+
+test.each([
+  ['Markdown', { 'text/plain': '# Plan\n\n- [x] done' }, /^<p>Heré<\/p><h1>Plan<\/h1>.*"true".*done/],
+  [
+    'Markdown with markup beside it',
+    { 'text/plain': '# a', 'text/html': '<b># b</b>' },
+    /<strong># b<\/strong>/,
+  ],
+  ['a few words in Markdown', { 'text/plain': 'x **y** z' }, /^<p>Heréx <strong>y<\/strong> z<\/p>$/],
+  ['a text with a sign', { 'text/plain': '- ' }, /^<p>Heré- ?<\/p>$/],
+])('%s is pasted as what it means', async (_, clipboard, expected) => {
+  await open('<p>Heré</p>')
+  await page.call('select', 'Heré', true)
+  await paste(clipboard)
+  expect(await html()).toMatch(expected)
+})
+
+test('code takes Markdown word for word', async () => {
+  await open('<pre><code>a</code></pre>')
+  await page.call('select', 'a', true)
+  await paste({ 'text/plain': '**b**' })
+  expect(await html()).toContain('<code>a**b**</code>')
+})
+
+test('pasted files come into the note; the picture that a spreadsheet adds to its cells does not', async () => {
+  const { sessionId } = await open('<p>Here</p>')
+  await page.call('select', 'Here', true)
+  await paste({ 'text/html': '<table><tr><td>1</td></tr></table>', 'text/plain': '1' }, ['cells.png'])
+  expect(await page.call('uploads')).toMatchObject({ files: [] })
+
+  await paste({}, ['photo.png', 'virus.exe'])
+  await expect.poll(html).toContain(`src="nuv-note-attachment://${sessionId}/file1.png" alt="photo.png"`)
+  expect(await page.call('messages')).toContain('This file type is not supported')
+})
+
+test('a file that arrives when its note is closed is taken back, and a note that is only read takes none', async () => {
+  await open('<p>Here</p>')
+  await paste({}, ['slow.png'])
+  await open('<p>Elsewhere</p>', { editable: false })
+  await page.call('endSlowUpload')
+  await expect.poll(() => page.call('uploads')).toMatchObject({ removedFiles: [expect.any(String)] })
+  await paste({}, ['photo.png'])
+  expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
+})
+
+test('a picture from another note becomes a file of this one', async () => {
+  const { sessionId } = await open('<p>Here</p>')
+  await page.call('select', 'Here', true)
+  await paste({
+    'text/html': '<img class="note-att-image" src="nuv-note-attachment://other/old.png" alt="a.png">',
+  })
+  await expect.poll(html).toMatch(new RegExp(`nuv-note-attachment://${sessionId}/file\\d+.png`))
+  expect(await html()).not.toContain('other')
+})
+
+test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {
+  await open('<p>one two</p>')
+  await page.call('select', 'one', true)
+  expect(await menu()).toEqual([])
+  await page.call('select', 'one')
+  await expect.poll(menu).toContain('Turn into')
+
+  await page.call('press', 'Turn into')
+  await expect.poll(menu).toContain('Heading 2')
+  await page.call('press', 'Heading 2')
+  expect(await html()).toBe('<h2>one two</h2>')
+
+  await page.call('press', 'Link')
+  await expect.poll(() => page.hear()).toBe('textbox Link URL')
+  await page.type('javascript:alert(1)')
+  await page.press('Enter')
+  expect(await page.call('messages')).toContain('This kind of link is not allowed')
+  await page.press('Escape')
+  expect(await html()).toBe('<h2>one two</h2>')
+})
+
+test('what AI makes of a selection is one step, and leaves the pictures', async () => {
+  const picture = '<img class="note-att-image" src="nuv-note-attachment://note/a.png">'
+  const before = `<p>one</p>${picture}<p>two</p>`
+  await open(before)
+  await page.call('selectAll')
+  await expect.poll(menu).toContain('AI Format')
+  await page.call('press', 'AI Format')
+  expect(await page.call('selectedForRewriting')).toBe('one\ntwo')
+
+  await page.call('rewrite', '<ul><li><p>1</p></li></ul>')
+  expect(await html()).toBe(`<ul><li><p>1</p></li></ul>${picture}<p></p>`)
+  await page.call('undo')
+  expect(await html()).toBe(before)
+})
+
+test('words that AI gives back stand where the old ones stood', async () => {
+  await open('<p>Say <strong>one</strong> now</p>')
+  await page.call('select', 'one')
+  await expect.poll(menu).toContain('AI Format')
+  await page.call('press', 'AI Format')
+  await page.call('rewriteAsText', 'a\nb')
+  expect(await html()).toBe('<p>Say a<br>b now</p>')
+})
