@@ -3,9 +3,11 @@
 /**
  * The groups are the text up to the target, blanks, the target in angle brackets or the bare one, and the rest. A label
  * may hold an escaped "]".
+ *
+ * No part is longer than 1,000 characters: without a limit, a text of nothing but brackets takes hours.
  */
 export const MARKDOWN_LINK_PATTERN =
-  /(!?\[(?:\\[\s\S]|[^\]\\])*\]\()(\s*)(?:<([^>\n]*)>|([^)\s]+))(\s*(?:"[^"]*"|'[^']*')?\s*\))/g
+  /(!?\[(?:\\[\s\S]|[^[\]\\]){0,1000}\]\()(\s*)(?:<([^>\n]{0,1000})>|([^)\s]{1,1000}))(\s*(?:(?:"[^"]*"|'[^']*')\s*)?\))/g
 
 /** Replaces the targets that stand in the map; label and title stay. */
 export function rewriteMarkdownLinkUrls(markdown: string, targets: ReadonlyMap<string, string>): string {
