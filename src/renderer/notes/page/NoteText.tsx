@@ -10,15 +10,20 @@ interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'session
   /** Whether the stored text is the newest one. */
   isSaved: boolean
   /** What the user has written and nobody has stored yet. */
-  readDraft: () => string | null | undefined
+  readDraft: () => string | null
 }
 
 /** The note in its editor. It begins with what was last written, stored or not. */
 export function NoteText({ note, isSaved, readDraft, ...editor }: NoteTextProps) {
   const stored = noteBody(note)
-  const [shown, setShown] = useState(() => ({ stored, content: readDraft() ?? toNoteHtml(stored) }))
-  // A draft that is being stored comes back only later: until then the stored text is an old one, and no news.
-  if (isSaved && stored !== shown.stored) setShown({ stored, content: toNoteHtml(stored) })
+  const [shown, setShown] = useState(() => {
+    const draft = readDraft()
+    return { stored, content: draft ?? toNoteHtml(stored), isDraft: draft !== null }
+  })
+  // A draft from before comes back only when it is stored: until then the stored text is an old one, and no news.
+  if (stored !== shown.stored && (isSaved || !shown.isDraft)) {
+    setShown({ stored, content: toNoteHtml(stored), isDraft: false })
+  }
   return <NoteEditor sessionId={note.sessionId} content={shown.content} {...editor} />
 }
 
