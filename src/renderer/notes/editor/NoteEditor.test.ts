@@ -77,6 +77,21 @@ test('an input method composes in peace', async () => {
 })
 
 test.each([
+  ['- [x] done', /^<ul data-type="taskList"><li data-checked="true".*<p>done<\/p>/],
+  ['[home](https://a.b) ', /^<p><a href="https:\/\/a.b">home<\/a> <\/p>$/],
+  ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
+])('typing %s gives what it means', async (markdown, expected) => {
+  await open('<p></p>')
+  await page.call('selectAll')
+  for (const character of markdown) await page.type(character)
+  if (markdown.startsWith('|')) {
+    await page.press('Enter')
+    await page.type('next')
+  }
+  expect(await html()).toMatch(expected)
+})
+
+test.each([
   ['Markdown', { 'text/plain': '# Plan\n\n- [x] done' }, /^<p>Heré<\/p><h1>Plan<\/h1>.*"true".*done/],
   [
     'Markdown with markup beside it',
