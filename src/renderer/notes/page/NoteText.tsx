@@ -21,9 +21,14 @@ export function NoteText(props: NoteTextProps) {
   const { note, isSaved, readDraft, isHidden, hideBubbleMenu, onEditorReady, ...editing } = props
   const { t } = useI18n()
   const stored = noteBody(note)
-  const [shown, setShown] = useState(() => ({ stored, content: readDraft() ?? toNoteHtml(stored) }))
-  // A draft that is being stored comes back only later: until then the stored text is an old one, and no news.
-  if (isSaved && stored !== shown.stored) setShown({ stored, content: toNoteHtml(stored) })
+  const [shown, setShown] = useState(() => {
+    const draft = readDraft()
+    return { stored, content: draft ?? toNoteHtml(stored), isDraft: draft !== null }
+  })
+  // A draft from before comes back only when it is stored: until then the stored text is an old one, and no news.
+  if (stored !== shown.stored && (isSaved || !shown.isDraft)) {
+    setShown({ stored, content: toNoteHtml(stored), isDraft: false })
+  }
   // What is selected before the user does anything is no choice of theirs: it opens no menu.
   const [hasBegun, setBegun] = useState(false)
   const begin = () => setBegun(true)
