@@ -52,7 +52,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
     organize() {
       if (!editor) return
       // As Markdown, like the answer: headings, links and tables would not come back from plain words.
-      correction.start(noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML())), 'structure')
+      const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML()), { assetMode: 'keep' })
+      correction.start(markdown, 'structure')
     },
 
     format(action: SelectionAction) {
