@@ -55,13 +55,24 @@ export class DevToolsConnection {
     return session
   }
 
-  send(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
+  send(method: string, params: unknown, sessionId: string | undefined, body?: Buffer[]): Promise<unknown> {
     if (!this.#isOpen) return Promise.reject(new Error(`${method}: the browser is gone`))
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
       this.#waiting.set(id, { method, sessionId, resolve, reject })
-      this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+      const message = JSON.stringify({ id, method, sessionId, params })
+      if (body) this.#writeWithBody(message, body)
+      else this.#input.write(`${message}\0`)
     })
+  }
+
+  /** The message ends with its parameters: the body becomes the last of them. */
+  #writeWithBody(message: string, body: Buffer[]): void {
+    this.#input.cork()
+    this.#input.write(`${message.slice(0, -2)},"body":"`)
+    for (const piece of body) this.#input.write(piece)
+    this.#input.write('"}}\0')
+    this.#input.uncork()
   }
 
   #end(): void {
@@ -123,6 +134,11 @@ export class DevToolsSession {
   /** For wishes whose failure can only mean that the page or the browser has gone meanwhile. */
   post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
     this.send(method, ...params).catch(() => {})
+  }
+
+  /** `body` is in base64. Large ones would hold up everything else if they had to become one string. */
+  fulfilRequest(params: Commands['Fetch.fulfillRequest']['paramsType'][0], body: Buffer[]): void {
+    this.#connection.send('Fetch.fulfillRequest', params, this.id, body).catch(() => {})
   }
 
   on<Name extends keyof Events>(event: Name, listener: (params: Events[Name][0]) => void): Unsubscribe {

@@ -345,11 +345,24 @@ async function fulfil(
   response: Response,
   readers = PAGE_HOST,
 ): Promise<void> {
-  const content = await response.arrayBuffer().catch(() => null)
+  const body = await toBase64(response.body).catch(() => null)
   // A file can vanish while it is read.
-  if (!content) return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
-  const body = Buffer.from(content).toString('base64')
+  if (!body) return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
   responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: readers })
-  session.post('Fetch.fulfillRequest', { requestId, responseCode: response.status, responseHeaders, body })
+  session.fulfilRequest({ requestId, responseCode: response.status, responseHeaders }, body)
+}
+
+/** Piece by piece as they come, so that the application goes on meanwhile. */
+async function toBase64(content: ReadableStream<Uint8Array> | null): Promise<Buffer[]> {
+  const pieces: Buffer[] = []
+  let rest: Uint8Array = new Uint8Array()
+  for await (const chunk of content ?? []) {
+    const bytes = Buffer.concat([rest, chunk])
+    // Three bytes make four characters: what is left over goes with the next piece.
+    const end = bytes.length - (bytes.length % 3)
+    pieces.push(Buffer.from(bytes.toString('base64', 0, end), 'latin1'))
+    rest = bytes.subarray(end)
+  }
+  return [...pieces, Buffer.from(Buffer.from(rest).toString('base64'), 'latin1')]
 }
