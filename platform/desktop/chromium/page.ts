@@ -11,6 +11,8 @@ import type { ApplicationRequests } from './requests'
 
 const BRIDGE_WORLD = 'shell-bridge'
 const CONTENT_PATIENCE_MS = 10_000
+/** The browser ends when a message to it is longer than 100 MiB. */
+const LARGEST_BODY = 99 * 1024 * 1024
 
 /** What every page of the application works with. */
 export interface PageServices {
@@ -347,11 +349,14 @@ async function fulfil(
 ): Promise<void> {
   const body = await toBase64(response.body).catch(() => null)
   // A file can vanish while it is read.
-  if (!body) return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+  if (!body || sizeOf(body) > LARGEST_BODY)
+    return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
   responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: readers })
   session.fulfilRequest({ requestId, responseCode: response.status, responseHeaders }, body)
 }
+
+const sizeOf = (pieces: Buffer[]) => pieces.reduce((size, piece) => size + piece.length, 0)
 
 /** Piece by piece as they come, so that the application goes on meanwhile. */
 async function toBase64(content: ReadableStream<Uint8Array> | null): Promise<Buffer[]> {

@@ -180,3 +180,12 @@ test('a page that is given its content shows it with its pictures, however long 
   window.destroy()
   await expect(next).rejects.toThrow()
 })
+
+test('a picture that is too much for the browser is left out', async () => {
+  const picture = new Response(new Uint8Array(80 * 1024 * 1024))
+  shell.desktop.schemes.handle('picture', () => picture)
+  const window = shell.desktop.windows.create({ width: 800, height: 600, show: false, page: {} })
+  await window.page.setContent('<img src="picture://large">')
+  expect((await window.page.printToPdf()).length).toBeGreaterThan(0)
+  window.destroy()
+})

@@ -16,15 +16,7 @@ export interface PrintedNote {
 
 /** Prints a note in a window that nobody sees and that takes nobody's focus. */
 export async function printPdf(windows: Pick<Windows, 'create'>, note: PrintedNote): Promise<Uint8Array> {
-  const window = windows.create({
-    width: 800,
-    height: 600,
-    show: false,
-    frame: false,
-    focusable: false,
-    skipTaskbar: true,
-    page: {},
-  })
+  const window = windows.create({ width: 800, height: 600, show: false, page: {} })
   window.page.onNavigation(event => event.preventDefault())
   try {
     await endsWithin(PICTURES_PATIENCE_MS, window.page.setContent(pdfPage(note)))

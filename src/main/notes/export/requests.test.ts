@@ -135,6 +135,20 @@ test('a full disk ends the export: what is whole stays, and the answer says how 
   expect(exported()).toEqual(['a.md', 'b.md'])
 })
 
+test('a note that can’t be printed leaves neither a window nor a file', async () => {
+  notes = [note('one', '<p>text</p>')]
+  const { windows } = desktop
+  const create = windows.create.bind(windows)
+  windows.create = options => {
+    const window = create(options)
+    window.page.printToPdf = () => Promise.reject(new Error('the page is gone'))
+    return window
+  }
+  await expect(ask('exportNoteText', { sessionId: 'one', format: 'pdf' })).rejects.toThrow('gone')
+  expect([windows.created.length, windows.all()]).toEqual([1, []])
+  expect(existsSync(path.join(folder, 'chosen'))).toBe(false)
+})
+
 test('nothing is written when the user changes their mind', async () => {
   notes = [note('one', 'text')]
   Object.assign(desktop.answers, { open: [], save: undefined })
