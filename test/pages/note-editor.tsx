@@ -87,7 +87,10 @@ export function select(words: string, isCursor = false): void {
   })
 }
 
-export const selectAll = () => editor!.chain().focus().selectAll().run()
+export function selectAll(): void {
+  editor!.view.focus()
+  editor!.commands.selectAll()
+}
 
 /** What another program has put on the clipboard. */
 export function paste(texts: Record<string, string>, fileNames: string[] = []): void {

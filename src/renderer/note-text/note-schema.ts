@@ -16,6 +16,7 @@ export const noteSchema: AnyExtension[] = [
     link: {
       openOnClick: false,
       autolink: false,
+      markdownLinks: true,
       // Note HTML has none of the attributes that the package adds for web sites.
       HTMLAttributes: { target: null, rel: null },
     },

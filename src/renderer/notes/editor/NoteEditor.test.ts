@@ -60,6 +60,21 @@ test('an input method composes in peace', async () => {
 })
 
 test.each([
+  ['- [x] done', /^<ul data-type="taskList"><li data-checked="true".*<p>done<\/p>/],
+  ['[home](https://a.b) ', /^<p><a href="https:\/\/a.b">home<\/a> <\/p>$/],
+  ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
+])('typing %s gives what it means', async (markdown, expected) => {
+  await open('<p></p>')
+  await page.call('selectAll')
+  for (const character of markdown) await page.type(character)
+  if (markdown.startsWith('|')) {
+    await page.press('Enter')
+    await page.type('next')
+  }
+  expect(await html()).toMatch(expected)
+})
+
+test.each([
   ['Markdown', { 'text/plain': '# Plan\n\n- [x] done' }, /^<p>Heré<\/p><h1>Plan<\/h1>.*"true".*done/],
   [
     'Markdown with markup beside it',
@@ -103,7 +118,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture from another note becomes a file of this one', async () => {
+test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   await paste({
@@ -111,6 +126,8 @@ test('a picture from another note becomes a file of this one', async () => {
   })
   await expect.poll(html).toMatch(new RegExp(`nuv-note-attachment://${sessionId}/file\\d+.png`))
   expect(await html()).not.toContain('other')
+  await page.type('on')
+  expect(await html()).toMatch(/<img [^>]+><p>on<\/p>$/)
 })
 
 test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {

@@ -1,6 +1,5 @@
 import { createDocument, type Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
-import { serializeNote } from '../../note-text/serialize-note'
+import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 
 interface KnownText {
   html: string
@@ -31,7 +30,7 @@ export class ContentSync {
     let html: string | undefined
     return () => {
       if (html === undefined) {
-        html = serializeNote(doc.content, schema)
+        html = writeHtml(doc, schema)
         this.#remember({ html, doc })
       }
       return html
@@ -60,6 +59,22 @@ export class ContentSync {
   #remember(text: KnownText): void {
     this.#known = [...this.#known, text].slice(-REMEMBERED_TEXTS)
   }
+}
+
+/** Blocks that stay as they are keep their markup: of a long note only what was changed is written anew. */
+const writtenBlocks = new WeakMap<Node, string>()
+
+function writeHtml(doc: Node, schema: Schema): string {
+  const serializer = DOMSerializer.fromSchema(schema)
+  // Its pictures load nothing.
+  let inert: Document | undefined
+  const write = (block: Node) => {
+    inert ??= document.implementation.createHTMLDocument()
+    const html = (serializer.serializeNode(block, { document: inert }) as Element).outerHTML
+    writtenBlocks.set(block, html)
+    return html
+  }
+  return doc.children.map(block => writtenBlocks.get(block) ?? write(block)).join('')
 }
 
 /** Leaves the cursor, and what can be undone, where they are in the rest of the text. */

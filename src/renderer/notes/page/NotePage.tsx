@@ -151,7 +151,7 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
                 />
               </div>
             )}
-            <NoteOrigin note={note} store={store} />
+            <NoteOrigin note={note} isInTrash={isInTrash} store={store} />
           </div>
         </div>
         {mode !== 'source' && surface === 'editor' && (
