@@ -5,7 +5,8 @@ import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
-import { fillAccount, numberOf } from './filled-account'
+import { GrowingIndex } from '../src/main/database/notes-index'
+import { fillAccount, ownWord } from './filled-account'
 import { compare, type Measurement } from './measurement'
 
 const ROUNDS = 9
@@ -22,7 +23,10 @@ export async function measureScreens(): Promise<Measurement[]> {
   const openAccount = async (count: number) => {
     const userData = path.join(desktop.folder, String(count))
     const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
-    fillAccount(database.openDatabase(), { notes: count, entries: count })
+    const db = database.openDatabase()
+    fillAccount(db, { notes: count, entries: count })
+    // Until it is complete a search reads texts, which soon nobody has to wait for any more.
+    await new GrowingIndex(db, console).grow()
     database.closeDatabase()
     const environment = { NUV_BACKEND_PORT: String(backend.port) }
     const application = await RunningApplication.start(desktop, { userData, environment })
@@ -100,7 +104,7 @@ async function timeSearch(page: Page, count: number): Promise<number> {
       await enter('', `${count} notes`)
       return performance.now() - start
     },
-    numberOf(count - 1),
+    ownWord(count - 1),
     count,
   )
 }

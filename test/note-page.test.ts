@@ -58,7 +58,7 @@ test('selected lines become a list', async () => {
   await shows('Formatted')
   await click('Accept')
   await stored('<ol><li><p>Milk</p></li><li><p>Oats</p></li></ol>')
-  await click('Back to Notes')
+  await user.desktop.press('Escape')
 })
 
 test('a selection is rewritten by voice, also while the user looks at something else', async () => {

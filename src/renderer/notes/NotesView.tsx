@@ -62,7 +62,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
   useEffect(() => {
     if (notes) store.send({ type: 'surface.reconcile', validIds: new Set(notes.map(note => note.sessionId)) })
   }, [store, notes])
-  useEffect(() => prefetchWhenIdle(loadNotePage), [])
+  useEffect(prefetchNotePage, [])
 
   const menu = useContextMenu()
   const closeMenu = useEffectEvent(menu.close)
@@ -101,8 +101,7 @@ function handFocusToList({ target, currentTarget }: FocusEvent) {
   if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus()
 }
 
-/** The first note that is opened should not wait for the editor's code, nor the list for it. */
-function prefetchWhenIdle(load: () => Promise<unknown>): () => void {
-  const request = requestIdleCallback(() => void load().catch(() => {}))
-  return () => cancelIdleCallback(request)
+/** The first note that is opened should not wait for the editor's code, nor the first picture of the list. */
+function prefetchNotePage(): void {
+  requestAnimationFrame(() => requestIdleCallback(() => void loadNotePage().catch(() => {})))
 }

@@ -39,7 +39,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   }, [isSelectionRewritten, originalText, displayText])
 
   // The button that was pressed is gone.
-  const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
+  const goOnWriting = (place: 'start' | null = null) =>
+    editor?.commands.focus(place, { scrollIntoView: false })
 
   return {
     organize() {
@@ -74,13 +75,9 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
 
     async accept() {
       if (!editor) return
-      const answer = await acceptNoteCorrection({
-        correction,
-        selection: selection.current,
-        editor,
-        commitHtml,
-      })
-      goOnWriting()
+      const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, commitHtml })
+      goOnWriting(isSelectionScopedCorrection(correction) ? null : 'start')
+      const answer = await storing
       if (answer.ok) return
       const reason = answer.error instanceof Error && answer.error.message
       toast.show(t('接受失败'), { subtitle: reason || t('保存 AI 处理结果时出错。') })
