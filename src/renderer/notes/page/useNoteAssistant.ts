@@ -1,9 +1,10 @@
 import type { Editor } from '@tiptap/core'
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { NoteVoiceEditRequest } from '#shared/dictation/requests'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { stripAttachmentMarkup } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
 import type { InlineCorrectionController } from '../../correction/use-inline-correction'
 import { noteHtmlToMarkdown } from '../../note-text/conversion'
 import { renderSanitizedMarkdown } from '../../note-text/sanitize'
@@ -41,6 +42,11 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   // The button that was pressed is gone.
   const goOnWriting = (place: 'start' | null = null) =>
     editor?.commands.focus(place, { scrollIntoView: false })
+
+  useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
+    correction.revert()
+    goOnWriting()
+  })
 
   return {
     organize() {
@@ -83,6 +89,18 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
       toast.show(t('接受失败'), { subtitle: reason || t('保存 AI 处理结果时出错。') })
     },
   }
+}
+
+/** A spoken edit whose dictation was given up by its own key has no answer to wait for. */
+function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
+  const activeId = useSnapshot(({ activeSession }) => activeSession?.sessionId ?? null)
+  const [lastActiveId, setLastActiveId] = useState(activeId)
+  if (activeId && activeId !== lastActiveId) setLastActiveId(activeId)
+  const hasEnded = awaitedId !== null && awaitedId === lastActiveId && activeId !== awaitedId
+  const tellEnd = useEffectEvent(onEnd)
+  useEffect(() => {
+    if (hasEnded) tellEnd()
+  }, [hasEnded])
 }
 
 interface AcceptedCorrection {
