@@ -9,7 +9,7 @@ const TEXT = 'We meet at three, and somebody brings the figures. '
   .repeat(NOTE_LENGTH / 50)
   .slice(0, NOTE_LENGTH)
 
-/** Years of notes and dictations. Each note can be found by a word of its own. */
+/** Years of notes and dictations. Each can be found by a word of its own. */
 export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } = {}): void {
   const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
@@ -23,7 +23,8 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } =
       )
     }
     for (let index = 0; index < entries; index++) {
-      const spoken = { rawText: TEXT.slice(0, 280), finalText: TEXT.slice(0, 280) }
+      const text = `${ownWord(index)} ${TEXT.slice(0, 280)}`
+      const spoken = { rawText: text, finalText: text }
       const sessionId = id('22222222', index)
       const createdAt = new Date(index * 1000).toISOString()
       const stored = { sessionId, createdAt, target: {}, state: 'done', model: '', ...spoken }

@@ -48,11 +48,19 @@ export async function measureScreens(): Promise<Measurement[]> {
     }
     const opening = await ratio(timeOpening)
     await waitUntil('all notes are here', () => showsCount(many.page, MANY), { every: 500, timeout: 300_000 })
-    const search = await ratio(timeSearch)
+    const search = await ratio(timeSearch('.notes'))
+    const historyOpening = await ratio(timeHistoryOpening)
+    await waitUntil('the whole history is here', () => hasWholeHistory(many.page), {
+      every: 500,
+      timeout: 300_000,
+    })
+    const historySearch = await ratio(timeSearch('.history'))
     await Promise.all([many, few].map(({ application }) => application.quit()))
     return [
       measurement('the notes screen opens', opening),
       measurement('a search of notes shows its hits', search),
+      measurement('the history opens', historyOpening),
+      measurement('a search of the history shows its hits', historySearch),
     ]
   } finally {
     await desktop.stop()
@@ -87,24 +95,41 @@ async function timeOpening(page: Page): Promise<number> {
   )
 }
 
-/** From the last character to the picture, and from the empty field to the whole list. */
-async function timeSearch(page: Page, count: number): Promise<number> {
-  return page.evaluate(
-    async (query, count) => {
-      const field = document.querySelector<HTMLInputElement>('.notes .search-field input')!
-      const number = document.querySelector('.notes .list-screen__header p')!
-      const enter = async (text: string, answer: string) => {
-        const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
-        set!.call(field, text)
-        field.dispatchEvent(new Event('input', { bubbles: true }))
-        while (number.textContent !== answer) await new Promise(requestAnimationFrame)
-      }
-      const start = performance.now()
-      await enter(query, '1 note')
-      await enter('', `${count} notes`)
-      return performance.now() - start
-    },
-    ownWord(count - 1),
-    count,
-  )
+/** From the last character to the picture of the only hit, and from the empty field to the list. */
+function timeSearch(view: string) {
+  return (page: Page, count: number): Promise<number> =>
+    page.evaluate(
+      async (view, query) => {
+        const field = document.querySelector<HTMLInputElement>(`${view} .search-field input`)!
+        const enter = async (text: string, isAnswered: (rows: number) => boolean) => {
+          const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+          set!.call(field, text)
+          field.dispatchEvent(new Event('input', { bubbles: true }))
+          while (!isAnswered(document.querySelectorAll(`${view} li`).length)) {
+            await new Promise(requestAnimationFrame)
+          }
+        }
+        const start = performance.now()
+        await enter(query, rows => rows === 1)
+        await enter('', rows => rows > 1)
+        return performance.now() - start
+      },
+      view,
+      ownWord(count - 1),
+    )
 }
+
+/** From the click to the first row, the first time after a start. */
+async function timeHistoryOpening(page: Page): Promise<number> {
+  await timeOpening(page)
+  return page.evaluate(async () => {
+    const items = [...document.querySelectorAll<HTMLElement>('nav button')]
+    const start = performance.now()
+    items.find(item => item.textContent === 'History')!.click()
+    while (!document.querySelector('.history-row')) await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  })
+}
+
+const hasWholeHistory = (page: Page) =>
+  page.evaluate(async count => (await nuv.getSnapshot()).history.length === count, MANY)
