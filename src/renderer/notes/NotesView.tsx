@@ -76,7 +76,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
         <NotesList {...{ state, store, notes, folders, trash, lastOpenId, actions, menu, welcome }} />
       </Activity>
       {openNote && (
-        <Suspense fallback={<Spinner />}>
+        <Suspense fallback={<Loading />}>
           <Loaded load={loadNotePage} note={openNote} {...{ view, store, actions }} />
         </Suspense>
       )}
@@ -96,9 +96,18 @@ function NotesScreen({ welcome }: NotesViewProps) {
   )
 }
 
+function Loading() {
+  return (
+    <div className="notes__loading" role="status">
+      <Spinner />
+    </div>
+  )
+}
+
 /** A dialog that took away what had the focus gives it to the screen. */
 function handFocusToList({ target, currentTarget }: FocusEvent) {
-  if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus()
+  if (target === currentTarget)
+    currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })
 }
 
 /** The first note that is opened should not wait for the editor's code, nor the first picture of the list. */

@@ -1,9 +1,9 @@
-import type { Editor } from '@tiptap/core'
 import { type ComponentProps, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { toNoteHtml } from '../../note-text/conversion'
 import { NoteEditor } from '../editor/NoteEditor'
+import { beginWriting } from './begin-writing'
 import { noteBody } from './note-facts'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
@@ -46,14 +46,4 @@ export function NoteText(props: NoteTextProps) {
       />
     </div>
   )
-}
-
-/** Puts the cursor behind the title; the name that a new note was given is selected, for the first words to replace it. */
-function beginWriting(editor: Editor, untitledName: string): void {
-  const { doc } = editor.state
-  const title = doc.firstChild
-  const end = title?.isTextblock ? title.nodeSize - 1 : 1
-  const isNew = title?.type.name === 'heading' && doc.textContent === title.textContent
-  const from = isNew && title.textContent.startsWith(untitledName) ? 1 : end
-  editor.chain().setTextSelection({ from, to: end }).focus(null, { scrollIntoView: false }).run()
 }
