@@ -18,7 +18,7 @@ import { attachFiles } from './attach-files'
 import { NoteFooter } from './NoteFooter'
 import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
-import { beginWriting, NoteText } from './NoteText'
+import { NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
 import { hasNewText, noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
@@ -45,8 +45,6 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const { sessionId } = note
   const isInTrash = view === 'trash'
   const [editor, setEditor] = useState<Editor | null>(null)
-  // What is selected before the user does anything is no choice of theirs: it opens no menu.
-  const [hasBegun, setBegun] = useState(false)
   const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null)
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
@@ -127,29 +125,19 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
               </div>
             )}
             {mode !== 'source' && (
-              // While something else stands in its place it keeps its cursor, and what can be undone.
-              <div
-                className="note-page__text"
-                hidden={surface !== 'editor'}
-                onKeyDownCapture={() => setBegun(true)}
-                onPointerDownCapture={() => setBegun(true)}
-              >
-                <NoteText
-                  note={note}
-                  isSaved={save.status === 'saved'}
-                  readDraft={save.peekPendingHtml}
-                  editable={canWrite}
-                  hideBubbleMenu={!canWrite || !hasBegun}
-                  freezeExternalSync={isAiAtWork}
-                  onUpdate={save.handleEditorUpdate}
-                  onFormatSelection={assistant.format}
-                  onVoiceEditSelection={assistant.rewriteByVoice}
-                  onEditorReady={ready => {
-                    setEditor(ready)
-                    if (ready && canWrite) beginWriting(ready, t('未命名'))
-                  }}
-                />
-              </div>
+              <NoteText
+                note={note}
+                isSaved={save.status === 'saved'}
+                readDraft={save.peekPendingHtml}
+                isHidden={surface !== 'editor'}
+                editable={canWrite}
+                hideBubbleMenu={!canWrite}
+                freezeExternalSync={isAiAtWork}
+                onUpdate={save.handleEditorUpdate}
+                onFormatSelection={assistant.format}
+                onVoiceEditSelection={assistant.rewriteByVoice}
+                onEditorReady={setEditor}
+              />
             )}
             <NoteOrigin note={note} isInTrash={isInTrash} store={store} />
           </div>

@@ -11,6 +11,7 @@ import { renderSanitizedMarkdown } from '../../note-text/sanitize'
 import { useToast } from '../../widgets/toasts'
 import type { SelectionAction } from '../editor/selection-action'
 import type { CommitAnswer } from '../saving/use-note-save'
+import { beginWriting } from './begin-writing'
 import { withAttachmentsOf } from './kept-attachments'
 import { hasNewText, isSelectionScopedCorrection } from './note-surface'
 
@@ -40,8 +41,7 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   }, [isSelectionRewritten, originalText, displayText])
 
   // The button that was pressed is gone.
-  const goOnWriting = (place: 'start' | null = null) =>
-    editor?.commands.focus(place, { scrollIntoView: false })
+  const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
   useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
     correction.revert()
@@ -83,7 +83,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
     async accept() {
       if (!editor) return
       const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, commitHtml })
-      goOnWriting(isSelectionScopedCorrection(correction) ? null : 'start')
+      if (isSelectionScopedCorrection(correction)) goOnWriting()
+      else beginWriting(editor, t('未命名'))
       const answer = await storing
       if (answer.ok) return
       const reason = answer.error instanceof Error && answer.error.message
