@@ -24,6 +24,8 @@ interface NoteAssistantParts {
   commitHtml: CommitHtml
 }
 
+export type NoteAssistant = ReturnType<typeof useNoteAssistant>
+
 /** What AI does with the open note. The note stays as it is until the user accepts a result. */
 export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: NoteAssistantParts) {
   const { t } = useI18n()
