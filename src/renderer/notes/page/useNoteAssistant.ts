@@ -11,6 +11,7 @@ import { renderSanitizedMarkdown } from '../../note-text/sanitize'
 import { useToast } from '../../widgets/toasts'
 import type { SelectionAction } from '../editor/selection-action'
 import type { CommitAnswer } from '../saving/use-note-save'
+import { beginWriting } from './begin-writing'
 import { withAttachmentsOf } from './kept-attachments'
 import { hasNewText, isSelectionScopedCorrection } from './note-surface'
 
@@ -22,6 +23,8 @@ interface NoteAssistantParts {
   correction: InlineCorrectionController
   commitHtml: CommitHtml
 }
+
+export type NoteAssistant = ReturnType<typeof useNoteAssistant>
 
 /** What AI does with the open note. The note stays as it is until the user accepts a result. */
 export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: NoteAssistantParts) {
@@ -40,8 +43,7 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   }, [isSelectionRewritten, originalText, displayText])
 
   // The button that was pressed is gone.
-  const goOnWriting = (place: 'start' | null = null) =>
-    editor?.commands.focus(place, { scrollIntoView: false })
+  const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
   useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
     correction.revert()
@@ -52,7 +54,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
     organize() {
       if (!editor) return
       // As Markdown, like the answer: headings, links and tables would not come back from plain words.
-      correction.start(noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML())), 'structure')
+      const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML()), { assetMode: 'keep' })
+      correction.start(markdown, 'structure')
     },
 
     format(action: SelectionAction) {
@@ -82,7 +85,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
     async accept() {
       if (!editor) return
       const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, commitHtml })
-      goOnWriting(isSelectionScopedCorrection(correction) ? null : 'start')
+      if (isSelectionScopedCorrection(correction)) goOnWriting()
+      else beginWriting(editor, t('未命名'))
       const answer = await storing
       if (answer.ok) return
       const reason = answer.error instanceof Error && answer.error.message
