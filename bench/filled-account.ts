@@ -9,7 +9,7 @@ const TEXT = 'We meet at three, and somebody brings the figures. '
   .repeat(NOTE_LENGTH / 50)
   .slice(0, NOTE_LENGTH)
 
-/** Years of notes and dictations. Each note can be found by its number, such as "#000042". */
+/** Years of notes and dictations. Each can be found by a word of its own. */
 export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } = {}): void {
   const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
@@ -19,11 +19,12 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } =
       note.run(
         id('11111111', index),
         new Date(index * 1000).toISOString(),
-        `<p>${numberOf(index)} ${TEXT}</p>`,
+        `<p>${ownWord(index)} ${TEXT}</p>`,
       )
     }
     for (let index = 0; index < entries; index++) {
-      const spoken = { rawText: TEXT.slice(0, 280), finalText: TEXT.slice(0, 280) }
+      const text = `${ownWord(index)} ${TEXT.slice(0, 280)}`
+      const spoken = { rawText: text, finalText: text }
       const sessionId = id('22222222', index)
       const createdAt = new Date(index * 1000).toISOString()
       const stored = { sessionId, createdAt, target: {}, state: 'done', model: '', ...spoken }
@@ -32,4 +33,5 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } =
   })()
 }
 
-export const numberOf = (index: number) => `#${String(index).padStart(6, '0')}`
+/** No two have many letters in common. */
+export const ownWord = (index: number) => ((index * 2_654_435_761) % 2 ** 32).toString(36).padStart(7, 'x')

@@ -15,6 +15,7 @@ const benchmarks = [
   ['idle', 'measureIdle'],
   ['snapshots', 'measureSnapshots'],
   ['notes', 'measureNotes'],
+  ['typing', 'measureTyping'],
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]

@@ -5,7 +5,8 @@ import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
-import { fillAccount, numberOf } from './filled-account'
+import { GrowingIndex } from '../src/main/database/notes-index'
+import { fillAccount, ownWord } from './filled-account'
 import { compare, type Measurement } from './measurement'
 
 const ROUNDS = 9
@@ -22,7 +23,10 @@ export async function measureScreens(): Promise<Measurement[]> {
   const openAccount = async (count: number) => {
     const userData = path.join(desktop.folder, String(count))
     const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
-    fillAccount(database.openDatabase(), { notes: count, entries: count })
+    const db = database.openDatabase()
+    fillAccount(db, { notes: count, entries: count })
+    // Until it is complete a search reads texts, which soon nobody has to wait for any more.
+    await new GrowingIndex(db, console).grow()
     database.closeDatabase()
     const environment = { NUV_BACKEND_PORT: String(backend.port) }
     const application = await RunningApplication.start(desktop, { userData, environment })
@@ -44,11 +48,19 @@ export async function measureScreens(): Promise<Measurement[]> {
     }
     const opening = await ratio(timeOpening)
     await waitUntil('all notes are here', () => showsCount(many.page, MANY), { every: 500, timeout: 300_000 })
-    const search = await ratio(timeSearch)
+    const search = await ratio(timeSearch('.notes'))
+    const historyOpening = await ratio(timeHistoryOpening)
+    await waitUntil('the whole history is here', () => hasWholeHistory(many.page), {
+      every: 500,
+      timeout: 300_000,
+    })
+    const historySearch = await ratio(timeSearch('.history'))
     await Promise.all([many, few].map(({ application }) => application.quit()))
     return [
       measurement('the notes screen opens', opening),
       measurement('a search of notes shows its hits', search),
+      measurement('the history opens', historyOpening),
+      measurement('a search of the history shows its hits', historySearch),
     ]
   } finally {
     await desktop.stop()
@@ -83,24 +95,41 @@ async function timeOpening(page: Page): Promise<number> {
   )
 }
 
-/** From the last character to the picture, and from the empty field to the whole list. */
-async function timeSearch(page: Page, count: number): Promise<number> {
-  return page.evaluate(
-    async (query, count) => {
-      const field = document.querySelector<HTMLInputElement>('.notes .search-field input')!
-      const number = document.querySelector('.notes .list-screen__header p')!
-      const enter = async (text: string, answer: string) => {
-        const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
-        set!.call(field, text)
-        field.dispatchEvent(new Event('input', { bubbles: true }))
-        while (number.textContent !== answer) await new Promise(requestAnimationFrame)
-      }
-      const start = performance.now()
-      await enter(query, '1 note')
-      await enter('', `${count} notes`)
-      return performance.now() - start
-    },
-    numberOf(count - 1),
-    count,
-  )
+/** From the last character to the picture of the only hit, and from the empty field to the list. */
+function timeSearch(view: string) {
+  return (page: Page, count: number): Promise<number> =>
+    page.evaluate(
+      async (view, query) => {
+        const field = document.querySelector<HTMLInputElement>(`${view} .search-field input`)!
+        const enter = async (text: string, isAnswered: (rows: number) => boolean) => {
+          const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+          set!.call(field, text)
+          field.dispatchEvent(new Event('input', { bubbles: true }))
+          while (!isAnswered(document.querySelectorAll(`${view} li`).length)) {
+            await new Promise(requestAnimationFrame)
+          }
+        }
+        const start = performance.now()
+        await enter(query, rows => rows === 1)
+        await enter('', rows => rows > 1)
+        return performance.now() - start
+      },
+      view,
+      ownWord(count - 1),
+    )
 }
+
+/** From the click to the first row, the first time after a start. */
+async function timeHistoryOpening(page: Page): Promise<number> {
+  await timeOpening(page)
+  return page.evaluate(async () => {
+    const items = [...document.querySelectorAll<HTMLElement>('nav button')]
+    const start = performance.now()
+    items.find(item => item.textContent === 'History')!.click()
+    while (!document.querySelector('.history-row')) await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  })
+}
+
+const hasWholeHistory = (page: Page) =>
+  page.evaluate(async count => (await nuv.getSnapshot()).history.length === count, MANY)

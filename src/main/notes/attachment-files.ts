@@ -26,6 +26,12 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
     return folder
   }
 
+  function ensureNoteAttachmentDir(sessionId: string): string {
+    const folder = noteAttachmentDir(sessionId)
+    mkdirSync(folder, { recursive: true })
+    return folder
+  }
+
   return {
     getNoteAttachmentsRoot(): string {
       mkdirSync(root, { recursive: true })
@@ -36,9 +42,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
     async writeNoteAttachment(request: AddAttachmentRequest): Promise<WrittenAttachment> {
       const { sessionId, fileName, mimeType, sourcePath, sourceBuffer } = request
       const id = randomUUID()
-      const folder = noteAttachmentDir(sessionId)
-      mkdirSync(folder, { recursive: true })
-      const filePath = path.join(folder, id + storedAttachmentExtension(fileName))
+      const filePath = path.join(ensureNoteAttachmentDir(sessionId), id + storedAttachmentExtension(fileName))
       try {
         if (sourcePath !== undefined) await disk.copyFile(sourcePath, filePath)
         else if (sourceBuffer) await disk.writeFile(filePath, sourceBuffer)

@@ -88,6 +88,14 @@ test('a file that is too large, or grows too large as text, is not taken', async
   expect(await pickMarkdownForImport(desktop.dialogs, permits)).toEqual({ canceled: true })
 })
 
+test.each(['[', '[](', '[](x', '[a](<', '\\['])(
+  'half a megabyte of %j is read in a moment',
+  async piece => {
+    expect(await importText(piece.repeat(500_000 / piece.length))).toMatchObject({ assetPaths: [] })
+  },
+  15_000,
+)
+
 test.each([
   ['pic.png', '/notes/pic.png'],
   ['./sub//pic.png', '/notes/sub/pic.png'],

@@ -10,7 +10,7 @@ import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import type { SourcePathPermits } from './source-path-permits'
 
-const LARGEST_MARKDOWN = 5 * 1024 * 1024
+const MARKDOWN_IMPORT_MAX_BYTES = 5 * 1024 * 1024
 
 export async function pickMarkdownForImport(
   dialogs: Pick<Dialogs, 'open'>,
@@ -28,10 +28,11 @@ export async function pickMarkdownForImport(
   if (canceled || !file) return { canceled: true }
   try {
     const { size } = await stat(file)
-    if (size > LARGEST_MARKDOWN) return { canceled: false, error: 'size-exceeded' }
+    if (size > MARKDOWN_IMPORT_MAX_BYTES) return { canceled: false, error: 'size-exceeded' }
     const markdown = new TextDecoder().decode(await readFile(file))
     // What isn't UTF-8 grows when it is read as such.
-    if (Buffer.byteLength(markdown) > LARGEST_MARKDOWN) return { canceled: false, error: 'size-exceeded' }
+    if (Buffer.byteLength(markdown) > MARKDOWN_IMPORT_MAX_BYTES)
+      return { canceled: false, error: 'size-exceeded' }
     const baseDir = await realpath(path.dirname(file))
     const assets = await resolveImportAssetPaths(baseDir, listRelativeLinkTargets(markdown))
     return { canceled: false, markdown, baseDir, assetPaths: permits.issue(assets) }

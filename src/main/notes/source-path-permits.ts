@@ -1,6 +1,6 @@
 import path from 'node:path'
 
-const PERMIT_LIFETIME_MS = 10 * 60 * 1000
+const PERMIT_TTL_MS = 10 * 60 * 1000
 
 /** What the user picked in a dialog, a page may hand over as a path: soon, and once. Other paths it can't name. */
 export class SourcePathPermits {
@@ -29,6 +29,6 @@ export class SourcePathPermits {
   }
 }
 
-const isExpired = (time: number, now: number) => now - time > PERMIT_LIFETIME_MS
+const isExpired = (time: number, now: number) => now - time > PERMIT_TTL_MS
 
 export const sourcePathPermits = new SourcePathPermits()

@@ -100,7 +100,7 @@ function HistoryScreen() {
   }
 
   return (
-    <section className="list-screen" aria-label={t('识别历史')} onKeyDown={endSelection}>
+    <section className="history list-screen" aria-label={t('识别历史')} onKeyDown={endSelection}>
       <header className="list-screen__header">
         <h1>{t('识别历史')}</h1>
         <p>{t('按时间查看全部输出')}</p>

@@ -90,6 +90,13 @@ describe('a card is a line of Markdown', () => {
     expect(await page.call('markdownToNoteHtml', markdown, [file('1', fileName)])).toBe(before)
   })
 
+  test('beside a text in a task it leaves the text where it is', async () => {
+    const html = `<ul data-type="taskList"><li data-type="taskItem"><p>a</p>${card('data-att-id="1" data-att-session="note" data-file-name="b.pdf"')}</li></ul>`
+    const { before, after } = await roundTrip(html)
+    expect(before).toContain('<p>a</p><div class="note-att-card"')
+    expect(after).toBe(before)
+  })
+
   test('in an exported text it leads to the file beside it, as does a picture', async () => {
     const html = `${card('data-att-id="2" data-att-session="note" data-file-name="a b.pdf"')}<img src="nuv-note-attachment://note/1.pdf">`
     const options = { attachments: [file('1', 'a b.pdf'), file('2', 'a b.pdf')] }
@@ -200,8 +207,9 @@ function noteHtml(): fc.Arbitrary<string> {
   const marked = fc
     .tuple(text, fc.subarray(['strong', 'em', 's', 'u', 'a href="https://a.test/b_(c)?d=1"']), fc.nat(9))
     .map(([text, marks, chance]) => {
-      const inner = chance === 0 ? `<code>${text.trim()}</code>` : text.trim()
-      return marks.reduce((html, mark) => `<${mark}>${html}</${mark.split(' ')[0]}>`, inner)
+      const words = text.trim()
+      const inner = chance === 0 ? `<code>${words}</code>` : words
+      return words && marks.reduce((html, mark) => `<${mark}>${html}</${mark.split(' ')[0]}>`, inner)
     })
   const line = joined(fc.oneof(text, marked, fc.constant('<br>')), 0, 4)
   const paragraph = line.map(line => `<p>${line}</p>`)

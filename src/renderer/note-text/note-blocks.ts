@@ -12,9 +12,10 @@ function liftOutOfText(image: HTMLImageElement): void {
     if (neighbour?.localName === 'br') neighbour.remove()
   }
   const start = document.createRange()
-  start.setStartBefore(text)
+  start.setStart(text, 0)
   start.setEndBefore(image)
-  const before = start.extractContents()
+  const before = text.cloneNode()
+  before.appendChild(start.extractContents())
   const isFirstInItem = text.parentElement!.localName === 'li' && !text.previousElementSibling
   if (before.textContent!.trim() || isFirstInItem) text.before(before)
   text.before(image)

@@ -3,7 +3,9 @@ import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { TableKit } from '@tiptap/extension-table'
 import { StarterKit } from '@tiptap/starter-kit'
-import { ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
+import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
+
+const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
 
 /**
  * What a note can hold, for every editor of notes, but for code blocks and attachment cards: those look different where
@@ -16,12 +18,24 @@ export const noteSchema: AnyExtension[] = [
     link: {
       openOnClick: false,
       autolink: false,
+      markdownLinks: true,
       // Note HTML has none of the attributes that the package adds for web sites.
       HTMLAttributes: { target: null, rel: null },
     },
   }),
   TaskList,
-  TaskItem.configure({ nested: true }),
+  TaskItem.extend({
+    parseHTML() {
+      return [
+        {
+          tag: `li[data-type="${this.name}"]`,
+          priority: 51,
+          // Editors put a task's text into a box. A card is none: what stands beside it would be lost.
+          contentElement: item => item.querySelector<HTMLElement>(TASK_TEXT) ?? (item as HTMLElement),
+        },
+      ]
+    },
+  }).configure({ nested: true }),
   TableKit.configure({ table: { resizable: false } }),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]

@@ -54,7 +54,9 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
         <>
           <Button disabled={isSubmitting} aria-keyshortcuts="Escape" onClick={onCancel}>
             {t('取消')}
-            <kbd className="key-hint">Esc</kbd>
+            <kbd className="key-hint" aria-hidden>
+              Esc
+            </kbd>
           </Button>
           <Button
             ref={confirmButton}
@@ -64,7 +66,9 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
             onClick={onConfirm}
           >
             {isSubmitting ? t('处理中…') : shown.confirmLabel}
-            <kbd className="key-hint">Enter</kbd>
+            <kbd className="key-hint" aria-hidden>
+              Enter
+            </kbd>
           </Button>
         </>
       }

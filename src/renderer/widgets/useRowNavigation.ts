@@ -7,26 +7,31 @@ import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 're
 export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
   const listRef = useRef<List>(null)
   const place = useRef(0)
+  const tabStop = useRef<HTMLElement | null>(null)
   const focused = useRef<Element | null>(null)
 
-  const readRows = () => [...(listRef.current?.querySelectorAll('li:has(button)') ?? [])]
+  const readRows = () => [...(listRef.current?.querySelectorAll<HTMLElement>('li:has(button)') ?? [])]
   const buttonOf = (row: Element) => row.querySelector('button')!
-  const mark = (rows: Element[], index: number) => {
+  const mark = (rows: HTMLElement[], index: number) => {
     place.current = Math.max(0, Math.min(index, rows.length - 1))
-    for (const [at, row] of rows.entries()) {
-      for (const button of row.querySelectorAll('button')) button.tabIndex = at === place.current ? 0 : -1
+    tabStop.current = rows[place.current] ?? null
+    for (const row of rows) {
+      const tabIndex = row === tabStop.current ? 0 : -1
+      for (const button of row.querySelectorAll('button')) {
+        if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex
+      }
     }
   }
-  const focusRow = (index: number) => {
+  const focusRow = (index: number, options?: FocusOptions) => {
     const row = readRows()[index]
-    if (row) buttonOf(row).focus()
+    if (row) buttonOf(row).focus(options)
     return Boolean(row)
   }
 
   useLayoutEffect(() => {
     const rows = readRows()
-    const current = rows.findIndex(row => buttonOf(row).tabIndex === 0)
-    mark(rows, current < 0 ? place.current : current)
+    const at = rows.indexOf(tabStop.current!)
+    mark(rows, at < 0 ? place.current : at)
     const hasLostFocus = focused.current && !focused.current.isConnected
     if (!hasLostFocus) return
     focused.current = null
@@ -41,7 +46,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
       // For the focus of a dialog that has removed the row from which it was opened.
       tabIndex: -1,
       onFocus({ target, currentTarget }: FocusEvent) {
-        if (target === currentTarget) return void focusRow(place.current)
+        // A click beside the rows gives it, too, and must not scroll.
+        if (target === currentTarget) return void focusRow(place.current, { preventScroll: true })
         focused.current = target
         const rows = readRows()
         mark(

@@ -58,6 +58,9 @@ export function decodeCharacterReferences(text: string): string {
   return text.replace(/&(?:nbsp|lt|gt|quot|#39|amp);/gi, found => CHARACTER_REFERENCES[found.toLowerCase()]!)
 }
 
+/** Blanks, and the first half of each character that takes two units. */
+const UNCOUNTED_UNITS = /\s|[\ud800-\udbff](?=[\udc00-\udfff])/g
+
 export function countNonSpaceChars(text: string): number {
-  return [...text.replace(/\s/g, '')].length
+  return text.length - (text.match(UNCOUNTED_UNITS)?.length ?? 0)
 }

@@ -48,6 +48,24 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test.each([
+  ['above', '<p>new</p><p>one</p><p>two</p>', '<p>new</p><p>one</p><p>two!</p>'],
+  ['below', '<p>one</p><p>two</p><p>new</p>', '<p>one</p><p>two!</p><p>new</p>'],
+  ['in the same place', '<p>one</p><p>two?</p>', '<p>one</p><p>two!</p>'],
+])('what comes from elsewhere %s joins what is not stored yet', async (_, theirs, both) => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'two', true)
+  await page.type('!')
+  const own = await page.call('write')
+  await note.show(theirs)
+  await expect.poll(html).toBe(both)
+  expect(await page.call('write')).toBe(both)
+  // The text without theirs was on its way already.
+  await note.show(own as string)
+  await page.type('!')
+  expect(await html()).toBe(both.replace('!', '!!'))
+})
+
 test('an input method composes in peace', async () => {
   const note = await open('<p>你</p><p>later</p>')
   await page.call('select', '你', true)
@@ -55,8 +73,22 @@ test('an input method composes in peace', async () => {
   await note.show('<p>你</p><p>changed</p>')
   await page.compose('hao a')
   await page.type('好啊')
-  // What was written here is newer than what came meanwhile.
-  await expect.poll(html).toBe('<p>你好啊</p><p>later</p>')
+  await expect.poll(html).toBe('<p>你好啊</p><p>changed</p>')
+})
+
+test.each([
+  ['- [x] done', /^<ul data-type="taskList"><li data-checked="true".*<p>done<\/p>/],
+  ['[home](https://a.b) ', /^<p><a href="https:\/\/a.b">home<\/a> <\/p>$/],
+  ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
+])('typing %s gives what it means', async (markdown, expected) => {
+  await open('<p></p>')
+  await page.call('selectAll')
+  for (const character of markdown) await page.type(character)
+  if (markdown.startsWith('|')) {
+    await page.press('Enter')
+    await page.type('next')
+  }
+  expect(await html()).toMatch(expected)
 })
 
 test.each([
@@ -103,7 +135,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture from another note becomes a file of this one', async () => {
+test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   await paste({
@@ -111,6 +143,8 @@ test('a picture from another note becomes a file of this one', async () => {
   })
   await expect.poll(html).toMatch(new RegExp(`nuv-note-attachment://${sessionId}/file\\d+.png`))
   expect(await html()).not.toContain('other')
+  await page.type('on')
+  expect(await html()).toMatch(/<img [^>]+><p>on<\/p>$/)
 })
 
 test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {

@@ -13,7 +13,7 @@ export const highlightedCodeBlock = CodeBlock.extend({
   addProseMirrorPlugins() {
     return [...(this.parent?.() ?? []), codeHighlighting()]
   },
-})
+}).configure({ enableTabIndentation: true, tabSize: 2 })
 
 function codeHighlighting(): Plugin<DecorationSet> {
   const plugin: Plugin<DecorationSet> = new Plugin({

@@ -4,9 +4,11 @@ import { attachmentCard } from '../../note-text/attachment-card'
 import { type AttachmentCardPage, attachmentCardView } from '../../note-text/attachment-card-view'
 import { noteSchema } from '../../note-text/note-schema'
 import { highlightedCodeBlock } from './code-highlighting'
+import { keysInLists } from './keys-in-lists'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
 import { roomBelow } from './room-below'
+import { typedMarkdown } from './typed-markdown'
 
 interface NoteEditorExtensionOptions {
   /** Stands in an empty note; asked each time it is drawn. */
@@ -21,6 +23,8 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     highlightedCodeBlock,
     attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
+    typedMarkdown,
+    keysInLists,
     Placeholder.configure({ placeholder }),
     roomBelow,
     longNotes,

@@ -17,16 +17,17 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
           props: {
             handlePaste({ state }, { clipboardData }, slice) {
               const files = clipboardData && isFilesAlone(clipboardData) ? [...clipboardData.files] : []
-              if (files.length > 0) uploadFiles(uploads(), files, state.selection.from)
+              if (files.length > 0) void uploadFiles(uploads(), files, state.selection.to)
               else adoptAttachments(uploads(), slice)
               return files.length > 0
             },
             handleDrop(view, event, slice, isMoved) {
-              const files = [...(event.dataTransfer?.files ?? [])]
+              // The browser makes a file of each picture that is dragged, also within the text.
+              const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
               const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
               if (files.length > 0) {
                 event.preventDefault()
-                uploadFiles(uploads(), files, place?.pos ?? view.state.selection.from)
+                void uploadFiles(uploads(), files, place?.pos ?? view.state.selection.to)
               } else if (!isMoved) adoptAttachments(uploads(), slice)
               return files.length > 0
             },

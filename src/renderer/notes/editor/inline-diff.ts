@@ -1,4 +1,5 @@
 import { type Editor, Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { diffCharacters } from '#shared/text/diff-characters'
@@ -47,9 +48,21 @@ function drawDiff(state: EditorState): DecorationSet | null {
     side: -1,
     key: `${from} ${diff.newText}`,
   })
-  const isHidden = from < to && to <= state.doc.content.size
-  const hidden = isHidden ? [Decoration.inline(from, to, { class: 'inline-diff-hidden' })] : []
+  const hidden = from < to && to <= state.doc.content.size ? hideRange(state.doc, from, to) : []
   return DecorationSet.create(state.doc, [widget, ...hidden])
+}
+
+function hideRange(doc: Node, from: number, to: number): Decoration[] {
+  const hidden = { class: 'inline-diff-hidden' }
+  const decorations = [Decoration.inline(from, to, hidden)]
+  doc.nodesBetween(from, to, (node, start) => {
+    const end = start + node.nodeSize
+    // The bullet of an item that is gone would stand alone.
+    if (from <= start && end <= to && ['listItem', 'taskItem'].includes(node.type.name)) {
+      decorations.push(Decoration.node(start, end, hidden))
+    }
+  })
+  return decorations
 }
 
 const ELEMENTS = { equal: 'span', delete: 'del', insert: 'ins' } as const

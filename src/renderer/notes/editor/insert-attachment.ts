@@ -1,20 +1,53 @@
 import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import type { NoteAttachment } from '#shared/notes/records'
 
-/** Puts a file of the note into its text, at the cursor or at a place that was kept. */
+/**
+ * Puts a file of the note into its text, behind the selection or at a place that was kept. The result is the place where
+ * the text goes on; whoever wrote there writes on behind the file.
+ */
 export function insertAttachment(
   editor: Editor,
   sessionId: string,
   attachment: NoteAttachment,
-  place: number = editor.state.selection.from,
-): void {
+  keptPlace?: number,
+): number {
+  if (keptPlace === undefined) editor.commands.focus()
+  const { schema, selection, tr } = editor.state
+  const place = keptPlace ?? selection.to
   const { id, kind, fileName, mimeType, sizeBytes } = attachment
-  const node =
+  const block =
     kind === 'image'
-      ? { type: 'image', attrs: { src: buildAttachmentUrl(sessionId, attachment), alt: fileName } }
-      : { type: 'attachmentCard', attrs: { attachmentId: id, sessionId, fileName, mimeType, sizeBytes } }
-  editor.chain().focus().insertContentAt(place, node).run()
+      ? schema.node('image', { src: buildAttachmentUrl(sessionId, attachment), alt: fileName })
+      : schema.node('attachmentCard', { attachmentId: id, sessionId, fileName, mimeType, sizeBytes })
+  const behind = insertBlock(tr, place, block)
+  if (selection.to === place) tr.setSelection(TextSelection.near(tr.doc.resolve(behind)))
+  editor.view.dispatch(tr.scrollIntoView())
+  return behind
+}
+
+/** Between two lines, and there is always one below it. */
+function insertBlock(tr: Transaction, place: number, block: Node): number {
+  const $place = tr.doc.resolve(place)
+  const { parent, parentOffset } = $place
+  if (!parent.isTextblock) {
+    tr.insert(place, block)
+    return place + block.nodeSize
+  }
+  const index = $place.index(-1)
+  if (parentOffset === 0 && $place.node(-1).canReplaceWith(index, index, block.type)) {
+    tr.insert($place.before(), block)
+    return place + block.nodeSize
+  }
+  if (parentOffset === parent.content.size) {
+    const line = tr.doc.type.schema.node('paragraph')
+    tr.insert($place.after(), [block, line])
+    return $place.after() + block.nodeSize + 1
+  }
+  tr.split(place).insert(place + 1, block)
+  return place + block.nodeSize + 2
 }
 
 /** Source text for `t`. */

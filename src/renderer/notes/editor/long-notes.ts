@@ -3,6 +3,7 @@ import { Plugin } from '@tiptap/pm/state'
 
 const LONG_NOTE = 20_000
 const MARK = 'data-long'
+const FAR_KEYS = ['Home', 'End', 'ArrowUp', 'ArrowDown']
 
 /**
  * Marks a note in which typing would become slow; the style sheet does the rest. It is drawn whole before, so that the
@@ -26,6 +27,12 @@ export const longNotes = Extension.create({
             })
           })
           return { update: mark, destroy: () => cancelAnimationFrame(frame) }
+        },
+        props: {
+          handleKeyDown(view, { key, ctrlKey, metaKey }) {
+            // The browser leads the cursor only through what it has laid out, and would stop before the end.
+            if ((ctrlKey || metaKey) && FAR_KEYS.includes(key)) drawWholeNote(view.dom)
+          },
         },
       }),
     ]

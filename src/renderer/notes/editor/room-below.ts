@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 /** What the cursor can't leave downwards by typing. */
@@ -16,12 +16,18 @@ export const roomBelow = Extension.create({
   addProseMirrorPlugins() {
     return [
       new Plugin({
-        appendTransaction(transactions, _, { doc, schema, tr }) {
+        appendTransaction(transactions, _, { doc, schema, selection, tr }) {
           const isEdited = transactions.some(
             transaction => transaction.docChanged && transaction.getMeta('addToHistory') !== false,
           )
-          if (!isEdited || !endsClosed(doc)) return null
-          return tr.insert(doc.content.size, schema.nodes.paragraph!.create())
+          if (!isEdited) return null
+          if (endsClosed(doc)) tr.insert(doc.content.size, schema.nodes.paragraph!.create())
+          // The next key would replace what was just pasted or dropped there.
+          const isPutIn = transactions.some(transaction => transaction.getMeta('uiEvent'))
+          if (isPutIn && selection instanceof NodeSelection) {
+            tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to)))
+          }
+          return tr.docChanged || tr.selectionSet ? tr : null
         },
         props: {
           handleDOMEvents: {

@@ -1,14 +1,26 @@
+import { Mutex } from 'async-mutex'
 import type { AddAttachmentResult } from '#shared/notes/requests'
 import type { PageApi } from '../../base/bridge/desktop-api'
 
-/** Small enough that the page draws on while one crosses. */
-const PIECE_BYTES = 1024 * 1024
+/** The page draws on between two pieces. */
+const PIECE_BYTES = 512 * 1024
 
-/** Adds a file to a note. A large one crosses in pieces, and only if the note takes it. */
-export async function uploadNoteFile(
-  api: Pick<PageApi, 'addNoteAttachment' | 'beginAttachmentUpload' | 'continueAttachmentUpload'>,
-  { sessionId, file }: { sessionId: string; file: File },
-): Promise<AddAttachmentResult> {
+type UploadApi = Pick<PageApi, 'addNoteAttachment' | 'beginAttachmentUpload' | 'continueAttachmentUpload'>
+
+interface Upload {
+  sessionId: string
+  file: File
+}
+
+/** Many files at once would leave the page no time for anything else. */
+const oneAtATime = new Mutex()
+
+/** Adds a file to a note. A large one crosses in pieces, and none of it is read if the note doesn't take it. */
+export function uploadNoteFile(api: UploadApi, upload: Upload): Promise<AddAttachmentResult> {
+  return oneAtATime.runExclusive(() => send(api, upload))
+}
+
+async function send(api: UploadApi, { sessionId, file }: Upload): Promise<AddAttachmentResult> {
   const described = { fileName: file.name, ...(file.type && { mimeType: file.type }) }
   const read = async (start: number) =>
     new Uint8Array(await file.slice(start, start + PIECE_BYTES).arrayBuffer())

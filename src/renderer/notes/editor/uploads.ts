@@ -12,33 +12,35 @@ export interface Uploads {
   reportFailure: (reason: string) => void
 }
 
-/** Each file comes into the text as soon as it is stored, at the place that was meant. */
-export function uploadFiles(uploads: Uploads, files: Iterable<File>, place: number): void {
-  for (const file of files) void uploadFile(uploads, file, place)
+/** Each file comes into the text as soon as it is stored, behind the one before. */
+export async function uploadFiles(uploads: Uploads, files: File[], position: number): Promise<void> {
+  const place = followPlace(uploads.editor, position)
+  await Promise.all(files.map(file => uploadFile(uploads, file, place)))
+  place.stop()
 }
 
-async function uploadFile({ api, editor, sessionId, reportFailure }: Uploads, file: File, place: number) {
-  const followedPlace = followPlace(editor, place)
+async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {
+  const { api, editor, sessionId, reportFailure } = uploads
   const result = await uploadNoteFile(api, { sessionId, file }).catch(() => null)
-  const position = followedPlace.stop()
   // Another note has an editor of its own.
   const canInsert = !editor.isDestroyed && editor.isEditable
   if (result?.ok) {
-    if (canInsert) insertAttachment(editor, sessionId, result.attachment, position)
+    if (canInsert) place.position = insertAttachment(editor, sessionId, result.attachment, place.position)
     else await api.removeNoteAttachment({ sessionId, attachmentId: result.attachment.id }).catch(() => {})
   } else if (canInsert) reportFailure(result?.reason ?? 'insert-failed')
 }
 
+interface FollowedPlace {
+  position: number
+  stop: () => void
+}
+
 /** The user writes on meanwhile, before it or behind it. */
-function followPlace(editor: Editor, place: number) {
+function followPlace(editor: Editor, position: number): FollowedPlace {
   const follow = ({ transaction }: { transaction: Transaction }) => {
-    place = transaction.mapping.map(place)
+    place.position = transaction.mapping.map(place.position)
   }
+  const place = { position, stop: () => void editor.off('transaction', follow) }
   editor.on('transaction', follow)
-  return {
-    stop() {
-      editor.off('transaction', follow)
-      return place
-    },
-  }
+  return place
 }

@@ -1,4 +1,4 @@
-import { FolderPlus, Pencil, Trash2 } from 'lucide-react'
+import { Pencil, Trash2 } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import type { FolderEntry } from '#shared/notes/records'
@@ -51,7 +51,6 @@ export function buildFolderMenu({ store, folders, t, openMenu }: FolderMenuReque
     place('trash'),
     {
       label: t('新建文件夹'),
-      icon: <FolderPlus />,
       onClick: () => void store.send({ type: 'folderDialog.openCreate' }),
     },
   ]

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
+import { useSnapshot } from '../../base/snapshots'
 
 export interface Trash {
   /** Null until they are here. */
@@ -14,6 +15,7 @@ export interface Trash {
 /** The deleted notes, which come with no snapshot. They are read anew whenever the others change. */
 export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
   const api = useDesktopApi()
+  const count = useSnapshot(({ trashCounts }) => trashCounts.notes)
   const [notes, setNotes] = useState<NoteEntry[] | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const [attempt, setAttempt] = useState(0)
@@ -36,7 +38,7 @@ export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
     return () => {
       isLatest = false
     }
-  }, [api, isShown, liveNotes, attempt])
+  }, [api, isShown, liveNotes, count, attempt])
 
   return {
     notes,

@@ -1,5 +1,7 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
+import { useMemo } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
+import { htmlToPlainText } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
 import { useSelected } from '../../base/useSelected'
 import { RecordingPlayer } from '../../recordings/RecordingPlayer'
@@ -7,12 +9,24 @@ import { Button } from '../../widgets/Button'
 import type { NotesPageStore } from '../page-state'
 import './NoteOrigin.css'
 
+interface NoteOriginProps {
+  note: NoteEntry
+  isInTrash: boolean
+  store: NotesPageStore
+}
+
 /** Where a dictated note comes from: the words as they were recognised, and the sound. */
-export function NoteOrigin({ note, store }: { note: NoteEntry; store: NotesPageStore }) {
+export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
   const { t } = useI18n()
   const isRawShown = useSelected(store, ({ surface }) => surface.mode === 'editor' && surface.showRaw)
-  const hasOtherWords = note.rawText !== '' && note.rawText !== note.finalText
-  if (!hasOtherWords && !note.hasAudio) return null
+  const { rawText, finalText } = note
+  const hasOtherWords = useMemo(
+    () => rawText !== '' && rawText.trim() !== htmlToPlainText(finalText),
+    [rawText, finalText],
+  )
+  // What is in the trash can't be heard before it is restored.
+  const isHeard = note.hasAudio && !isInTrash
+  if (!hasOtherWords && !isHeard) return null
   return (
     <aside className="note-origin">
       {hasOtherWords && (
@@ -26,8 +40,8 @@ export function NoteOrigin({ note, store }: { note: NoteEntry; store: NotesPageS
           {isRawShown ? <ChevronUp aria-hidden /> : <ChevronDown aria-hidden />}
         </Button>
       )}
-      {hasOtherWords && isRawShown && <p className="note-origin__words">{note.rawText}</p>}
-      {note.hasAudio && <RecordingPlayer sessionId={note.sessionId} source="note" />}
+      {hasOtherWords && isRawShown && <p className="note-origin__words">{rawText}</p>}
+      {isHeard && <RecordingPlayer sessionId={note.sessionId} source="note" />}
     </aside>
   )
 }

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
-import type { ReactElement, ReactNode } from 'react'
+import { type ReactElement, type ReactNode, useRef } from 'react'
 import { useIsViewShown } from '../../base/view-state'
 import { classNames } from '../../widgets/class-names'
 import { Tooltip } from '../../widgets/Tooltip'
@@ -32,11 +32,14 @@ interface NoteToolbarMenuProps {
 export function NoteToolbarMenu(props: NoteToolbarMenuProps) {
   const { trigger, side = 'bottom', align = 'end', leading, items = [], trailing } = props
   const isShown = useIsViewShown()
+  const opener = useRef<HTMLButtonElement>(null)
   const shownItems = items.filter(item => item !== false)
   return (
     // With another view in front an open menu is gone.
     <DropdownMenu.Root key={String(isShown)} modal={false}>
-      <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
+      <DropdownMenu.Trigger ref={opener} asChild>
+        {trigger}
+      </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content
           className="context-menu note-menu"
@@ -57,6 +60,8 @@ export function NoteToolbarMenu(props: NoteToolbarMenuProps) {
               disabled={item.disabled}
               onSelect={event => {
                 if (item.staysOpen) event.preventDefault()
+                // A dialog that the item opens gives the focus back to where it was.
+                else opener.current?.focus()
                 item.onChoose()
               }}
             >

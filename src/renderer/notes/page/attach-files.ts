@@ -20,10 +20,12 @@ export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFi
   for (const sourcePath of filePaths) {
     const fileName = lastPathSegment(sourcePath) || 'attachment'
     const mimeType = mimeTypeOfFileName(fileName)
-    const answer = await api.addNoteAttachment({ sessionId, sourcePath, fileName, mimeType })
-    if (!answer.ok) {
-      toast.show(t(attachmentFailureText(answer.reason)))
-    } else if (editor.isEditable) {
+    const answer = await api
+      .addNoteAttachment({ sessionId, sourcePath, fileName, mimeType })
+      .catch(() => null)
+    if (!answer?.ok) {
+      toast.show(t(attachmentFailureText(answer?.reason ?? 'insert-failed')), { iconVariant: 'warn' })
+    } else if (!editor.isDestroyed && editor.isEditable) {
       insertAttachment(editor, sessionId, answer.attachment)
     } else {
       // The user has gone elsewhere: nothing would lead to the file.

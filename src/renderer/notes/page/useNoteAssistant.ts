@@ -1,29 +1,33 @@
 import type { Editor } from '@tiptap/core'
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { NoteVoiceEditRequest } from '#shared/dictation/requests'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { stripAttachmentMarkup } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
 import type { InlineCorrectionController } from '../../correction/use-inline-correction'
-import { noteHtmlToMarkdown } from '../../note-text/conversion'
-import { renderSanitizedMarkdown } from '../../note-text/sanitize'
+import { markdownToNoteHtml, noteHtmlToMarkdown } from '../../note-text/conversion'
+import { serializeNote } from '../../note-text/serialize-note'
 import { useToast } from '../../widgets/toasts'
 import type { SelectionAction } from '../editor/selection-action'
-import type { CommitAnswer } from '../saving/use-note-save'
+import type { CommitAnswer, useNoteSave } from '../saving/use-note-save'
+import { beginWriting } from './begin-writing'
 import { withAttachmentsOf } from './kept-attachments'
 import { hasNewText, isSelectionScopedCorrection } from './note-surface'
 
-type CommitHtml = (html: string) => Promise<CommitAnswer>
+type NoteSave = Pick<ReturnType<typeof useNoteSave>, 'peekPendingHtml' | 'commitExternalHtml'>
 
 interface NoteAssistantParts {
   sessionId: string
   editor: Editor | null
   correction: InlineCorrectionController
-  commitHtml: CommitHtml
+  save: NoteSave
 }
 
+export type NoteAssistant = ReturnType<typeof useNoteAssistant>
+
 /** What AI does with the open note. The note stays as it is until the user accepts a result. */
-export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: NoteAssistantParts) {
+export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAssistantParts) {
   const { t } = useI18n()
   const toast = useToast()
   const selection = useRef<SelectionAction | null>(null)
@@ -41,11 +45,17 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   // The button that was pressed is gone.
   const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
+  useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
+    correction.revert()
+    goOnWriting()
+  })
+
   return {
     organize() {
       if (!editor) return
       // As Markdown, like the answer: headings, links and tables would not come back from plain words.
-      correction.start(noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML())), 'structure')
+      const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(textOf(editor)), { assetMode: 'keep' })
+      correction.start(markdown, 'structure')
     },
 
     format(action: SelectionAction) {
@@ -74,13 +84,10 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
 
     async accept() {
       if (!editor) return
-      const answer = await acceptNoteCorrection({
-        correction,
-        selection: selection.current,
-        editor,
-        commitHtml,
-      })
-      goOnWriting()
+      const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, save })
+      if (isSelectionScopedCorrection(correction)) goOnWriting()
+      else beginWriting(editor, t('未命名'))
+      const answer = await storing
       if (answer.ok) return
       const reason = answer.error instanceof Error && answer.error.message
       toast.show(t('接受失败'), { subtitle: reason || t('保存 AI 处理结果时出错。') })
@@ -88,11 +95,23 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   }
 }
 
+/** A spoken edit whose dictation was given up by its own key has no answer to wait for. */
+function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
+  const activeId = useSnapshot(({ activeSession }) => activeSession?.sessionId ?? null)
+  const [lastActiveId, setLastActiveId] = useState(activeId)
+  if (activeId && activeId !== lastActiveId) setLastActiveId(activeId)
+  const hasEnded = awaitedId !== null && awaitedId === lastActiveId && activeId !== awaitedId
+  const tellEnd = useEffectEvent(onEnd)
+  useEffect(() => {
+    if (hasEnded) tellEnd()
+  }, [hasEnded])
+}
+
 interface AcceptedCorrection {
   correction: Pick<InlineCorrectionController, 'source' | 'mode' | 'accept'>
   selection: Pick<SelectionAction, 'replaceSelection' | 'replaceSelectionWithHtml'> | null
-  editor: Pick<Editor, 'getHTML' | 'commands'>
-  commitHtml: CommitHtml
+  editor: Editor
+  save: NoteSave
 }
 
 /** The result comes into the text as an edit of the user's: it can be undone like any other. */
@@ -100,15 +119,19 @@ export async function acceptNoteCorrection({
   correction,
   selection,
   editor,
-  commitHtml,
-}: AcceptedCorrection): ReturnType<CommitHtml> {
+  save,
+}: AcceptedCorrection): Promise<CommitAnswer> {
   const { source, mode } = correction
   const isOfSelection = isSelectionScopedCorrection(correction)
   const result = correction.accept()
   if (!result?.trim()) return { ok: true }
-  const asHtml = () => renderSanitizedMarkdown(result)
-  if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(editor.getHTML(), asHtml()))
+  const asHtml = () => markdownToNoteHtml(result)
+  if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
   else if (source === 'voice-edit') selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
-  return commitHtml(editor.getHTML())
+  // The editor has told of it as of any edit. Nothing is left to store when the result was the old text.
+  const html = save.peekPendingHtml()
+  return html === null ? { ok: true } : save.commitExternalHtml(html)
 }
+
+const textOf = ({ state, schema }: Editor) => serializeNote(state.doc.content, schema)

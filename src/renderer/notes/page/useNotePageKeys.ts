@@ -34,7 +34,9 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
 
   // After everybody else: what is open closes first, and a dictation is given up by the same key.
   const hearEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+    // The text itself claims the key without a use for it.
+    const isTaken = event.defaultPrevented && !isInText(event.target)
+    if (event.key !== 'Escape' || isTaken || event.isComposing) return
     if (!isAiAtWork && !isDictating) onEscape()
   })
   useEffect(() => {
@@ -45,7 +47,10 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
   }, [isShown])
 }
 
+const isInText = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('.hv__detail-body') !== null
+
 function isForOtherField(target: EventTarget | null): boolean {
-  if (!(target instanceof Element) || target.closest('.hv__detail-body')) return false
+  if (!(target instanceof Element) || isInText(target)) return false
   return target.closest('input, textarea, select, [contenteditable="true"]') !== null
 }

@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { NoteSaveQueue, type UnsavedNoteText } from './save-queue'
@@ -69,6 +70,17 @@ test('who waits for a text also waits for what is typed while it is written', as
   expect(queue.getStatus('n')).toBe('saved')
 })
 
+test('what is typed while the disk takes its time is written after that, without another key', async () => {
+  const { queue, writes, written } = slowDisk()
+  queue.stage('n', html('a'))
+  await vi.advanceTimersByTimeAsync(2000)
+  queue.stage('n', html('ab'))
+  await vi.advanceTimersByTimeAsync(5000)
+  writes[0]!.succeed()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(written()).toEqual(['a', 'ab'])
+})
+
 test('a full disk: three more attempts, then word to who waits, and the text is written when there is space', async () => {
   const { queue, state, problems } = disk('disk full')
   queue.stage('n', html('a'))
@@ -129,4 +141,45 @@ test.each([
   await expect(queue.flush('n')).rejects.toThrow(reason)
   await queue.flushAll()
   expect(state.stored.n).toBe('<pre><code class="language-markdown">&lt;!-- a &amp; b --></code></pre>')
+})
+
+test('whatever happens in between, the last text of every note reaches the disk, and nothing older after it', async () => {
+  const step = fc.record({
+    note: fc.constantFrom('a', 'b'),
+    does: fc.constantFrom('type', 'flush', 'flush all', 'nothing'),
+    pause: fc.nat(5000),
+  })
+  const write = fc.record({ takes: fc.nat(6000), fails: fc.boolean() })
+  await fc.assert(
+    fc.asyncProperty(
+      fc.array(step, { maxLength: 12 }),
+      fc.array(write, { maxLength: 12 }),
+      async (steps, writes) => {
+        const [typed, stored] = [new Map<string, string>(), new Map<string, string>()]
+        const outcomes = [...writes]
+        const queue = new NoteSaveQueue(async ({ sessionId, finalText }) => {
+          const { takes, fails } = outcomes.shift() ?? { takes: 10, fails: false }
+          await new Promise(done => setTimeout(done, takes))
+          if (fails) throw new Error('disk full')
+          stored.set(sessionId, finalText)
+        })
+        for (const [index, { note, does, pause }] of steps.entries()) {
+          if (does === 'type') {
+            typed.set(note, String(index))
+            queue.stage(note, html(String(index)))
+          }
+          if (does === 'flush') queue.flush(note).catch(() => {})
+          if (does === 'flush all') queue.flushAll().catch(() => {})
+          await vi.advanceTimersByTimeAsync(pause)
+          for (const id of typed.keys()) {
+            expect(queue.getStatus(id) === 'saved').toBe(stored.get(id) === typed.get(id))
+          }
+        }
+        await vi.advanceTimersByTimeAsync(400_000)
+        expect(stored).toEqual(typed)
+        expect(vi.getTimerCount()).toBe(0)
+      },
+    ),
+    { numRuns: 300 },
+  )
 })

@@ -119,8 +119,9 @@ export class NoteSaveQueue {
       }
     }
     const outcomes = await Promise.allSettled([...this.#drafts.keys()].map(id => this.flush(id)))
-    const failure = outcomes.find(outcome => outcome.status === 'rejected' && !isNoteMissing(outcome.reason))
-    if (failure) throw (failure as PromiseRejectedResult).reason
+    const failures = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason] : []))
+    const unsaved = failures.filter(error => !isNoteMissing(error))
+    if (unsaved.length > 0) throw unsaved[0]
     if ([...this.#drafts.values()].some(draft => !draft.isWithoutNote)) await this.flushAll()
   }
 
@@ -129,7 +130,10 @@ export class NoteSaveQueue {
     if (!draft || this.#writing.has(sessionId)) return
     this.#stopTimer(sessionId)
     const text = resolveSaveSessionHtml(draft.text)
-    if (!text.ok) return rejectWaiters(draft, new Error(text.reason))
+    if (!text.ok) {
+      if (draft.waiters.length === 0) this.#tellProblem('unreadable')
+      return rejectWaiters(draft, new Error(text.reason))
+    }
 
     this.#writing.add(sessionId)
     this.#tellStatus()
@@ -140,8 +144,8 @@ export class NoteSaveQueue {
     this.#writing.delete(sessionId)
     const newest = this.#drafts.get(sessionId)
     if (newest !== draft) {
-      // Whoever waited for the older text waits for the newer one, too.
-      if (newest?.waiters.length) void this.#writeNow(sessionId)
+      // Somebody waits for the newer text, or its time came while the older one was written.
+      if (newest?.waiters.length || !this.#timers.has(sessionId)) void this.#writeNow(sessionId)
     } else if (failure) {
       this.#keepForLater(sessionId, draft, failure.error)
     } else {
@@ -168,9 +172,7 @@ export class NoteSaveQueue {
     this.#stopTimer(sessionId)
     const timer = setTimeout(() => {
       this.#timers.delete(sessionId)
-      const isReadable = resolveSaveSessionHtml(this.getSession(sessionId)).ok
-      if (isReadable) void this.#writeNow(sessionId)
-      else this.#tellProblem('unreadable')
+      void this.#writeNow(sessionId)
     }, delay)
     this.#timers.set(sessionId, { timer, dueAt })
   }

@@ -20,7 +20,11 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   const { edit } = useSettingsDraft()
   const toast = useToast()
   const { t } = useI18n()
-  const isUnreadable = () => !resolveSaveSessionHtml(getNoteSaveQueue().getSession(note.sessionId)).ok
+  const isUnreadable = () => {
+    const session = getNoteSaveQueue().getSession(note.sessionId)
+    // Nothing else can fail, and turning a long note into HTML only to look at it would hold up the typing.
+    return session.kind === 'source-dirty' && !resolveSaveSessionHtml(session).ok
+  }
 
   const mode = view === 'trash' ? 'preview' : setting !== 'source' && isUnreadable() ? 'source' : setting
   const source = useSourceText(note, mode === 'source')

@@ -1,0 +1,56 @@
+import { type Editor, Extension, InputRule } from '@tiptap/core'
+import type { Node, Schema } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+
+/** Markdown that turns into what it means while it is typed, as far as the packages don't see to it. */
+export const typedMarkdown = Extension.create({
+  name: 'typedMarkdown',
+
+  addInputRules() {
+    return [
+      // The bullet before the brackets has made a list already.
+      new InputRule({
+        find: /^\[([ x]?)\] $/,
+        handler: ({ range, match, chain }) => {
+          if (!this.editor.isActive('listItem')) return null
+          const task = { checked: match[1] === 'x' }
+          chain().deleteRange(range).toggleTaskList().updateAttributes('taskItem', task).run()
+          return undefined
+        },
+      }),
+    ]
+  },
+
+  addKeyboardShortcuts() {
+    return { Enter: () => makeTable(this.editor) }
+  },
+})
+
+/** A line like "| A | B |" becomes the head of a table, and the cursor stands below it. */
+function makeTable({ state, view }: Editor): boolean {
+  const { $from, empty } = state.selection
+  const line = $from.parent
+  if (
+    !empty ||
+    $from.depth !== 1 ||
+    line.type.name !== 'paragraph' ||
+    !/^\|(?:[^|]+\|){2,}$/.test(line.textContent)
+  ) {
+    return false
+  }
+  const { schema, tr } = state
+  const titles = line.textContent.slice(1, -1).split('|')
+  const row = (cells: Node[]) => schema.node('tableRow', null, cells)
+  const head = row(titles.map(title => cell(schema, 'tableHeader', title.trim())))
+  const table = schema.node('table', null, [head, row(titles.map(() => cell(schema, 'tableCell')))])
+  const start = $from.before()
+  tr.replaceWith(start, $from.after(), table)
+  view.dispatch(
+    tr.setSelection(TextSelection.near(tr.doc.resolve(start + head.nodeSize + 2))).scrollIntoView(),
+  )
+  return true
+}
+
+function cell(schema: Schema, type: string, text = ''): Node {
+  return schema.node(type, null, schema.node('paragraph', null, text ? [schema.text(text)] : []))
+}

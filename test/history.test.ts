@@ -1,0 +1,111 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { LocalDatabase } from '../src/main/database/connection'
+import { DictatingUser } from './support/dictating-user'
+
+const DAY_MS = 86_400_000
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+afterAll(() => user.leave())
+
+/** The other views stay in the page. */
+const VIEW = 'main > :not([hidden])'
+
+const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
+const clickText = (text: string) => user.page.locator(`${VIEW} ::-p-text(${text})`).click()
+const readAll = (selector: string) =>
+  user.page.$$eval(`${VIEW} ${selector}`, elements => elements.map(({ textContent }) => textContent))
+const shows = (text: string) =>
+  waitUntil(`the view shows "${text}"`, async () =>
+    (await readAll('section')).some(all => all.includes(text)),
+  )
+
+async function find(text: string): Promise<string[]> {
+  await user.page.locator(`${VIEW} input[type=search]`).fill(text)
+  return readAll('li')
+}
+
+async function dictate(text: string): Promise<void> {
+  await user.editor.focus()
+  await user.beginToSpeak(text)
+  await user.finish()
+  await waitUntil('the history has it', async () =>
+    (await user.snapshot()).history[0]?.rawText.includes(text),
+  )
+}
+
+/** Presses the button for it, and waits until some of the sound has gone by. */
+async function hearRecording(): Promise<void> {
+  const slider = await user.page.waitForSelector(`${VIEW} [role=slider]`)
+  const heard = slider!.evaluate(
+    slider =>
+      new Promise<void>(resolve => {
+        const look = () => Number(slider.getAttribute('aria-valuenow')) > 0 && resolve()
+        new MutationObserver(look).observe(slider, { attributes: true })
+      }),
+  )
+  await user.page.locator(`${VIEW} [aria-label=Play]`).click()
+  await heard
+}
+
+/** As if a day had passed since. */
+async function spokenYesterday(): Promise<void> {
+  await user.application.quit()
+  const database = new LocalDatabase(path.join(user.application.userData, 'nuv.db'), {
+    ...console,
+    info() {},
+  })
+  const db = database.openDatabase()
+  const yesterday = new Date(Date.now() - DAY_MS).toISOString()
+  db.prepare(
+    `UPDATE history SET created_at = :yesterday, payload_json = json_set(payload_json, '$.createdAt', :yesterday)`,
+  ).run({ yesterday })
+  database.closeDatabase()
+  await user.startAgain()
+}
+
+test('dictations are found again by day, word and time, and heard', async () => {
+  await dictate('we meet at three')
+  await spokenYesterday()
+  await dictate('buy some bread')
+  await dictate('um call ann')
+  await click('History')
+  await shows('Call ann.')
+  expect(await readAll('h2')).toHaveLength(2)
+
+  expect(await find('meet')).toEqual([expect.stringContaining('We meet at three.')])
+  const { createdAt } = (await user.snapshot()).history[1]!
+  const time = new Date(createdAt).toTimeString().slice(0, 8)
+  expect(await find(time)).toEqual([expect.stringContaining('Buy some bread.')])
+  await clickText('Buy some bread.')
+  await hearRecording()
+  await click('Clear search')
+})
+
+test('AI puts one in order, and another becomes a note that plays its sound', async () => {
+  await click('AI Structuring')
+  await click('Accept')
+  await waitUntil('it is kept', async () => (await user.snapshot()).history[1]?.finalText.startsWith('<p>'))
+
+  await click('Convert to Note')
+  await click('Confirm Move')
+  await waitUntil('it has left the history', async () => (await readAll('li')).length === 2)
+  await click('Notes')
+  await clickText('Buy some bread.')
+  await hearRecording()
+})
+
+test('a dictation that broke off says what is left of it, and plays', async () => {
+  await user.editor.focus()
+  await user.beginToSpeak('so far')
+  await fetch(`${user.backend.url}/__test/cut-speech`, { method: 'POST' })
+  await click('History')
+  await find('far')
+  await clickText('so far')
+  await shows('The words up to then are here, and so is the recording.')
+  await hearRecording()
+})

@@ -1,0 +1,117 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+afterEach(() => user.backend.reset())
+afterAll(() => user?.leave())
+
+const click = (name: string) => user.page.locator(`::-p-aria(${name})`).click()
+const shows = (text: string) => user.page.waitForSelector(`::-p-text(${text})`, { visible: true })
+const newestNote = async () => (await user.snapshot()).notes[0]!
+const stored = (text: string) =>
+  waitUntil(`"${text}" is stored`, async () => (await newestNote()).finalText.includes(text))
+
+/** Writes it in a new note as a user does. */
+async function write(title: string, ...lines: string[]) {
+  await click('New note')
+  await user.page.waitForSelector('.tiptap:focus')
+  await user.desktop.type(title)
+  await user.desktop.press('Down')
+  for (const [index, line] of lines.entries()) {
+    if (index > 0) await user.desktop.press('shift+Return')
+    await user.desktop.type(line)
+  }
+}
+const selectLines = () => user.desktop.press('shift+Up', 'shift+Home')
+
+test('a note that AI has organised keeps its files and links, and has its old words back by one undo', async () => {
+  await write('Meeting', 'um we meet at three')
+  await stored('um we meet')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    const card = `<div class="note-att-card" data-att-id="a" data-att-session="${sessionId}" data-file-name="plan.pdf"></div>`
+    const link = '<p><a href="https://example.com/">The room</a></p>'
+    await nuv.updateNoteText({ sessionId, finalText: card + finalText + link })
+  })
+  await shows('plan.pdf')
+
+  await click('Polish note')
+  await shows('Organized')
+  expect((await newestNote()).finalText).toContain('um we meet')
+  await click('Accept')
+  await stored('<p>We meet at three</p>')
+  expect((await newestNote()).finalText).toMatch(/href="https:\/\/example.com\/".*plan\.pdf/)
+
+  await user.desktop.press('ctrl+z')
+  await shows('um we meet at three')
+  await click('Back to Notes')
+})
+
+test('selected lines become a list', async () => {
+  await write('Shopping', '1) milk', '2) oats')
+  await selectLines()
+  await click('AI Format')
+  await shows('Formatted')
+  await click('Accept')
+  await stored('<ol><li><p>Milk</p></li><li><p>Oats</p></li></ol>')
+  await user.desktop.press('Escape')
+})
+
+test('a selection is rewritten by voice, also while the user looks at something else', async () => {
+  await write('Letter', 'dear Ann', 'see you soon')
+  await selectLines()
+  await click('Voice Rewrite')
+  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await click('History')
+  await user.desktop.sound.speak({ samples: speakInTones('more politely'), sampleRate: TONE_SAMPLE_RATE })
+  await user.finish()
+  await click('Notes')
+  await shows('Corrected')
+  await click('Accept')
+  await stored('<p>More politely:<br>dear Ann<br>see you soon</p>')
+  await click('Back to Notes')
+})
+
+test('who goes back gives up what AI is doing, and nothing else', async () => {
+  await user.backend.set({ polishDelayMs: 60_000 })
+  await write('Ideas', 'um a boat')
+  await click('Polish note')
+  await shows('Organizing…')
+  await user.desktop.press('Escape')
+  await shows('Organizing…')
+  await click('Back to Notes')
+  await shows('New note')
+  await stored('um a boat')
+})
+
+test('Ctrl+End leads to the end of a long note, and what is typed there stands in its order', async () => {
+  await write('Walk', 'from the lake to the mill')
+  await stored('to the mill')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    await nuv.updateNoteText({ sessionId, finalText: finalText + '<p>And so on.</p>'.repeat(3000) })
+  })
+  await user.page.waitForSelector('.tiptap[data-long]')
+  await user.desktop.press('ctrl+End', 'x', 'y', 'z')
+  await waitUntil('it is stored', async () => (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'))
+  await click('Back to Notes')
+})
+
+test('the recording of a dictated note is heard, until the user looks at something else', async () => {
+  await user.beginToSpeak('buy some bread')
+  await user.finish('Left')
+  await stored('Buy some bread.')
+  await user.page.locator('::-p-text(Buy some bread.)').click()
+  const speaker = await user.desktop.sound.record('speaker')
+  await click('Play')
+  await waitUntil('it is heard', () => speaker.heard().samples.some(sample => Math.abs(sample) > 3000))
+  await speaker.stop()
+  await click('History')
+  await click('Notes')
+  await user.page.waitForSelector('::-p-aria(Play)')
+})
