@@ -27,6 +27,7 @@ import { useScreenRequests } from './useScreenRequests'
 import './NotesView.css'
 
 const loadNotePage = () => import('./page/NotePage')
+const PREFETCH_DELAY_MS = 2000
 
 interface NotesViewProps {
   /** Shown to a new user as long as there is no note of theirs. */
@@ -110,7 +111,9 @@ function handFocusToList({ target, currentTarget }: FocusEvent) {
     currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })
 }
 
-/** The first note that is opened should not wait for the editor's code, nor the first picture of the list. */
-function prefetchNotePage(): void {
-  requestAnimationFrame(() => requestIdleCallback(() => void loadNotePage().catch(() => {})))
+/** The first note that is opened should not wait for the editor's code, nor the start of the window. */
+function prefetchNotePage(): () => void {
+  const prefetch = () => void loadNotePage().catch(() => {})
+  const timer = setTimeout(() => requestIdleCallback(prefetch), PREFETCH_DELAY_MS)
+  return () => clearTimeout(timer)
 }

@@ -1,9 +1,9 @@
-import type { Editor } from '@tiptap/core'
 import { type ComponentProps, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { toNoteHtml } from '../../note-text/conversion'
 import { NoteEditor } from '../editor/NoteEditor'
+import { beginWriting } from './begin-writing'
 import { noteBody } from './note-facts'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
@@ -21,9 +21,14 @@ export function NoteText(props: NoteTextProps) {
   const { note, isSaved, readDraft, isHidden, hideBubbleMenu, onEditorReady, ...editing } = props
   const { t } = useI18n()
   const stored = noteBody(note)
-  const [shown, setShown] = useState(() => ({ stored, content: readDraft() ?? toNoteHtml(stored) }))
-  // A draft that is being stored comes back only later: until then the stored text is an old one, and no news.
-  if (isSaved && stored !== shown.stored) setShown({ stored, content: toNoteHtml(stored) })
+  const [shown, setShown] = useState(() => {
+    const draft = readDraft()
+    return { stored, content: draft ?? toNoteHtml(stored), isDraft: draft !== null }
+  })
+  // A draft from before comes back only when it is stored: until then the stored text is an old one, and no news.
+  if (stored !== shown.stored && (isSaved || !shown.isDraft)) {
+    setShown({ stored, content: toNoteHtml(stored), isDraft: false })
+  }
   // What is selected before the user does anything is no choice of theirs: it opens no menu.
   const [hasBegun, setBegun] = useState(false)
   const begin = () => setBegun(true)
@@ -41,14 +46,4 @@ export function NoteText(props: NoteTextProps) {
       />
     </div>
   )
-}
-
-/** Puts the cursor behind the title; the name that a new note was given is selected, for the first words to replace it. */
-function beginWriting(editor: Editor, untitledName: string): void {
-  const { doc } = editor.state
-  const title = doc.firstChild
-  const end = title?.isTextblock ? title.nodeSize - 1 : 1
-  const isNew = title?.type.name === 'heading' && doc.textContent === title.textContent
-  const from = isNew && title.textContent.startsWith(untitledName) ? 1 : end
-  editor.chain().setTextSelection({ from, to: end }).focus(null, { scrollIntoView: false }).run()
 }
