@@ -1,6 +1,7 @@
 import {
   Activity,
   type FocusEvent,
+  lazy,
   type ReactNode,
   Suspense,
   useEffect,
@@ -8,7 +9,7 @@ import {
   useState,
 } from 'react'
 import { useI18n } from '../base/i18n'
-import { Loaded } from '../base/Loaded'
+import { loadedCode } from '../base/loaded-code'
 import { useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
 import { useIsViewShown } from '../base/view-state'
@@ -26,7 +27,8 @@ import { useNotesActions } from './useNotesActions'
 import { useScreenRequests } from './useScreenRequests'
 import './NotesView.css'
 
-const loadNotePage = () => import('./page/NotePage')
+const loadNotePage = loadedCode(() => import('./page/NotePage'))
+const NotePage = lazy(loadNotePage)
 const PREFETCH_DELAY_MS = 2000
 
 interface NotesViewProps {
@@ -78,7 +80,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
       </Activity>
       {openNote && (
         <Suspense fallback={<Loading />}>
-          <Loaded load={loadNotePage} note={openNote} {...{ view, store, actions }} />
+          <NotePage note={openNote} {...{ view, store, actions }} />
         </Suspense>
       )}
       <ContextMenu state={menu.state} onClose={menu.close} />

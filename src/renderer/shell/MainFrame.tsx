@@ -1,4 +1,3 @@
-import { Loaded } from '../base/Loaded'
 import { ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateToastBridge } from '../updates/UpdateToastBridge'
 import { MainToastBridge } from './MainToastBridge'
@@ -17,11 +16,11 @@ export function MainFrame() {
       <MainToastBridge />
       {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">
-        {VIEWS.map(({ id, load, worksWhileHidden }) => (
+        {VIEWS.map(({ id, View, worksWhileHidden }) => (
           <RetainedView key={id} active={id === view} suspendEffects={!worksWhileHidden}>
             <ViewShownProvider value={id === view}>
               <ViewCreationProvider value={creations[id] ?? 0}>
-                <Loaded load={load} />
+                <View />
               </ViewCreationProvider>
             </ViewShownProvider>
           </RetainedView>

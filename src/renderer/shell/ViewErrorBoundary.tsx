@@ -1,14 +1,16 @@
 import { Component, type ReactNode } from 'react'
+import { flushAllDrafts } from '../base/bridge/draft-flushers'
 import { useI18n } from '../base/i18n'
+import { CodeNotLoaded } from '../base/loaded-code'
 import { Button } from '../widgets/Button'
 import './ViewErrorBoundary.css'
 
 /** One view that fails takes neither the window nor the other views with it. */
-export class ViewErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  override state = { hasFailed: false }
+export class ViewErrorBoundary extends Component<{ children: ReactNode }, { failure: unknown }> {
+  override state: { failure: unknown } = { failure: null }
 
-  static getDerivedStateFromError() {
-    return { hasFailed: true }
+  static getDerivedStateFromError(failure: unknown) {
+    return { failure }
   }
 
   override componentDidCatch(error: unknown): void {
@@ -16,12 +18,16 @@ export class ViewErrorBoundary extends Component<{ children: ReactNode }, { hasF
   }
 
   override render(): ReactNode {
-    return this.state.hasFailed ? (
-      <FailedView onTryAgain={() => this.setState({ hasFailed: false })} />
-    ) : (
-      this.props.children
-    )
+    const { failure } = this.state
+    if (!failure) return this.props.children
+    const drawAnew = () => this.setState({ failure: null })
+    return <FailedView onTryAgain={failure instanceof CodeNotLoaded ? loadPageAnew : drawAnew} />
   }
+}
+
+async function loadPageAnew(): Promise<void> {
+  await flushAllDrafts().catch(error => console.error('[nuv-renderer] could not save drafts', error))
+  location.reload()
 }
 
 function FailedView({ onTryAgain }: { onTryAgain: () => void }) {

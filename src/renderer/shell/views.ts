@@ -1,10 +1,13 @@
-import type { LoadComponent } from '../base/Loaded'
+import { type ComponentType, lazy } from 'react'
+import { loadedCode } from '../base/loaded-code'
 import { HomeView } from './HomeView'
 
 export type ViewId = 'notes' | 'phrases' | 'dictionary' | 'history' | 'stats' | 'settings'
 
+type LoadView = () => Promise<{ default: ComponentType }>
+
 /** The views that exist. One more is a line here; it is loaded when it is first shown or pointed at. */
-const LOADERS: Partial<Record<ViewId, LoadComponent<object>>> = {
+const LOADERS: Partial<Record<ViewId, LoadView>> = {
   // It comes with the frame.
   notes: async () => ({ default: HomeView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
@@ -15,7 +18,7 @@ const WORKS_WHILE_HIDDEN: ReadonlySet<string> = new Set<ViewId>(['notes'])
 
 export const VIEWS = Object.entries(LOADERS).map(([id, load]) => ({
   id: id as ViewId,
-  load,
+  View: lazy(loadedCode(load)),
   worksWhileHidden: WORKS_WHILE_HIDDEN.has(id),
 }))
 
