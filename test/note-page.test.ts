@@ -29,13 +29,14 @@ async function write(title: string, ...lines: string[]) {
 }
 const selectLines = () => user.desktop.press('shift+Up', 'shift+Home')
 
-test('a note that AI has organised keeps its files, and has its old words back by one undo', async () => {
+test('a note that AI has organised keeps its files and links, and has its old words back by one undo', async () => {
   await write('Meeting', 'um we meet at three')
   await stored('um we meet')
   await user.page.evaluate(async () => {
     const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
     const card = `<div class="note-att-card" data-att-id="a" data-att-session="${sessionId}" data-file-name="plan.pdf"></div>`
-    await nuv.updateNoteText({ sessionId, finalText: card + finalText })
+    const link = '<p><a href="https://example.com/">The room</a></p>'
+    await nuv.updateNoteText({ sessionId, finalText: card + finalText + link })
   })
   await shows('plan.pdf')
 
@@ -44,7 +45,7 @@ test('a note that AI has organised keeps its files, and has its old words back b
   expect((await newestNote()).finalText).toContain('um we meet')
   await click('Accept')
   await stored('<p>We meet at three</p>')
-  expect((await newestNote()).finalText).toContain('plan.pdf')
+  expect((await newestNote()).finalText).toMatch(/href="https:\/\/example.com\/".*plan\.pdf/)
 
   await user.desktop.press('ctrl+z')
   await shows('um we meet at three')

@@ -53,7 +53,7 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
   const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
-  const assistant = useNoteAssistant({ sessionId, editor, correction, commitHtml: save.commitExternalHtml })
+  const assistant = useNoteAssistant({ sessionId, editor, correction, save })
   const surface = noteSurface(correction, mode)
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
 
