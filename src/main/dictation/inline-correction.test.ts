@@ -71,6 +71,10 @@ test('a newer correction takes the place of the running one, and the user can en
 test('failures are told in our own words', async () => {
   answer = () => Response.json({ error: { code: 'content_filtered', message: 'policy 17' } }, { status: 422 })
   await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('This content cannot be processed.')
+  answer = () => {
+    throw new TypeError('fetch failed')
+  }
+  await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('network')
   accessToken = null
   await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('Sign in first')
 })

@@ -30,7 +30,7 @@ export function inlineCorrectionRequests(services: Services): RequestHandlers {
         return { text }
       } catch (error) {
         abort.signal.throwIfAborted()
-        throw error instanceof BackendPolishError ? new Error(classifyError(error).message) : error
+        throw error
       } finally {
         if (inlineCorrectionAbort === abort) inlineCorrectionAbort = null
       }
@@ -54,8 +54,15 @@ async function correct(
   const show = (partial: string) => {
     if (!signal.aborted) sendEventToPage(page, 'correctTextPartial', { text: partial })
   }
-  if (STREAMED_MODES.includes(mode)) return streamPolish(backend, request, { onPartial: show, signal })
-  const corrected = await polishText(backend, request, signal)
-  show(corrected)
-  return corrected
+  try {
+    if (STREAMED_MODES.includes(mode)) {
+      return await streamPolish(backend, request, { onPartial: show, signal })
+    }
+    const corrected = await polishText(backend, request, signal)
+    show(corrected)
+    return corrected
+  } catch (error) {
+    const refusal = error instanceof BackendPolishError ? error : { category: 'connection' }
+    throw new Error(classifyError(refusal).message)
+  }
 }

@@ -8,8 +8,12 @@ import './CorrectionBar.css'
 
 const DOING: Record<string, string> = { structure: '正在整理…', 'note-format': '正在格式化…' }
 const DONE: Record<string, string> = { structure: '整理完成', 'note-format': '格式化完成' }
-/** Why a voice edit could not begin. Other failures come as texts. */
-const REFUSALS: Record<string, string> = { 'empty-selection': '请先选中文字', busy: '正在听写，请先结束' }
+/** Failures that come as codes. The others come as texts. */
+const REASONS: Record<string, string> = {
+  'empty-selection': '请先选中文字',
+  busy: '正在听写，请先结束',
+  superseded: 'AI 已转去处理另一段文字',
+}
 
 interface CorrectionBarProps extends Pick<CorrectionState, 'status' | 'mode' | 'error'> {
   onAccept: () => void
@@ -38,7 +42,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
           </>
         )}
         {status === 'done' && t(DONE[mode ?? ''] ?? '修正完成')}
-        {status === 'error' && t(REFUSALS[error ?? ''] ?? (error || '处理失败'))}
+        {status === 'error' && t(REASONS[error ?? ''] ?? (error || '处理失败'))}
       </span>
       {status === 'loading' && (
         <IconButton label={t('停止')} onClick={onStop}>

@@ -28,11 +28,11 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { entry, createdMs, copyText, hasText } = record
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
-  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
+  const state = isSelecting ? { role: 'checkbox', 'aria-checked': isSelected } : { 'aria-expanded': false }
   const hasFailed = entry.state === 'error'
   return (
     <li className="history-row" onContextMenu={event => onMenu(record, event)}>
-      <PlainButton className="history-row__open" {...selection} onClick={() => onOpen(record)}>
+      <PlainButton className="history-row__open" {...state} onClick={() => onOpen(record)}>
         {isSelecting && (
           <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
         )}

@@ -120,10 +120,6 @@ export function buildNoteListRecords(notes: NoteEntry[], locale: string): NoteLi
   })
 }
 
-export function indexNoteListRecords(records: NoteListRecord[]): Map<string, NoteListRecord> {
-  return new Map(records.map(record => [record.sessionId, record]))
-}
-
 /** Pinned notes first, then the newest. */
 export function sortNoteListRecords(
   records: NoteListRecord[],

@@ -28,13 +28,11 @@ export function useNoteSave(sessionId: string) {
           error => ({ ok: false, error }),
         )
       },
-
-      /** Problems are told by the queue. */
-      flushSave: () => void queue.flush(sessionId).catch(() => {}),
     }),
     [queue, sessionId],
   )
 
-  useEffect(() => operations.flushSave, [operations])
+  // Whoever leaves a note hears of problems from the queue.
+  useEffect(() => () => void queue.flush(sessionId).catch(() => {}), [queue, sessionId])
   return { status, ...operations }
 }
