@@ -44,6 +44,16 @@ export function deleteFts(db: Database, sessionId: string): void {
   db.prepare('DELETE FROM note_fts_rows WHERE session_id = ?').run(sessionId)
 }
 
+/** SQLite would take each text out of the index by itself, which takes a hundred times as long. */
+export function emptyIndex(db: Database): void {
+  const definition = db
+    .prepare<[], string>(`SELECT sql FROM sqlite_master WHERE name = 'notes_fts'`)
+    .pluck()
+    .get()!
+  db.exec('DROP TABLE notes_fts')
+  db.exec(definition)
+}
+
 function ftsRowid(db: Database, sessionId: string): number | null {
   const find = db.prepare<[string], number>('SELECT fts_rowid FROM note_fts_rows WHERE session_id = ?')
   return find.pluck().get(sessionId) ?? null

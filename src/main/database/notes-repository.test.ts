@@ -163,6 +163,8 @@ describe('the trash', () => {
     expect(db.prepare('SELECT session_id FROM notes_fts').pluck().all()).toEqual(['d'])
     notes.clear()
     expect(db.prepare('SELECT COUNT(*) FROM note_fts_rows').pluck().get()).toBe(0)
+    notes.append(note('e'))
+    expect(db.prepare('SELECT session_id FROM notes_fts').pluck().all()).toEqual(['e'])
   })
 })
 

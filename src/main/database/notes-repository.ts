@@ -15,7 +15,7 @@ import {
   type NoteRow,
   noteRowToEntry,
 } from './note-rows'
-import { deleteFts, GrowingIndex, syncFts } from './notes-index'
+import { deleteFts, emptyIndex, GrowingIndex, syncFts } from './notes-index'
 import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NotesStore } from './stores'
@@ -137,7 +137,8 @@ export class NotesRepository implements NotesStore {
 
   clear(): void {
     this.inTransaction(db => {
-      db.exec('DELETE FROM notes; DELETE FROM notes_fts; DELETE FROM note_fts_rows')
+      db.exec('DELETE FROM notes; DELETE FROM note_fts_rows')
+      emptyIndex(db)
     })
   }
 

@@ -1,9 +1,11 @@
-// Thousands of notes take seconds to delete. They go a few at a time, so that a dictation can begin in between.
+// Thousands of notes and their files take seconds to delete: they go a few at a time, so that a dictation can begin in
+// between.
 import { setImmediate } from 'node:timers/promises'
 import { currentDemoRevision } from '../base/demo-state'
-import type { DatabaseStores, FallbackStores } from '../database'
+import type { DatabaseStores } from '../database'
+import type { NotesStore } from '../database/stores'
 
-const DELETED_AT_ONCE = 10
+const DELETED_AT_ONCE = 5
 
 export interface DeletedFiles {
   permanentDeleteNoteRecordingFile(sessionId: string): unknown
@@ -26,19 +28,13 @@ export async function emptyTrash({ notes, history }: DatabaseStores, files: Dele
 }
 
 /** Deletes all notes for good, also those in the trash. */
-export async function clearNotes(
-  stores: DatabaseStores | FallbackStores,
-  files: DeletedFiles,
-): Promise<void> {
+export async function clearNotes(notes: NotesStore, files: DeletedFiles): Promise<void> {
   const demoRevision = currentDemoRevision()
-  const sessionIds = await stores.notes.storedIds()
+  const sessionIds = await notes.storedIds()
   if (demoRevision !== currentDemoRevision()) return
-  if (stores.kind === 'files') await stores.notes.clear()
+  await notes.clear()
   await inPortions(sessionIds, demoRevision, portion => {
-    for (const sessionId of portion) {
-      if (stores.kind === 'database') stores.notes.hardDelete(sessionId)
-      deleteNoteFiles(files, sessionId)
-    }
+    for (const sessionId of portion) deleteNoteFiles(files, sessionId)
   })
 }
 

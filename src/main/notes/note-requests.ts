@@ -77,7 +77,7 @@ export function noteRequests(stores: DatabaseStores | FallbackStores, files: Not
     },
 
     async clearNotes() {
-      await clearNotes(stores, files)
+      await clearNotes(notes, files)
       return broadcastSnapshot()
     },
   }
