@@ -14,7 +14,7 @@ import { RecordingPlayback } from './recording-playback'
 import { buildPseudoWaveform, formatPlaybackTime, WAVEFORM_BAR_COUNT } from './waveform'
 import './RecordingPlayer.css'
 
-export interface RecordingPlayerProps {
+interface RecordingPlayerProps {
   sessionId: string
   /** Whose recording it is: both may have one of the same id. */
   source: 'history' | 'note'

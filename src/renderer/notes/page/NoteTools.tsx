@@ -11,7 +11,6 @@ import {
   Undo2,
 } from 'lucide-react'
 import type { NoteEntry } from '#shared/notes/records'
-import { NOTE_EDITOR_MODES } from '#shared/settings/vocabulary'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
@@ -19,9 +18,9 @@ import { IS_MAC } from '../../widgets/platform'
 import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/use-note-editor-mode'
-import { EDITOR_MODE_LOOKS } from './editor-modes'
+import { EditorModeChoice } from './EditorModeChoice'
 import { showMarkdownSyntaxHelp } from './markdown-syntax-help'
-import { MenuChoice, MenuFacts, NoteToolbarMenu } from './NoteToolbarMenu'
+import { MenuFacts, NoteToolbarMenu } from './NoteToolbarMenu'
 import { formatNoteDateTime, noteBody, noteCharCount } from './note-facts'
 import { useUndoRedo } from './undo-redo'
 import './NoteTools.css'
@@ -180,28 +179,6 @@ function NoteFacts({ note }: { note: NoteEntry }) {
         { label: t('修改时间'), value: formatNoteDateTime(note.updatedAt ?? note.createdAt, dateLocale) },
         { label: t('字数'), value: String(noteCharCount(noteBody(note))) },
       ]}
-    />
-  )
-}
-
-interface EditorModeChoiceProps {
-  mode: NoteEditorMode
-  isAiAtWork: boolean
-  onChoose: (mode: NoteEditorMode) => void
-}
-
-export function EditorModeChoice({ mode, isAiAtWork, onChoose }: EditorModeChoiceProps) {
-  const { t } = useI18n()
-  return (
-    <MenuChoice
-      label={t('编辑模式')}
-      options={NOTE_EDITOR_MODES.map(value => {
-        const { name, Icon } = EDITOR_MODE_LOOKS[value]
-        return { value, label: t(name), icon: <Icon aria-hidden /> }
-      })}
-      value={mode}
-      onChoose={onChoose}
-      refusal={isAiAtWork && t('请先完成或取消 AI 处理')}
     />
   )
 }
