@@ -40,7 +40,7 @@ function HistoryScreen() {
   const { found, groups } = useHistoryList(state, history)
   const correction = useInlineCorrection()
   const actions = useHistoryActions(store)
-  const { listProps, focusCurrent } = useRowNavigation()
+  const { listProps, focusRow } = useRowNavigation()
 
   // What is being written belongs to the card on which it was asked for.
   const { revert } = correction
@@ -109,7 +109,7 @@ function HistoryScreen() {
           {t(isSelecting ? '完成多选' : '多选')}
         </Button>
       </header>
-      <HistoryToolbar {...{ state, store }} onOpenMenu={menu.openBelow} onEnterList={focusCurrent} />
+      <HistoryToolbar {...{ state, store }} onOpenMenu={menu.openBelow} onEnterList={() => focusRow(0)} />
       {isSelecting && (
         <HistorySelectionBar {...{ state, store, actions, found, history }} selected={selection.ids} />
       )}

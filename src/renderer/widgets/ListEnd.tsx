@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 export function ListEnd({ onReached, children }: { onReached: () => void; children: ReactNode }) {
   const element = useRef<HTMLParagraphElement>(null)
   const reach = useEffectEvent(onReached)
+  // Anew at each drawing: on a tall screen it may still be in sight after more rows have come.
   useEffect(() => {
     const observer = new IntersectionObserver(
       entries => {
@@ -13,7 +14,7 @@ export function ListEnd({ onReached, children }: { onReached: () => void; childr
     )
     observer.observe(element.current!)
     return () => observer.disconnect()
-  }, [])
+  })
   return (
     <p ref={element} className="list-screen__end">
       {children}

@@ -95,7 +95,7 @@ export function NotesList(props: NotesListProps) {
         {...{ state, store, folders }}
         onOpenMenu={menu.openBelow}
         onOpenFolders={openFolders}
-        onEnterList={focusCurrent}
+        onEnterList={() => focusRow(0)}
       />
       {notes && selection.phase === 'on' && (
         <BatchBar {...{ state, store, actions, found, notes }} selected={selection.ids} />
