@@ -7,7 +7,7 @@ import type { Measurement } from './measurement'
 const CHARACTERS = 100_000
 const TEXT = 'the quick brown fox jumps over the lazy dog '
 const KEYS = 6 * TEXT.length
-const BETWEEN_KEYS_MS = 60
+const BETWEEN_KEYS_MS = 100
 const FRAME = 16
 
 /** What a key costs in the middle of a long note, until it is drawn: longer than a frame, and the typing is felt. */

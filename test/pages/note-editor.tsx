@@ -74,24 +74,25 @@ export const uploads = () => ({ files: files.splice(0), removedFiles: removedFil
 export const endSlowUpload = () => finishUpload()
 
 /** Selects the words, or puts the cursor behind them. */
-export function select(words: string, isCursor = false): void {
-  // The editor's own command takes the focus a frame later.
-  editor!.view.focus()
+export async function select(words: string, isCursor = false): Promise<void> {
+  await focusText()
   editor!.state.doc.descendants((node, place) => {
     const start = node.text?.indexOf(words) ?? -1
     if (start < 0) return
     const to = place + start + words.length
-    editor!
-      .chain()
-      .focus()
-      .setTextSelection({ from: isCursor ? to : place + start, to })
-      .run()
+    editor!.commands.setTextSelection({ from: isCursor ? to : place + start, to })
   })
 }
 
-export function selectAll(): void {
-  editor!.view.focus()
+export async function selectAll(): Promise<void> {
+  await focusText()
   editor!.commands.selectAll()
+}
+
+/** A browser drops what is typed before the first picture of the focused text. */
+async function focusText(): Promise<void> {
+  editor!.view.focus()
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
 }
 
 /** What another program has put on the clipboard. */

@@ -10,7 +10,15 @@ import {
 import { type Editor, posToDOMRect } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
 import { ChevronDown, Ellipsis, Mic, WandSparkles } from 'lucide-react'
-import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type KeyboardEvent as ReactKeyboardEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
@@ -54,13 +62,31 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
     return settled && isShown ? keepAbove(menu.current!, selectedPlace(editor)) : undefined
   }, [isShown, settled, editor])
 
+  // From the text the Tab key leads into the menu, unless it indents there; Escape leads back.
+  useEffect(() => {
+    if (!isShown) return
+    const enter = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented) return
+      event.preventDefault()
+      menu.current?.querySelector('button')?.focus()
+    }
+    const { dom } = editor.view
+    dom.addEventListener('keydown', enter)
+    return () => dom.removeEventListener('keydown', enter)
+  }, [isShown, editor])
+  const leave = (event: ReactKeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    editor.commands.focus()
+  }
+
   const keepFocusInText = (event: MouseEvent) => {
     if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
   }
   if (!isShown) return null
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
-    <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText}>
+    <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText} onKeyDown={leave}>
       <BubbleContent editor={editor} {...handlers} />
     </div>,
     document.body,

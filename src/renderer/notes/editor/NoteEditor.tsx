@@ -98,7 +98,10 @@ function OpenNoteEditor({
     }
   }, [])
 
-  useEffect(() => open?.editor.setEditable(editable, false), [open, editable])
+  useLayoutEffect(() => {
+    // Each call draws the text anew, also while somebody begins to type.
+    if (open && open.editor.isEditable !== editable) open.editor.setEditable(editable, false)
+  }, [open, editable])
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are the moments to look at the text again
   useEffect(() => {
     if (open) takeIn(open.sync)

@@ -17,7 +17,7 @@ export function readHeadings(doc: Node): NoteHeading[] {
   return headings
 }
 
-export const OUTLINE_WINDOW_SIZE = 29
+const OUTLINE_WINDOW_SIZE = 29
 
 /** The headings that get a line of their own, with the current one in the middle where there is room. */
 export function outlineWindow(count: number, current: number): { start: number; end: number } {

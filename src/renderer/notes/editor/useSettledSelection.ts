@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { type RefObject, useEffect, useState } from 'react'
 
-export const BUBBLE_MENU_UPDATE_DELAY_MS = 180
+const BUBBLE_MENU_UPDATE_DELAY_MS = 180
 
 /**
  * The state in which somebody has stopped for a moment with something selected, or in a table; null while there is none.
