@@ -114,7 +114,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     notesFeature(stores, filesOfNotes),
     { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
-    phrasesFeature({ store: stores.phrases, readTextReplacements: unsupported }),
+    phrasesFeature({ store: stores.phrases, account, readTextReplacements: unsupported }),
     urlSchemes({
       schemes: desktop.schemes,
       recordings: recordings.recordingsModule,

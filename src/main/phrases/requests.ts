@@ -20,27 +20,30 @@ import type { PhrasesSyncEngine } from './sync-engine'
 
 export type TextReplacement = Pick<PhraseCreateRequest, 'text' | 'shortcut'>
 
-export interface PhrasesServices {
-  /** Null where there is no database, and so no phrases. */
-  store: PhrasesRepository | null
-  engine: PhrasesSyncEngine | null
+export interface Phrases {
+  store: PhrasesRepository
+  engine: PhrasesSyncEngine
+}
+
+interface PhrasesServices {
+  /** Null where there is no database. */
+  phrases: Phrases | null
   /** Rejects where the system has no such source. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
 
-/** Every edit is stored at once and answered with all phrases; the back end hears of it a moment later. */
-export function phrasesRequests({ store, engine, readTextReplacements }: PhrasesServices): RequestHandlers {
-  const currentSnapshot = () => engine?.getSnapshot() ?? EMPTY_PHRASES_SNAPSHOT
+export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServices): RequestHandlers {
+  const currentSnapshot = () => phrases?.engine.getSnapshot() ?? EMPTY_PHRASES_SNAPSHOT
 
-  function requireStore(): PhrasesRepository {
-    if (!store) throw new Error('phrases_store_unavailable')
-    return store
-  }
-
-  function snapshotAfterEdit() {
-    if (isDemoModeActive()) requireStore().acknowledgeInMemoryChanges()
-    const snapshot = engine?.emitSnapshot() ?? EMPTY_PHRASES_SNAPSHOT
-    return snapshot
+  /** It is stored at once, and all phrases are the answer; the back end hears of it a moment later. */
+  function apply<Result>(change: (store: PhrasesRepository) => Result) {
+    if (!phrases) throw new Error('phrases_store_unavailable')
+    const { store, engine } = phrases
+    const result = change(store)
+    if (isDemoModeActive()) store.acknowledgeInMemoryChanges()
+    const snapshot = engine.emitSnapshot()
+    if (snapshot.sync.pendingCount > 0) engine.scheduleSync()
+    return { result, snapshot }
   }
 
   function edit<Request>(
@@ -49,43 +52,42 @@ export function phrasesRequests({ store, engine, readTextReplacements }: Phrases
   ) {
     return (_page: unknown, request: unknown) => {
       const valid = schema.parse(request)
-      change(requireStore(), valid)
-      return snapshotAfterEdit()
+      return apply(store => change(store, valid)).snapshot
     }
   }
 
   return {
     phrasesGetState: currentSnapshot,
-    phrasesSync: () => currentSnapshot(),
+    phrasesSync: () => phrases?.engine.sync('manual') ?? EMPTY_PHRASES_SNAPSHOT,
 
-    phrasesCreate: edit(phraseCreateRequestSchema, (phrases, request) => phrases.createPhrase(request)),
-    phrasesUpdate: edit(phraseUpdateRequestSchema, (phrases, request) => phrases.updatePhrase(request)),
-    phrasesDelete: edit(phraseIdsArgumentSchema, (phrases, ids) => phrases.deletePhrases(ids)),
-    phrasesTogglePin: edit(phraseIdArgumentSchema, (phrases, id) => phrases.togglePin(id)),
-    phrasesMoveToGroup: edit(phraseMoveRequestSchema, (phrases, { ids, groupId }) =>
-      phrases.movePhrasesToGroup(ids, groupId),
+    phrasesCreate: edit(phraseCreateRequestSchema, (store, request) => store.createPhrase(request)),
+    phrasesUpdate: edit(phraseUpdateRequestSchema, (store, request) => store.updatePhrase(request)),
+    phrasesDelete: edit(phraseIdsArgumentSchema, (store, ids) => store.deletePhrases(ids)),
+    phrasesTogglePin: edit(phraseIdArgumentSchema, (store, id) => store.togglePin(id)),
+    phrasesMoveToGroup: edit(phraseMoveRequestSchema, (store, { ids, groupId }) =>
+      store.movePhrasesToGroup(ids, groupId),
     ),
-    phrasesReorder: edit(phraseReorderRequestSchema, (phrases, { id, orderedIds }) =>
-      phrases.reorderPhrase(id, orderedIds),
+    phrasesReorder: edit(phraseReorderRequestSchema, (store, { id, orderedIds }) =>
+      store.reorderPhrase(id, orderedIds),
     ),
-    phrasesRenameGroup: edit(phraseGroupRenameRequestSchema, (phrases, { id, name }) =>
-      phrases.renameGroup(id, name),
+    phrasesRenameGroup: edit(phraseGroupRenameRequestSchema, (store, { id, name }) =>
+      store.renameGroup(id, name),
     ),
-    phrasesDeleteGroup: edit(phraseIdArgumentSchema, (phrases, id) => phrases.deleteGroup(id)),
-    phrasesReorderGroups: edit(phraseReorderRequestSchema, (phrases, { id, orderedIds }) =>
-      phrases.reorderGroups(id, orderedIds),
+    phrasesDeleteGroup: edit(phraseIdArgumentSchema, (store, id) => store.deleteGroup(id)),
+    phrasesReorderGroups: edit(phraseReorderRequestSchema, (store, { id, orderedIds }) =>
+      store.reorderGroups(id, orderedIds),
     ),
 
     phrasesCreateGroup(_page, request) {
       const name = phraseGroupNameArgumentSchema.parse(request)
-      const { id } = requireStore().createGroup(name)
-      return { id, snapshot: snapshotAfterEdit() }
+      const { result, snapshot } = apply(store => store.createGroup(name))
+      return { id: result.id, snapshot }
     },
 
     phrasesBatchCreate(_page, request) {
       const { items, groupId } = phraseBatchCreateRequestSchema.parse(request)
-      const result = requireStore().createPhrasesBatch(items, groupId)
-      return { ...result, snapshot: snapshotAfterEdit() }
+      const { result, snapshot } = apply(store => store.createPhrasesBatch(items, groupId))
+      return { ...result, snapshot }
     },
 
     async phrasesImportSystem(_page, request) {
@@ -96,8 +98,8 @@ export function phrasesRequests({ store, engine, readTextReplacements }: Phrases
       if (demoRevision !== currentDemoRevision()) {
         return { imported: 0, skippedDuplicates: 0, skippedInvalid: 0, snapshot: currentSnapshot() }
       }
-      const result = requireStore().importSystemPhrases(replacements, groupId)
-      return { ...result, snapshot: snapshotAfterEdit() }
+      const { result, snapshot } = apply(store => store.importSystemPhrases(replacements, groupId))
+      return { ...result, snapshot }
     },
   }
 }
