@@ -9,6 +9,8 @@ import { toPhraseWireOp } from './push-format'
 
 const REQUEST_TIMEOUT_MS = 20_000
 const CHANGES_PER_PAGE = 100
+/** The code of a refusal: the back end keeps no more phrases or groups of this user. */
+export const CLOUD_LIMIT = 'phrases_limit_reached'
 
 const changesPageSchema = z.object({
   phrases: z.array(remotePhraseSchema),

@@ -3,12 +3,15 @@ import type { StoredAuth } from '../backend/auth-store'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { classifyError } from '../base/errors'
+import { mt } from '../base/language'
 import { singleFlight } from '../base/single-flight'
 import type { PhrasesRepository } from '../database/phrases-repository'
-import { PhrasesApi, PhrasesRequestError } from './phrases-api'
+import { CLOUD_LIMIT, PhrasesApi, PhrasesRequestError } from './phrases-api'
 import { SyncRun } from './sync-run'
 
 const DEBOUNCE_MS = 400
+/** A back end that was away for a while comes back without a sign of the network. */
+const OFFLINE_RETRY_MS = 60_000
 
 /** What asked for a synchronisation. */
 export type SyncReason = 'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume'
@@ -49,12 +52,12 @@ export class PhrasesSyncEngine {
   }
 
   /** Soon, and once for all edits till then. */
-  scheduleSync(): void {
+  scheduleSync(delay = DEBOUNCE_MS): void {
     clearTimeout(this.#schedule)
     if (isDemoModeActive()) return
     this.#schedule = setTimeout(() => {
       this.sync('debounced').catch(error => console.error('[nuv][phrases] sync failed (debounced)', error))
-    }, DEBOUNCE_MS)
+    }, delay)
   }
 
   /** Ends with the phrases as they are then, whatever has become of the synchronisation. */
@@ -101,8 +104,12 @@ export class PhrasesSyncEngine {
       this.#show(IDLE)
     } catch (error) {
       const signIn = await readSignIn()
-      if (isOver()) this.#state = IDLE
-      else this.#show(signIn.accessToken && signIn.email === email ? stateAfter(error, reason) : IDLE)
+      if (isOver()) {
+        this.#state = IDLE
+        return
+      }
+      this.#show(signIn.accessToken && signIn.email === email ? stateAfter(error, reason) : IDLE)
+      if (this.#state.state === 'offline') this.scheduleSync(OFFLINE_RETRY_MS)
     }
   }
 
@@ -119,7 +126,10 @@ function stateAfter(error: unknown, reason: SyncReason): SyncState {
   }
   const { code, httpStatus } = error.failure
   console.warn(`[nuv][phrases] sync stopped: status=${httpStatus} code=${code}`)
-  return httpStatus === 0
-    ? { state: 'offline', errorMessage: classifyError({ category: 'connection' }).message }
-    : { state: 'error', errorMessage: classifyError({ code, httpStatus }).message }
+  if (httpStatus === 0) {
+    return { state: 'offline', errorMessage: classifyError({ category: 'connection' }).message }
+  }
+  const message =
+    code === CLOUD_LIMIT ? mt('云端常用语或分组数量已达上限') : classifyError({ httpStatus }).message
+  return { state: 'error', errorMessage: message }
 }

@@ -1,5 +1,5 @@
 import type { PhrasesRepository } from '../database/phrases-repository'
-import { type PhrasesApi, PhrasesRequestError, type PushAnswer } from './phrases-api'
+import { CLOUD_LIMIT, type PhrasesApi, PhrasesRequestError, type PushAnswer } from './phrases-api'
 import { packPhraseBatches } from './push-format'
 
 /** A back end that always has more must not hold up the next synchronisation for ever. */
@@ -50,9 +50,9 @@ export class SyncRun {
       )
       if (answers.some(({ outcome }) => outcome === 'retry')) continue
       // Told only now, since the deletions that make room are sent last.
-      const refusal = answers.find(({ code }) => code === 'phrases_limit_reached')
-      if (refusal)
-        throw new PhrasesRequestError({ code: 'phrases_limit_reached', message: '', httpStatus: 403 })
+      if (answers.some(({ code }) => code === CLOUD_LIMIT)) {
+        throw new PhrasesRequestError({ code: CLOUD_LIMIT, message: '', httpStatus: 403 })
+      }
       break
     }
     return hasDeletedGroup
