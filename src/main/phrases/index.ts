@@ -1,8 +1,9 @@
 // Phrases: texts of the user's own that a few letters bring.
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import type { AuthStore } from '../backend/auth-store'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import type { Feature } from '../base/feature'
-import { sendEvent } from '../base/requests'
+import { sendEncodedSnapshot } from '../base/snapshot-encoders'
 import { mainState } from '../base/state'
 import type { PhrasesRepository } from '../database/phrases-repository'
 import { phrasesRequests, type TextReplacement } from './requests'
@@ -22,7 +23,7 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     store,
     client: account.client,
     readSignIn: () => account.store.read(),
-    changed: snapshot => sendEvent(mainState.mainWindow, 'phrasesChanged', snapshot),
+    changed: snapshot => sendEncodedSnapshot(mainState.mainWindow, EVENT_CHANNELS.phrasesChanged, snapshot),
   })
   const syncFor = (reason: Parameters<typeof engine.sync>[0]) => async () => {
     await engine.sync(reason)
