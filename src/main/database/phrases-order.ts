@@ -1,5 +1,7 @@
 // Places of phrases and groups. An item is moved by giving it a number between its neighbours, so that one row
 // changes and is sent, not the whole list.
+import type { Phrase, PhraseGroup } from '#shared/phrases/records'
+import { compareText } from './note-order'
 
 const SORT_ORDER_STEP = 1024
 const SORT_ORDER_LIMIT = 1e15
@@ -9,6 +11,20 @@ const SORT_ORDER_EPSILON = 1e-6
 export interface Placed {
   id: string
   sortOrder: number
+}
+
+export function inOrderOfGroups(a: PhraseGroup, b: PhraseGroup): number {
+  return a.sortOrder - b.sortOrder || compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id)
+}
+
+/** Pinned ones first; of equal places the newest first. */
+export function inOrderOfPhrases(a: Phrase, b: Phrase): number {
+  return (
+    Number(b.isPinned) - Number(a.isPinned) ||
+    a.sortOrder - b.sortOrder ||
+    compareText(b.createdAt, a.createdAt) ||
+    compareText(a.id, b.id)
+  )
 }
 
 export function clampSortOrder(value: number): number {
