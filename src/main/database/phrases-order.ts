@@ -38,10 +38,17 @@ export function newGroupSortOrder(groups: Placed[], nowMs: number): number {
   return clampSortOrder(Math.max(nowMs, ...groups.map(group => group.sortOrder + SORT_ORDER_STEP)))
 }
 
-/** The place above all phrases of its part, pinned or not, or above the `count` ones that come with it. */
-export function newPhraseSortOrder(part: Placed[], nowMs: number, count = 1): number {
-  const top = Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP))
-  return clampSortOrder(top - (count - 1) * SORT_ORDER_STEP)
+/** The place above all phrases of its part, pinned or not. */
+export function newPhraseSortOrder(part: Placed[], nowMs: number): number {
+  return clampSortOrder(Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP)))
+}
+
+/** The places above all phrases of their part for some that come together, from the top. */
+export function newPhraseSortOrders(part: Placed[], nowMs: number, count: number): number[] {
+  const lowest = newPhraseSortOrder(part, nowMs)
+  return Array.from({ length: count }, (_, index) =>
+    clampSortOrder(lowest - (count - 1 - index) * SORT_ORDER_STEP),
+  )
 }
 
 /** The items in the wanted order; those that it doesn't name follow as they stood. */

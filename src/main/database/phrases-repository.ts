@@ -26,6 +26,7 @@ import {
   inOrderOfPhrases,
   newGroupSortOrder,
   newPhraseSortOrder,
+  newPhraseSortOrders,
   type Placed,
   rebalanceSortOrder,
 } from './phrases-order'
@@ -172,10 +173,9 @@ export class PhrasesRepository extends PhrasesMerge {
     this.inTransaction(() => {
       for (const isPinned of [false, true]) {
         const added = accepted.filter(item => item.isPinned === isPinned)
-        const part = partOf(phrases, isPinned)
+        const places = newPhraseSortOrders(partOf(phrases, isPinned), now.getTime(), added.length)
         for (const [index, item] of added.entries()) {
-          const sortOrder = newPhraseSortOrder(part, now.getTime(), added.length - index)
-          this.insertPhrase(now, { ...item, groupId: group, sortOrder })
+          this.insertPhrase(now, { ...item, groupId: group, sortOrder: places[index]! })
         }
       }
     })
