@@ -108,7 +108,7 @@ export function mergeDictionaryImport(
   return result
 }
 
-function newDictionaryEntry(canonical: string, now: string): UserDictionaryEntry {
+export function newDictionaryEntry(canonical: string, now = new Date().toISOString()): UserDictionaryEntry {
   return {
     alias: null,
     canonical,
