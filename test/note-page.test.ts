@@ -29,13 +29,14 @@ async function write(title: string, ...lines: string[]) {
 }
 const selectLines = () => user.desktop.press('shift+Up', 'shift+Home')
 
-test('a note that AI has organised keeps its files, and has its old words back by one undo', async () => {
+test('a note that AI has organised keeps its files and links, and has its old words back by one undo', async () => {
   await write('Meeting', 'um we meet at three')
   await stored('um we meet')
   await user.page.evaluate(async () => {
     const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
     const card = `<div class="note-att-card" data-att-id="a" data-att-session="${sessionId}" data-file-name="plan.pdf"></div>`
-    await nuv.updateNoteText({ sessionId, finalText: card + finalText })
+    const link = '<p><a href="https://example.com/">The room</a></p>'
+    await nuv.updateNoteText({ sessionId, finalText: card + finalText + link })
   })
   await shows('plan.pdf')
 
@@ -44,7 +45,7 @@ test('a note that AI has organised keeps its files, and has its old words back b
   expect((await newestNote()).finalText).toContain('um we meet')
   await click('Accept')
   await stored('<p>We meet at three</p>')
-  expect((await newestNote()).finalText).toContain('plan.pdf')
+  expect((await newestNote()).finalText).toMatch(/href="https:\/\/example.com\/".*plan\.pdf/)
 
   await user.desktop.press('ctrl+z')
   await shows('um we meet at three')
@@ -88,7 +89,20 @@ test('who goes back gives up what AI is doing, and nothing else', async () => {
   await stored('um a boat')
 })
 
-test('the recording of a dictated note is heard', async () => {
+test('Ctrl+End leads to the end of a long note, and what is typed there stands in its order', async () => {
+  await write('Walk', 'from the lake to the mill')
+  await stored('to the mill')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    await nuv.updateNoteText({ sessionId, finalText: finalText + '<p>And so on.</p>'.repeat(3000) })
+  })
+  await user.page.waitForSelector('.tiptap[data-long]')
+  await user.desktop.press('ctrl+End', 'x', 'y', 'z')
+  await waitUntil('it is stored', async () => (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'))
+  await click('Back to Notes')
+})
+
+test('the recording of a dictated note is heard, until the user looks at something else', async () => {
   await user.beginToSpeak('buy some bread')
   await user.finish('Left')
   await stored('Buy some bread.')
@@ -96,6 +110,8 @@ test('the recording of a dictated note is heard', async () => {
   const speaker = await user.desktop.sound.record('speaker')
   await click('Play')
   await waitUntil('it is heard', () => speaker.heard().samples.some(sample => Math.abs(sample) > 3000))
-  await click('Notes')
   await speaker.stop()
+  await click('History')
+  await click('Notes')
+  await user.page.waitForSelector('::-p-aria(Play)')
 })

@@ -28,6 +28,8 @@ async function quitAndStartAgain(): Promise<void> {
   await user.startAgain()
 }
 
+const newestNote = async () =>
+  (await user.snapshot()).notes.toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]!
 const storedNotes = async () => (await user.snapshot()).notes.map(({ finalText }) => finalText).join()
 
 test.each<[string, () => Promise<void>]>([
@@ -41,12 +43,20 @@ test.each<[string, () => Promise<void>]>([
   expect(await storedNotes()).toContain(`typed before ${ending}`)
 })
 
+test('what comes into a note from elsewhere joins what is being typed', async () => {
+  await writeNewNote('typed here')
+  const { sessionId, finalText } = await newestNote()
+  const added = { sessionId, finalText: `${finalText}<p>added elsewhere</p>` }
+  await user.page.evaluate(note => nuv.updateNoteText(note), added)
+  await shows('added elsewhere')
+  await shows('Saved')
+  expect((await newestNote()).finalText).toBe('<h1>typed here</h1><p></p><p>added elsewhere</p>')
+  await user.desktop.press('Escape')
+})
+
 test('a note that is deleted elsewhere takes its last words along into the trash', async () => {
   await writeNewNote('typed before it was deleted')
-  await user.page.evaluate(async () => {
-    const { notes } = await nuv.getSnapshot()
-    await nuv.deleteNote(notes.toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]!.sessionId)
-  })
+  await user.page.evaluate(id => nuv.deleteNote(id), (await newestNote()).sessionId)
   await waitUntil('they are there', async () =>
     (await user.page.evaluate(() => nuv.listDeletedNotes()))[0]?.finalText.includes('before it was deleted'),
   )

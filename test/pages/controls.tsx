@@ -51,6 +51,7 @@ function FragileView() {
 
 function Controls() {
   const [isAsking, setAsking] = useState(false)
+  const [isAskingMore, setAskingMore] = useState(false)
   const [theme, setTheme] = useState<'light' | 'dark'>('light')
   const menu = useContextMenu()
   return (
@@ -71,6 +72,19 @@ function Controls() {
       {isAsking && (
         <Dialog title="Which one?" onClose={() => setAsking(false)}>
           <SizeSelect />
+          <PlainButton
+            onClick={() => {
+              setAsking(false)
+              setAskingMore(true)
+            }}
+          >
+            Go on
+          </PlainButton>
+        </Dialog>
+      )}
+      {isAskingMore && (
+        <Dialog title="Sure?" onClose={() => setAskingMore(false)}>
+          <PlainButton>Yes</PlainButton>
         </Dialog>
       )}
       <RetainedView active>
@@ -95,4 +109,8 @@ export const showsKeyboardRing = () => document.activeElement!.matches(':focus-v
 export const openMenus = () => document.querySelectorAll('[role=menu], [role=listbox]').length
 export function pressMouse(button: number): void {
   document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, button }))
+}
+export function focusButton(name: string): void {
+  const buttons = [...document.querySelectorAll('button')]
+  buttons.find(button => button.textContent === name)?.focus()
 }

@@ -3,7 +3,7 @@ import MainApp from '../../src/renderer/shell/MainApp'
 import type { PageTransport } from '../../src/shared/ipc/bridge-host'
 import type { AppSnapshot } from '../../src/shared/snapshot/records'
 
-const listeners = new Map<string, (payload: unknown) => void>()
+const listeners = new Set<{ channel: string; hear: (payload: unknown) => void }>()
 const sent: [channel: string, args: unknown[]][] = []
 
 /** The main window, with a process behind it that notes what it is told. */
@@ -16,19 +16,24 @@ export function show(snapshot: AppSnapshot): void {
     },
     send: (channel, args) => void sent.push([channel, args]),
     sendSync: () => {},
-    on(channel, listener) {
-      listeners.set(channel, listener)
-      return () => listeners.delete(channel)
+    on(channel, hear) {
+      const listener = { channel, hear }
+      listeners.add(listener)
+      return () => listeners.delete(listener)
     },
   }
   Object.assign(globalThis, { __desktopBridge: transport })
   createRoot(document.body.appendChild(document.createElement('div'))).render(<MainApp />)
 }
 
-export const tell = (channel: string, payload: unknown) => listeners.get(channel)?.(payload)
+export function tell(channel: string, payload: unknown): void {
+  for (const listener of listeners) if (listener.channel === channel) listener.hear(payload)
+}
 export const wasSent = (wanted: string) =>
   sent.filter(([channel]) => channel === wanted).map(([, args]) => args)
 export const readPage = () => document.body.textContent
+export const readHeading = () =>
+  [...document.querySelectorAll('h1')].find(heading => heading.checkVisibility())?.textContent
 export const theme = () => document.documentElement.dataset.theme
 export const focusLanguage = () =>
   document.querySelector<HTMLElement>('[aria-label="Change language"]')?.focus()

@@ -75,6 +75,8 @@ export const endSlowUpload = () => finishUpload()
 
 /** Selects the words, or puts the cursor behind them. */
 export function select(words: string, isCursor = false): void {
+  // The editor's own command takes the focus a frame later.
+  editor!.view.focus()
   editor!.state.doc.descendants((node, place) => {
     const start = node.text?.indexOf(words) ?? -1
     if (start < 0) return

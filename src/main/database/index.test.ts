@@ -105,6 +105,14 @@ describe('without a database', () => {
     expect((await history.list())[0]?.sessionId).toBe('new')
   })
 
+  test('notes are found by all words of a search', async () => {
+    const { notes } = start()
+    await notes.append({ ...note('a'), finalText: '<p>Bread &amp; butter</p>' })
+    await notes.append({ ...note('b'), finalText: '<p>Bread</p>' })
+    expect(await notes.searchNotes('butter  bread')).toMatchObject([{ sessionId: 'a' }])
+    expect(await notes.searchNotes(' ')).toEqual([])
+  })
+
   test('the text of a note that is not there is not taken for saved', async () =>
     expect(start().notes.updateText('gone', 'typed')).rejects.toThrow(NOTE_NOT_FOUND))
 

@@ -65,7 +65,7 @@ export function noteRequests(stores: DatabaseStores | FallbackStores, files: Not
 
     async searchNotes(_page, request) {
       const { success, data } = noteSearchRequestSchema.safeParse(request)
-      if (!success || stores.kind === 'files') return { sessionIds: [] }
+      if (!success) return { sessionIds: [] }
       const { query, ...options } = data
       const hits = await stores.notes.searchNotes(query, options)
       return { sessionIds: hits.map(hit => hit.sessionId) }

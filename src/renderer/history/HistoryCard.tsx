@@ -10,7 +10,6 @@ import {
 } from 'lucide-react'
 import { useMemo } from 'react'
 import { looksLikeBlockHtml } from '#shared/notes/markup-text'
-import type { OutputMode } from '#shared/settings/vocabulary'
 import { useI18n } from '../base/i18n'
 import { CorrectionBar } from '../correction/CorrectionBar'
 import { CorrectionDiff, StreamedText } from '../correction/CorrectionDiff'
@@ -31,7 +30,7 @@ import './HistoryCard.css'
 interface HistoryCardProps extends HistoryEntryProps {
   showRaw: boolean
   store: HistoryPageStore
-  actions: Pick<HistoryActions, 'saveCorrection' | 'confirm'>
+  actions: Pick<HistoryActions, 'saveStructured' | 'confirm'>
   correction: InlineCorrectionController
 }
 
@@ -43,14 +42,10 @@ export function HistoryCard(props: HistoryCardProps) {
   const hasOtherTranscript = entry.corrected && entry.rawText !== '' && entry.rawText !== entry.finalText
 
   const accept = () => {
-    const { mode } = correction
     const text = correction.accept()
-    if (text?.trim() && mode) void actions.saveCorrection(sessionId, text, mode as OutputMode)
+    if (text?.trim()) void actions.saveStructured(sessionId, text)
   }
-  const retry = () => {
-    const { originalText, mode } = correction
-    if (mode) correction.start(originalText, mode)
-  }
+  const structure = (text: string) => correction.start(text, 'structure')
 
   return (
     <li className="history-card" onContextMenu={event => onMenu(record, event)}>
@@ -86,7 +81,7 @@ export function HistoryCard(props: HistoryCardProps) {
         onAccept={accept}
         onRevert={correction.revert}
         onStop={correction.stop}
-        onRetry={retry}
+        onRetry={() => structure(correction.originalText)}
       />
       <CardText record={record} correction={correction} />
 
@@ -116,7 +111,7 @@ export function HistoryCard(props: HistoryCardProps) {
             size="sm"
             variant="ghost"
             disabled={correction.status !== 'idle' || !hasText}
-            onClick={() => correction.start(copyText, 'structure')}
+            onClick={() => structure(copyText)}
           >
             <Sparkles aria-hidden />
             {t('AI 结构化')}

@@ -1,5 +1,4 @@
 import { useMemo } from 'react'
-import type { OutputMode } from '#shared/settings/vocabulary'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { renderSanitizedMarkdown } from '../note-text/sanitize'
@@ -53,12 +52,12 @@ export function useHistoryActions(store: HistoryPageStore) {
 
       submitConfirm: () => attempt(() => submitHistoryConfirm(api, store)),
 
-      /** Keeps what AI has made of the text. */
-      saveCorrection: (sessionId: string, text: string, outputMode: OutputMode) =>
+      /** Keeps what AI has put in order. */
+      saveStructured: (sessionId: string, markdown: string) =>
         attempt(
           () => {
-            const finalText = outputMode === 'structure' ? renderSanitizedMarkdown(text) : text
-            return api.updateHistoryText({ sessionId, finalText, outputMode })
+            const finalText = renderSanitizedMarkdown(markdown)
+            return api.updateHistoryText({ sessionId, finalText, outputMode: 'structure' })
           },
           t('接受失败'),
           t('保存 AI 处理结果时出错。'),

@@ -1,9 +1,9 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import type { HistoryEntry } from '#shared/history/records'
 import { useI18n } from '../base/i18n'
 import { useToday } from '../base/useToday'
 import { filterHistoryEntries, groupEntriesByDay } from './history-list'
-import { historyRecordsOf } from './history-record'
+import { type HistoryRecord, historyRecordsOf } from './history-record'
 import type { HistoryPageState } from './page-state'
 
 /** All entries that the user looks for, and under their days as many of them as are drawn. */
@@ -12,6 +12,7 @@ export function useHistoryList(state: HistoryPageState, history: HistoryEntry[])
   const { dateLocale } = useI18n()
   const today = useToday()
   const records = useMemo(() => historyRecordsOf(history, dateLocale), [history, dateLocale])
+  useEffect(() => prepareSearch(records), [records])
   const found = useMemo(
     () => filterHistoryEntries(records, { query, dateRange, sortOrder }, today),
     [records, query, dateRange, sortOrder, today],
@@ -21,4 +22,15 @@ export function useHistoryList(state: HistoryPageState, history: HistoryEntry[])
     [found, visibleCount, dateLocale],
   )
   return { found, groups }
+}
+
+/** The first letter of a search doesn't wait for the texts of thousands of entries: they are made in idle moments. */
+function prepareSearch(records: HistoryRecord[]): () => void {
+  let next = 0
+  const prepare = (moment: IdleDeadline) => {
+    while (next < records.length && moment.timeRemaining() > 1) void records[next++]!.searchText
+    if (next < records.length) request = requestIdleCallback(prepare)
+  }
+  let request = requestIdleCallback(prepare)
+  return () => cancelIdleCallback(request)
 }

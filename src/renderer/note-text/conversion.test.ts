@@ -207,8 +207,9 @@ function noteHtml(): fc.Arbitrary<string> {
   const marked = fc
     .tuple(text, fc.subarray(['strong', 'em', 's', 'u', 'a href="https://a.test/b_(c)?d=1"']), fc.nat(9))
     .map(([text, marks, chance]) => {
-      const inner = chance === 0 ? `<code>${text.trim()}</code>` : text.trim()
-      return marks.reduce((html, mark) => `<${mark}>${html}</${mark.split(' ')[0]}>`, inner)
+      const words = text.trim()
+      const inner = chance === 0 ? `<code>${words}</code>` : words
+      return words && marks.reduce((html, mark) => `<${mark}>${html}</${mark.split(' ')[0]}>`, inner)
     })
   const line = joined(fc.oneof(text, marked, fc.constant('<br>')), 0, 4)
   const paragraph = line.map(line => `<p>${line}</p>`)

@@ -11,7 +11,7 @@ import { sanitizeNoteHtml } from './sanitize'
 import { serializeNote } from './serialize-note'
 import { writeMarkdown } from './write-markdown'
 
-export const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
+const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
 
 let headlessEditor: Editor | null = null
 let isBusy = false

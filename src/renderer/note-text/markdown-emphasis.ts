@@ -34,6 +34,8 @@ export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
 
 const isBlank = (character: string) => /^\s?$/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
+// Some readers take an emoji for a letter, and look through a "~" at what stands behind it.
+const isSurePunctuation = (character: string) => /[\p{P}$+<=>^`|]/u.test(character)
 const isChinese = (character: string) => /[\p{sc=Han}\u3000-\u303f\uff01-\uff60]/u.test(character)
 
 function isUnderstood(
@@ -41,7 +43,7 @@ function isUnderstood(
   { outside, inside }: { outside: string; inside: string },
   isForOthers: boolean,
 ): boolean {
-  const standsFree = isBlank(outside) || isPunctuation(outside)
+  const standsFree = isBlank(outside) || isSurePunctuation(outside)
   // Next to another sign of its kind nobody can tell them apart.
   if (outside === marker[0] || inside === marker[0]) return false
   if (marker.startsWith('_')) return standsFree

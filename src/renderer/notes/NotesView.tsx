@@ -27,6 +27,7 @@ import { useScreenRequests } from './useScreenRequests'
 import './NotesView.css'
 
 const loadNotePage = () => import('./page/NotePage')
+const PREFETCH_DELAY_MS = 2000
 
 interface NotesViewProps {
   /** Shown to a new user as long as there is no note of theirs. */
@@ -76,7 +77,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
         <NotesList {...{ state, store, notes, folders, trash, lastOpenId, actions, menu, welcome }} />
       </Activity>
       {openNote && (
-        <Suspense fallback={<Spinner />}>
+        <Suspense fallback={<Loading />}>
           <Loaded load={loadNotePage} note={openNote} {...{ view, store, actions }} />
         </Suspense>
       )}
@@ -96,12 +97,23 @@ function NotesScreen({ welcome }: NotesViewProps) {
   )
 }
 
-/** A dialog that took away what had the focus gives it to the screen. */
-function handFocusToList({ target, currentTarget }: FocusEvent) {
-  if (target === currentTarget) currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus()
+function Loading() {
+  return (
+    <div className="notes__loading" role="status">
+      <Spinner />
+    </div>
+  )
 }
 
-/** The first note that is opened should not wait for the editor's code, nor the first picture of the list. */
-function prefetchNotePage(): void {
-  requestAnimationFrame(() => requestIdleCallback(() => void loadNotePage().catch(() => {})))
+/** A dialog that took away what had the focus gives it to the screen. */
+function handFocusToList({ target, currentTarget }: FocusEvent) {
+  if (target === currentTarget)
+    currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })
+}
+
+/** The first note that is opened should not wait for the editor's code, nor the start of the window. */
+function prefetchNotePage(): () => void {
+  const prefetch = () => void loadNotePage().catch(() => {})
+  const timer = setTimeout(() => requestIdleCallback(prefetch), PREFETCH_DELAY_MS)
+  return () => clearTimeout(timer)
 }

@@ -6,12 +6,14 @@ import { useI18n } from '../base/i18n'
 import { useSettingsDraft } from '../base/settings-draft/settings'
 import { noteHtmlToText } from '../note-text/plain-text'
 import { useToast } from '../widgets/toasts'
-import { findCreatedNote } from './created-note'
+import { createNoteInFolder } from './create-note'
 import { submitNotesConfirm } from './list/confirm-submission'
+import { submitFolderName } from './list/folder-submission'
 import type { Trash } from './list/useTrash'
+import { noteNavigation } from './note-navigation'
 import { folderForNewNotes, type NoteConfirmAction, type NotesPageStore, notesViewOf } from './page-state'
 import { newestNoteMarkdown, newestNoteText } from './saving/newest-text'
-import { getNoteSaveQueue, resolveSaveSessionHtml } from './saving/save-queue'
+import { getNoteSaveQueue } from './saving/save-queue'
 import { useNoteExport } from './saving/use-note-export'
 
 const COPIED_FLAG_MS = 1500
@@ -28,7 +30,9 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
 
   return useMemo(() => {
     const queue = getNoteSaveQueue()
+    const navigation = noteNavigation({ store, queue, draft, toast, t })
     let copiedTimer: ReturnType<typeof setTimeout>
+    let isCreating = false
 
     const attempt = async (work: () => Promise<unknown>) => {
       try {
@@ -39,38 +43,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       }
     }
 
-    /** False while its Markdown can't become a note: the user would look for the text in vain. */
-    const leaveOpenNote = () => {
-      const { surface } = store.read()
-      if (surface.mode === 'list') return true
-      const isReadable = resolveSaveSessionHtml(queue.getSession(surface.sessionId)).ok
-      if (isReadable) void queue.flush(surface.sessionId).catch(() => {})
-      else toast.show(t('无法解析 Markdown，请检查语法后再切换笔记'))
-      return isReadable
-    }
-
-    const open = (sessionId: string) => {
-      const { surface } = store.read()
-      if (surface.mode === 'editor' && surface.sessionId === sessionId) return
-      if (leaveOpenNote()) store.send({ type: 'surface.open', sessionId })
-    }
-
-    const openForWriting = (sessionId: string) => {
-      draft.edit(settings =>
-        settings.noteEditorMode === 'wysiwyg' ? settings : { ...settings, noteEditorMode: 'wysiwyg' },
-      )
-      open(sessionId)
-    }
-
-    const createNote = async () => {
-      const folderId = folderForNewNotes(store.read())
-      const { notes } = await api.getSnapshot()
-      const created = findCreatedNote(notes, await api.createNote())
-      if (!created) return null
-      const { sessionId } = created
-      if (folderId) await api.moveNoteToFolder({ sessionId, folderId })
-      return sessionId
-    }
+    const createNote = () => createNoteInFolder(api, folderForNewNotes(store.read()))
 
     const importMarkdown = async () => {
       const pick = await api.pickMarkdownNote()
@@ -80,7 +53,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       const { importMarkdownNote } = await import('./import-note')
       const answer = await importMarkdownNote(api, createNote, pick)
       if (!answer.ok) throw new Error(answer.reason)
-      openForWriting(answer.sessionId)
+      navigation.openForWriting(answer.sessionId)
       toast.show(t(answer.assetFailCount ? '正文已导入，部分本地图片未能加入附件' : '已导入笔记'))
     }
 
@@ -96,18 +69,22 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       })
 
     return {
-      open,
-      close: () => {
-        if (leaveOpenNote()) store.send({ type: 'surface.close' })
-      },
+      open: navigation.open,
+      close: navigation.close,
 
+      /** A double click makes one note. */
       create: () =>
         attempt(async () => {
-          if (!leaveOpenNote()) return
-          if (notesViewOf(store.read()) === 'trash') store.send({ type: 'folder.set', folderFilter: 'all' })
-          const sessionId = await createNote()
-          if (!sessionId) throw new Error('There is no new note')
-          openForWriting(sessionId)
+          if (isCreating || !navigation.leave()) return
+          isCreating = true
+          try {
+            if (notesViewOf(store.read()) === 'trash') store.send({ type: 'folder.set', folderFilter: 'all' })
+            const sessionId = await createNote()
+            if (!sessionId) throw new Error('There is no new note')
+            navigation.openForWriting(sessionId)
+          } finally {
+            isCreating = false
+          }
         }),
 
       importMarkdown: async () => {
@@ -152,19 +129,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       submitConfirm: () =>
         attempt(() => submitNotesConfirm({ api, store, forgetDeleted, saveNote: id => queue.flush(id) })),
 
-      submitFolderName: (name: string) =>
-        attempt(async () => {
-          const { folderDialog } = store.read()
-          if (folderDialog.phase === 'rename') {
-            const { id, name: oldName } = folderDialog.folder
-            if (name !== oldName) await api.renameFolder({ id, name })
-          } else if (folderDialog.phase === 'create') {
-            const known = new Set((await api.getSnapshot()).folders.map(({ id }) => id))
-            const { folders } = await api.createFolder(name)
-            const created = folders.find(({ id }) => !known.has(id))
-            if (created) store.send({ type: 'folder.set', folderFilter: created.id })
-          }
-        }),
+      submitFolderName: (name: string) => attempt(() => submitFolderName(api, store, name)),
     }
   }, [api, toast, draft, t, exports, store, forgetDeleted])
 }

@@ -13,8 +13,8 @@ interface Sound {
   element: HTMLAudioElement
   /** Ends with the sound: what its element says later counts for nothing. */
   ending: AbortController
-  /** Where to begin, as a part of the whole, once its length is known. */
-  pendingSeek: number | null
+  /** Where to go on, as a part of the whole, once its length is known. */
+  pendingSeek?: number
 }
 
 /** Plays one recording, a little louder than it was recorded. */
@@ -52,19 +52,20 @@ export class RecordingPlayback {
 
   toggle(): void {
     if (this.#sound) this.stop()
-    else this.#play(null)
+    else this.#play()
   }
 
   /** Takes a part of the whole. A recording that rests begins there. */
   seek(fraction: number): void {
     const { duration } = this.store.read()
+    const currentTime = fraction * duration
     if (!this.#sound) {
-      if (duration > 0) this.#play(fraction)
+      if (duration > 0) this.#play(currentTime)
       return
     }
-    if (this.#sound.element.readyState < HTMLMediaElement.HAVE_METADATA) this.#sound.pendingSeek = fraction
-    else this.#sound.element.currentTime = fraction * this.#sound.element.duration
-    this.store.send({ type: 'play.time', currentTime: fraction * duration })
+    if (duration > 0) this.#sound.element.currentTime = currentTime
+    else this.#sound.pendingSeek = fraction
+    this.store.send({ type: 'play.time', currentTime })
   }
 
   stop(resetTime = false): void {
@@ -74,36 +75,31 @@ export class RecordingPlayback {
     this.store.send({ type: 'play.stop', resetTime })
   }
 
-  #play(pendingSeek: number | null): void {
-    const sound = this.#load('auto', pendingSeek)
+  #play(from = 0): void {
+    const sound = this.#load('auto')
     const { element } = sound
     this.#sound = sound
     this.#route(sound)
     this.store.send({ type: 'play.start', sessionId: this.#sessionId })
-    this.store.send({ type: 'play.time', currentTime: (pendingSeek ?? 0) * this.store.read().duration })
-
-    const begin = () => element.play().catch(() => !sound.ending.signal.aborted && this.stop())
+    this.store.send({ type: 'play.time', currentTime: from })
     this.#hear(sound, 'loadedmetadata', () => {
       this.#takeDuration(sound, 'play.duration')
-      if (sound.pendingSeek === null) return
-      element.currentTime = sound.pendingSeek * element.duration
-      sound.pendingSeek = null
-      // Before it was there, the beginning would have been heard.
-      if (pendingSeek !== null) void begin()
+      if (sound.pendingSeek !== undefined) this.seek(sound.pendingSeek)
     })
-    this.#hear(sound, 'timeupdate', () => {
-      if (sound.pendingSeek === null) this.store.send({ type: 'play.time', currentTime: element.currentTime })
-    })
+    this.#hear(sound, 'timeupdate', () =>
+      this.store.send({ type: 'play.time', currentTime: element.currentTime }),
+    )
     this.#hear(sound, 'ended', () => this.stop(true))
     this.#hear(sound, 'error', () => this.stop())
-    if (pendingSeek === null) void begin()
+    element.currentTime = from
+    element.play().catch(() => sound.ending.signal.aborted || this.stop())
   }
 
-  #load(preload: 'metadata' | 'auto', pendingSeek: number | null = null): Sound {
+  #load(preload: 'metadata' | 'auto'): Sound {
     const element = new Audio()
     element.preload = preload
     element.src = this.#address
-    return { element, ending: new AbortController(), pendingSeek }
+    return { element, ending: new AbortController() }
   }
 
   #hear({ element, ending }: Sound, event: keyof HTMLMediaElementEventMap, listener: () => void): void {

@@ -20,6 +20,9 @@ interface DialogProps {
   children?: ReactNode
 }
 
+/** What had the focus before the latest dialog. One that takes its place gives the focus back there. */
+let lastLenders: HTMLElement[] = []
+
 /** Covers the window until it is answered. Whoever shows it takes it away. */
 export function Dialog(props: DialogProps) {
   const { title, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
@@ -34,7 +37,9 @@ export function Dialog(props: DialogProps) {
           className="dialog"
           aria-describedby={undefined}
           onOpenAutoFocus={event => {
-            focusBefore.current = withAncestors(document.activeElement)
+            const lenders = withAncestors(document.activeElement)
+            focusBefore.current = [...lenders, ...lastLenders]
+            if (document.activeElement !== document.body) lastLenders = lenders
             if (!initialFocus?.current) return
             event.preventDefault()
             initialFocus.current.focus()

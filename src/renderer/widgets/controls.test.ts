@@ -76,3 +76,13 @@ test('a view that fails leaves the others alone, and can be tried again', async 
   await page.press('Enter', 'Tab')
   await expect.poll(() => page.hear()).toBe('button Bold')
 })
+
+test('a dialog that takes the place of another one gives the focus back to where the first was opened', async () => {
+  await page.call('focusButton', 'Ask')
+  await page.press('Enter')
+  await expect.poll(() => page.hear()).toBe('combobox Size Middle')
+  await page.press('Tab', 'Enter')
+  await expect.poll(() => page.hear()).toBe('button Yes')
+  await page.press('Escape')
+  await expect.poll(() => page.hear()).toBe('button Ask')
+})

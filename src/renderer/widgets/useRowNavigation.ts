@@ -22,9 +22,9 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
       }
     }
   }
-  const focusRow = (index: number) => {
+  const focusRow = (index: number, options?: FocusOptions) => {
     const row = readRows()[index]
-    if (row) buttonOf(row).focus()
+    if (row) buttonOf(row).focus(options)
     return Boolean(row)
   }
 
@@ -46,7 +46,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
       // For the focus of a dialog that has removed the row from which it was opened.
       tabIndex: -1,
       onFocus({ target, currentTarget }: FocusEvent) {
-        if (target === currentTarget) return void focusRow(place.current)
+        // A click beside the rows gives it, too, and must not scroll.
+        if (target === currentTarget) return void focusRow(place.current, { preventScroll: true })
         focused.current = target
         const rows = readRows()
         mark(

@@ -1,5 +1,4 @@
-// Links and pictures in Markdown text, found without parsing it. Lengths are limited, so that no file can make the search
-// endless.
+// Links and pictures in Markdown text, found without parsing it.
 
 /**
  * The groups are the text up to the target, blanks, the target in angle brackets or the bare one, and the rest. A label

@@ -1,5 +1,6 @@
 /// <reference path="./markdown-it-task-lists.d.ts" />
 import MarkdownIt from 'markdown-it'
+import readChineseEmphasis from 'markdown-it-cjk-friendly'
 import taskLists from 'markdown-it-task-lists'
 import {
   codeLanguageClass,
@@ -12,7 +13,7 @@ import {
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
 const renderer = new MarkdownIt({ html: false, breaks: true, linkify: false, typographer: false })
-renderer.use(readTaskLists)
+renderer.use(readChineseEmphasis).use(readTaskLists)
 renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
   for (const token of tokens) keepNoteMarkup(token)
 })

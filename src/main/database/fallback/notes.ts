@@ -3,12 +3,13 @@ import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import { type NoteEntry, noteEntrySchema } from '#shared/notes/records'
 import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
+import { htmlToPlainText } from '#shared/text/html'
 import { compareNotes } from '../note-order'
 import type { NotesStore } from '../stores'
 import { buildWelcomeNoteHtml } from '../welcome-note'
 import { JsonList, patchItems } from './json-list'
 
-/** Notes in `notes.json`, for when the database can't be used: without trash, search and attachments. */
+/** Notes in `notes.json`, for when the database can't be used: without trash and attachments. */
 export class NotesJsonStore implements NotesStore {
   readonly #notes: JsonList<NoteEntry>
   readonly #interfaceLanguage: () => ResolvedUiLanguage
@@ -33,6 +34,16 @@ export class NotesJsonStore implements NotesStore {
 
   async findById(sessionId: string): Promise<NoteEntry | null> {
     return (await this.#notes.read()).find(note => note.sessionId === sessionId) ?? null
+  }
+
+  /** The notes that hold every word of the query. There are few: nobody waits for an index. */
+  async searchNotes(query: string): Promise<{ sessionId: string }[]> {
+    const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+    const holdsAll = ({ finalText }: NoteEntry) => {
+      const text = htmlToPlainText(finalText).toLowerCase()
+      return words.length > 0 && words.every(word => text.includes(word))
+    }
+    return (await this.#notes.read()).filter(holdsAll)
   }
 
   async storedIds(): Promise<string[]> {

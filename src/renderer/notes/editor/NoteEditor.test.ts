@@ -48,6 +48,24 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test.each([
+  ['above', '<p>new</p><p>one</p><p>two</p>', '<p>new</p><p>one</p><p>two!</p>'],
+  ['below', '<p>one</p><p>two</p><p>new</p>', '<p>one</p><p>two!</p><p>new</p>'],
+  ['in the same place', '<p>one</p><p>two?</p>', '<p>one</p><p>two!</p>'],
+])('what comes from elsewhere %s joins what is not stored yet', async (_, theirs, both) => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'two', true)
+  await page.type('!')
+  const own = await page.call('write')
+  await note.show(theirs)
+  await expect.poll(html).toBe(both)
+  expect(await page.call('write')).toBe(both)
+  // The text without theirs was on its way already.
+  await note.show(own as string)
+  await page.type('!')
+  expect(await html()).toBe(both.replace('!', '!!'))
+})
+
 test('an input method composes in peace', async () => {
   const note = await open('<p>你</p><p>later</p>')
   await page.call('select', '你', true)
@@ -55,8 +73,7 @@ test('an input method composes in peace', async () => {
   await note.show('<p>你</p><p>changed</p>')
   await page.compose('hao a')
   await page.type('好啊')
-  // What was written here is newer than what came meanwhile.
-  await expect.poll(html).toBe('<p>你好啊</p><p>later</p>')
+  await expect.poll(html).toBe('<p>你好啊</p><p>changed</p>')
 })
 
 test.each([

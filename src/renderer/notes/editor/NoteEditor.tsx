@@ -82,6 +82,7 @@ function OpenNoteEditor({
       ],
       content,
       editable,
+      editorProps: { attributes: () => ({ 'aria-label': translate('笔记内容'), 'aria-multiline': 'true' }) },
       // It would search each change for what was deleted, for nobody.
       enableCoreExtensions: { delete: false },
     })

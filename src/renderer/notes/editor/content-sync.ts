@@ -47,13 +47,24 @@ export class ContentSync {
     const { editor } = this
     const { doc } = editor.state
     if (editor.view.composing) return
-    if (doc !== this.#stored) {
-      if (this.htmlReader()() === content) this.#stored = doc
+    const next = createDocument(content, editor.schema)
+    if (!findChange(doc, next)) {
+      this.#stored = doc
       return
     }
-    replaceChangedPart(editor, createDocument(content, editor.schema))
-    this.#stored = editor.state.doc
-    this.#known = [{ html: content, doc: this.#stored }]
+    const own = findChange(this.#stored, doc)
+    const change = findChange(this.#stored, next)
+    // What is written here is newer than what came to the same place.
+    if (!change || (own && change.start <= own.end && change.end >= own.start)) return
+    const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
+    const { tr } = editor.state
+    tr.replace(change.start + shift, change.end + shift, next.slice(change.start, change.nextEnd))
+    // Joined with what was written here it is a new text, which has to be stored.
+    tr.setMeta('addToHistory', false).setMeta('preventUpdate', !own)
+    editor.view.dispatch(tr)
+    this.#stored = own ? next : editor.state.doc
+    if (!own) this.#known = []
+    this.#remember({ html: content, doc: this.#stored })
   }
 
   #remember(text: KnownText): void {
@@ -77,16 +88,12 @@ function writeHtml(doc: Node, schema: Schema): string {
   return doc.children.map(block => writtenBlocks.get(block) ?? write(block)).join('')
 }
 
-/** Leaves the cursor, and what can be undone, where they are in the rest of the text. */
-function replaceChangedPart(editor: Editor, next: Node): void {
-  const { doc, tr } = editor.state
-  const start = doc.content.findDiffStart(next.content)
-  if (start === null) return
-  let { a: end, b: nextEnd } = doc.content.findDiffEnd(next.content)!
+/** The one part in which two documents differ: it ends at `end` in the first, and at `nextEnd` in the second. */
+function findChange(before: Node, after: Node): { start: number; end: number; nextEnd: number } | null {
+  const start = before.content.findDiffStart(after.content)
+  if (start === null) return null
+  const { a: end, b: nextEnd } = before.content.findDiffEnd(after.content)!
   // Both searches may count the same characters, as between "aa" and "aaa".
   const overlap = Math.max(0, start - Math.min(end, nextEnd))
-  end += overlap
-  nextEnd += overlap
-  tr.replace(start, end, next.slice(start, nextEnd))
-  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+  return { start, end: end + overlap, nextEnd: nextEnd + overlap }
 }

@@ -22,7 +22,8 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
               return files.length > 0
             },
             handleDrop(view, event, slice, isMoved) {
-              const files = [...(event.dataTransfer?.files ?? [])]
+              // The browser makes a file of each picture that is dragged, also within the text.
+              const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
               const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
               if (files.length > 0) {
                 event.preventDefault()

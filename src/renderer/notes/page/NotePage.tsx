@@ -4,7 +4,6 @@ import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSelected } from '../../base/useSelected'
-import { CorrectionBar } from '../../correction/CorrectionBar'
 import { CorrectionDiff } from '../../correction/CorrectionDiff'
 import { useInlineCorrection } from '../../correction/use-inline-correction'
 import { useToast } from '../../widgets/toasts'
@@ -14,13 +13,14 @@ import type { NotesPageStore } from '../page-state'
 import { useNoteEditorMode } from '../saving/use-note-editor-mode'
 import { useNoteSave } from '../saving/use-note-save'
 import type { NotesActions } from '../useNotesActions'
+import { AssistantBar } from './AssistantBar'
 import { attachFiles } from './attach-files'
 import { NoteFooter } from './NoteFooter'
 import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
-import { beginWriting, NoteText } from './NoteText'
+import { NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
-import { hasNewText, noteSurface } from './note-surface'
+import { noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
 import { useNoteAssistant } from './useNoteAssistant'
 import { useNotePageKeys } from './useNotePageKeys'
@@ -45,8 +45,6 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const { sessionId } = note
   const isInTrash = view === 'trash'
   const [editor, setEditor] = useState<Editor | null>(null)
-  // What is selected before the user does anything is no choice of theirs: it opens no menu.
-  const [hasBegun, setBegun] = useState(false)
   const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null)
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
@@ -55,7 +53,7 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
   const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
-  const assistant = useNoteAssistant({ sessionId, editor, correction, commitHtml: save.commitExternalHtml })
+  const assistant = useNoteAssistant({ sessionId, editor, correction, save })
   const surface = noteSurface(correction, mode)
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
 
@@ -103,16 +101,7 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
         )}
       </NoteHeader>
       <div className="note-page__main">
-        <CorrectionBar
-          // An answer without a word is none.
-          status={correction.status === 'done' && !hasNewText(correction) ? 'error' : correction.status}
-          mode={correction.mode}
-          error={correction.error}
-          onAccept={() => void assistant.accept()}
-          onRevert={assistant.discard}
-          onStop={assistant.discard}
-          onRetry={assistant.retry}
-        />
+        <AssistantBar correction={correction} assistant={assistant} />
         <div ref={setScrollContainer} className="hv__detail-body">
           <div className="note-page__column">
             {surface === 'difference' && (
@@ -127,29 +116,19 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
               </div>
             )}
             {mode !== 'source' && (
-              // While something else stands in its place it keeps its cursor, and what can be undone.
-              <div
-                className="note-page__text"
-                hidden={surface !== 'editor'}
-                onKeyDownCapture={() => setBegun(true)}
-                onPointerDownCapture={() => setBegun(true)}
-              >
-                <NoteText
-                  note={note}
-                  isSaved={save.status === 'saved'}
-                  readDraft={save.peekPendingHtml}
-                  editable={canWrite}
-                  hideBubbleMenu={!canWrite || !hasBegun}
-                  freezeExternalSync={isAiAtWork}
-                  onUpdate={save.handleEditorUpdate}
-                  onFormatSelection={assistant.format}
-                  onVoiceEditSelection={assistant.rewriteByVoice}
-                  onEditorReady={ready => {
-                    setEditor(ready)
-                    if (ready && canWrite) beginWriting(ready, t('未命名'))
-                  }}
-                />
-              </div>
+              <NoteText
+                note={note}
+                isSaved={save.status === 'saved'}
+                readDraft={save.peekPendingHtml}
+                isHidden={surface !== 'editor'}
+                editable={canWrite}
+                hideBubbleMenu={!canWrite}
+                freezeExternalSync={isAiAtWork}
+                onUpdate={save.handleEditorUpdate}
+                onFormatSelection={assistant.format}
+                onVoiceEditSelection={assistant.rewriteByVoice}
+                onEditorReady={setEditor}
+              />
             )}
             <NoteOrigin note={note} isInTrash={isInTrash} store={store} />
           </div>

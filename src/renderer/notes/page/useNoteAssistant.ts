@@ -6,25 +6,28 @@ import { stripAttachmentMarkup } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import type { InlineCorrectionController } from '../../correction/use-inline-correction'
-import { noteHtmlToMarkdown } from '../../note-text/conversion'
-import { renderSanitizedMarkdown } from '../../note-text/sanitize'
+import { markdownToNoteHtml, noteHtmlToMarkdown } from '../../note-text/conversion'
+import { serializeNote } from '../../note-text/serialize-note'
 import { useToast } from '../../widgets/toasts'
 import type { SelectionAction } from '../editor/selection-action'
-import type { CommitAnswer } from '../saving/use-note-save'
+import type { CommitAnswer, useNoteSave } from '../saving/use-note-save'
+import { beginWriting } from './begin-writing'
 import { withAttachmentsOf } from './kept-attachments'
 import { hasNewText, isSelectionScopedCorrection } from './note-surface'
 
-type CommitHtml = (html: string) => Promise<CommitAnswer>
+type NoteSave = Pick<ReturnType<typeof useNoteSave>, 'peekPendingHtml' | 'commitExternalHtml'>
 
 interface NoteAssistantParts {
   sessionId: string
   editor: Editor | null
   correction: InlineCorrectionController
-  commitHtml: CommitHtml
+  save: NoteSave
 }
 
+export type NoteAssistant = ReturnType<typeof useNoteAssistant>
+
 /** What AI does with the open note. The note stays as it is until the user accepts a result. */
-export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: NoteAssistantParts) {
+export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAssistantParts) {
   const { t } = useI18n()
   const toast = useToast()
   const selection = useRef<SelectionAction | null>(null)
@@ -40,8 +43,7 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
   }, [isSelectionRewritten, originalText, displayText])
 
   // The button that was pressed is gone.
-  const goOnWriting = (place: 'start' | null = null) =>
-    editor?.commands.focus(place, { scrollIntoView: false })
+  const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
   useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
     correction.revert()
@@ -52,7 +54,8 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
     organize() {
       if (!editor) return
       // As Markdown, like the answer: headings, links and tables would not come back from plain words.
-      correction.start(noteHtmlToMarkdown(stripAttachmentMarkup(editor.getHTML())), 'structure')
+      const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(textOf(editor)), { assetMode: 'keep' })
+      correction.start(markdown, 'structure')
     },
 
     format(action: SelectionAction) {
@@ -81,8 +84,9 @@ export function useNoteAssistant({ sessionId, editor, correction, commitHtml }: 
 
     async accept() {
       if (!editor) return
-      const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, commitHtml })
-      goOnWriting(isSelectionScopedCorrection(correction) ? null : 'start')
+      const storing = acceptNoteCorrection({ correction, selection: selection.current, editor, save })
+      if (isSelectionScopedCorrection(correction)) goOnWriting()
+      else beginWriting(editor, t('未命名'))
       const answer = await storing
       if (answer.ok) return
       const reason = answer.error instanceof Error && answer.error.message
@@ -106,8 +110,8 @@ function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
 interface AcceptedCorrection {
   correction: Pick<InlineCorrectionController, 'source' | 'mode' | 'accept'>
   selection: Pick<SelectionAction, 'replaceSelection' | 'replaceSelectionWithHtml'> | null
-  editor: Pick<Editor, 'getHTML' | 'commands'>
-  commitHtml: CommitHtml
+  editor: Editor
+  save: NoteSave
 }
 
 /** The result comes into the text as an edit of the user's: it can be undone like any other. */
@@ -115,15 +119,19 @@ export async function acceptNoteCorrection({
   correction,
   selection,
   editor,
-  commitHtml,
-}: AcceptedCorrection): ReturnType<CommitHtml> {
+  save,
+}: AcceptedCorrection): Promise<CommitAnswer> {
   const { source, mode } = correction
   const isOfSelection = isSelectionScopedCorrection(correction)
   const result = correction.accept()
   if (!result?.trim()) return { ok: true }
-  const asHtml = () => renderSanitizedMarkdown(result)
-  if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(editor.getHTML(), asHtml()))
+  const asHtml = () => markdownToNoteHtml(result)
+  if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
   else if (source === 'voice-edit') selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
-  return commitHtml(editor.getHTML())
+  // The editor has told of it as of any edit. Nothing is left to store when the result was the old text.
+  const html = save.peekPendingHtml()
+  return html === null ? { ok: true } : save.commitExternalHtml(html)
 }
+
+const textOf = ({ state, schema }: Editor) => serializeNote(state.doc.content, schema)

@@ -1,5 +1,6 @@
 export const noteEditor: Record<string, string> = {
   '开始编辑笔记…': 'Start writing…',
+  笔记内容: 'Note text',
   源码: 'Source',
   'AI 格式化': 'AI Format',
   格式化: 'Format',

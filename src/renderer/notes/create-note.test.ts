@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { NoteEntry } from '#shared/notes/records'
 import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
-import { findCreatedNote } from './created-note'
+import { findCreatedNote } from './create-note'
 
 const note = (sessionId: string, minute: number, rawText = '') =>
   ({ sessionId, createdAt: `2026-03-01T10:0${minute}:00.000Z`, rawText }) as NoteEntry

@@ -1,0 +1,46 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { noteEntrySchema } from '#shared/notes/records'
+import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import { SourcePage } from '../../../test/support/source-page'
+import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
+  await page.call('show', withNotes('Bread'))
+}, 60_000)
+afterAll(() => page?.close())
+
+const note = (title: string) =>
+  noteEntrySchema.parse({
+    sessionId: title,
+    createdAt: '2026-01-01T10:00:00.000Z',
+    rawText: '',
+    finalText: `<h1>${title}</h1><p>text of ${title}</p>`,
+  })
+const withNotes = (...titles: string[]) =>
+  stampSnapshotRevision(
+    sampleSnapshot({ uiLocale: { systemLocale: 'en', resolved: 'en' }, notes: titles.map(note) }),
+  )
+const broadcast = (...titles: string[]) => page.call('tell', 'nuv:snapshot', withNotes(...titles))
+const heading = () => page.call('readHeading')
+
+test('a note that another window asks for opens as soon as it is here', async () => {
+  await expect.poll(heading).toBe('Notes')
+  await page.call('tell', 'nuv:open-note', 'Butter')
+  await broadcast('Bread', 'Milk')
+  expect(await heading()).toBe('Notes')
+  await broadcast('Bread', 'Milk', 'Butter')
+  await expect.poll(heading).toBe('Butter')
+})
+
+test('the list comes back with the focus on its row, and when the note is gone', async () => {
+  await page.press('Escape')
+  await expect.poll(() => page.hear()).toMatch(/^button Butter/)
+  await page.press('ArrowUp', 'Enter')
+  await expect.poll(heading).not.toBe('Notes')
+  await broadcast('Butter')
+  await expect.poll(heading).toBe('Notes')
+  await expect.poll(() => page.hear()).toMatch(/^button Butter/)
+})

@@ -1,0 +1,20 @@
+import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
+
+/**
+ * Puts the cursor behind the first line, never on a picture, which the next key would replace. The name that a new note
+ * was given is selected, for the first words to replace it.
+ */
+export function beginWriting(editor: Editor, untitledName: string): void {
+  const { doc } = editor.state
+  const firstLine = Selection.findFrom(doc.resolve(0), 1, true)?.$from
+  if (!firstLine) return
+  const { parent } = firstLine
+  const isNew = doc.textContent === parent.textContent && parent.textContent.startsWith(untitledName)
+  const [start, end] = [firstLine.start(), firstLine.end()]
+  editor
+    .chain()
+    .setTextSelection({ from: isNew ? start : end, to: end })
+    .focus(null, { scrollIntoView: false })
+    .run()
+}

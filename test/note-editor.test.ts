@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+afterAll(() => user?.leave())
+
+const click = (name: string) => user.page.locator(`::-p-aria(${name})`).click()
+const newestNote = async () => (await user.snapshot()).notes[0]!
+const stored = (text: string) =>
+  waitUntil(`"${text}" is stored`, async () => (await newestNote()).finalText.includes(text))
+
+async function beginNote() {
+  await click('New note')
+  await user.page.waitForSelector('.tiptap:focus')
+  await user.desktop.press('End', 'Return')
+}
+
+const pictureAddress = () =>
+  user.page.$eval('.tiptap img', picture => (picture as HTMLImageElement).getAttribute('src')!)
+
+test('a picture that was copied into another note outlives the first one', async () => {
+  await beginNote()
+  await user.page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(60, 40)
+    canvas.getContext('2d')!.fillRect(0, 0, 60, 40)
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([await canvas.convertToBlob()], 'sketch.png', { type: 'image/png' }))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.querySelector('.tiptap')!.dispatchEvent(paste)
+  })
+  await stored('sketch.png')
+  const { sessionId: firstNote } = await newestNote()
+  await user.desktop.press('ctrl+a', 'ctrl+c')
+  await click('Back to Notes')
+
+  await beginNote()
+  await user.desktop.press('ctrl+v')
+  await user.page.waitForSelector('.tiptap img')
+  await waitUntil('the picture is its own', async () => !(await pictureAddress()).includes(firstNote))
+  await user.page.evaluate(async id => {
+    await nuv.deleteNote(id)
+    await nuv.permanentDeleteNote(id)
+  }, firstNote)
+
+  const isThere = async (address: string) => (await fetch(address)).ok
+  expect(await user.page.evaluate(isThere, await pictureAddress())).toBe(true)
+  await click('Back to Notes')
+})
+
+test('what is changed elsewhere comes into the open note, and the user writes on', async () => {
+  await beginNote()
+  await user.desktop.type('mine')
+  await stored('mine')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    await nuv.updateNoteText({ sessionId, finalText: `<h2>From elsewhere</h2>${finalText}` })
+  })
+  await user.page.waitForSelector('.tiptap h2')
+  await user.desktop.type(' and more')
+  await stored('mine and more')
+  expect((await newestNote()).finalText).toContain('From elsewhere')
+})
