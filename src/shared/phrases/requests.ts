@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { SnapshotMessage } from '../snapshot/decoder'
 import {
   PHRASE_ID_PATTERN,
   type PhraseBatchCreateResult,
@@ -38,6 +39,7 @@ const looseIdSchema = z.string().min(1).max(64)
 export const phraseIdArgumentSchema = looseIdSchema
 export const phraseIdsArgumentSchema = z.array(looseIdSchema)
 export const phraseGroupIdArgumentSchema = looseIdSchema.nullable()
+export const phraseGroupNameArgumentSchema = z.string()
 
 export const phraseMoveRequestSchema = z.object({
   ids: phraseIdsArgumentSchema,
@@ -51,7 +53,8 @@ export type PhraseGroupRenameRequest = z.infer<typeof phraseGroupRenameRequestSc
 type WithSnapshot<Result> = Result & { snapshot: PhrasesSnapshot }
 
 export interface PhraseRequests {
-  phrasesGetState(): PhrasesSnapshot
+  /** For a page that holds this revision. */
+  phrasesGetState(held?: number): SnapshotMessage<PhrasesSnapshot>
   phrasesSync(): PhrasesSnapshot
   phrasesCreate(request: PhraseCreateRequest): PhrasesSnapshot
   phrasesBatchCreate(request: PhraseBatchCreateRequest): WithSnapshot<PhraseBatchCreateResult>

@@ -1,0 +1,38 @@
+// Phrases: texts of the user's own that a few letters bring.
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { AccountTasks } from '../backend/account-tasks'
+import type { Feature } from '../base/feature'
+import { sendEncodedSnapshot } from '../base/snapshot-encoders'
+import { mainState } from '../base/state'
+import type { PhrasesRepository } from '../database/phrases-repository'
+import { phrasesRequests, type TextReplacement } from './requests'
+import { PhrasesSyncEngine } from './sync-engine'
+
+interface PhrasesOptions {
+  /** Null where there is no database, and so no phrases. */
+  store: PhrasesRepository | null
+  account: ConstructorParameters<typeof AccountTasks>[0]
+  /** Rejects where the system has no such source. */
+  readTextReplacements(): Promise<TextReplacement[]>
+}
+
+export function phrasesFeature({ store, account, readTextReplacements }: PhrasesOptions): Feature {
+  if (!store) return { name: 'phrases', requests: phrasesRequests({ phrases: null, readTextReplacements }) }
+  const engine = new PhrasesSyncEngine({
+    store,
+    tasks: new AccountTasks(account),
+    changed: snapshot => sendEncodedSnapshot(mainState.mainWindow, EVENT_CHANNELS.phrasesChanged, snapshot),
+  })
+  const syncFor = (reason: Parameters<typeof engine.sync>[0]) => async () => {
+    await engine.sync(reason)
+  }
+  return {
+    name: 'phrases',
+    requests: phrasesRequests({ phrases: { store, engine }, readTextReplacements }),
+    accountRefreshed: syncFor('auth-refresh'),
+    online: syncFor('network-online'),
+    woke: syncFor('power-resume'),
+    signedOut: ({ awaitsVerification }) => (awaitsVerification ? engine.stop() : engine.resetForLogout()),
+    stop: () => engine.stop(),
+  }
+}

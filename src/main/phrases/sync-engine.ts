@@ -1,0 +1,124 @@
+import type { PhrasesSnapshot, PhrasesSyncStatus } from '#shared/phrases/records'
+import type { AccountTasks } from '../backend/account-tasks'
+import { isDemoModeActive } from '../base/demo-state'
+import { classifyError } from '../base/errors'
+import { mt } from '../base/language'
+import { singleFlight } from '../base/single-flight'
+import type { PhrasesRepository } from '../database/phrases-repository'
+import { CLOUD_LIMIT, PhrasesApi, PhrasesRequestError } from './phrases-api'
+import { SyncRun } from './sync-run'
+
+const DEBOUNCE_MS = 400
+/** A back end that was away for a while comes back without a sign of the network. */
+const OFFLINE_RETRY_MS = 60_000
+
+/** What asked for a synchronisation. */
+export type SyncReason = 'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume'
+
+interface SyncServices {
+  store: PhrasesRepository
+  tasks: AccountTasks
+  /** Hears of every change of the phrases and of the state of their synchronisation. */
+  changed(snapshot: PhrasesSnapshot): void
+}
+
+type SyncState = Pick<PhrasesSyncStatus, 'state' | 'errorMessage'>
+const IDLE: SyncState = { state: 'idle', errorMessage: null }
+
+/** Keeps the phrases of the signed-in user and those of the back end together. */
+export class PhrasesSyncEngine {
+  readonly #services: SyncServices
+  #state = IDLE
+  #schedule: NodeJS.Timeout | undefined
+
+  constructor(services: SyncServices) {
+    this.#services = services
+  }
+
+  getSnapshot(): PhrasesSnapshot {
+    const { groups, phrases, lastSyncedAt, pendingCount } = this.#services.store.getState()
+    const state = isDemoModeActive() ? IDLE : this.#state
+    return { groups, phrases, sync: { ...state, lastSyncedAt, pendingCount } }
+  }
+
+  emitSnapshot(): PhrasesSnapshot {
+    const snapshot = this.getSnapshot()
+    this.#services.changed(snapshot)
+    return snapshot
+  }
+
+  /** Soon, and once for all edits till then. */
+  scheduleSync(delay = DEBOUNCE_MS): void {
+    this.#cancelSchedule()
+    if (isDemoModeActive()) return
+    this.#schedule = setTimeout(() => {
+      this.sync('debounced').catch(error => console.error('[nuv][phrases] sync failed (debounced)', error))
+    }, delay)
+  }
+
+  /** Ends with the phrases as they are then, whatever has become of the synchronisation. */
+  readonly sync = singleFlight(async (reason: SyncReason): Promise<PhrasesSnapshot> => {
+    this.#cancelSchedule()
+    if (!isDemoModeActive()) await this.#synchronise(reason)
+    return this.getSnapshot()
+  })
+
+  /** What is under way ends at once: its answers belong to a user who has gone. */
+  stop(): void {
+    this.#cancelSchedule()
+    this.#services.tasks.end()
+    this.#state = IDLE
+  }
+
+  resetForLogout(): void {
+    this.stop()
+    if (isDemoModeActive()) return
+    this.#services.store.clearForLogout()
+    this.emitSnapshot()
+  }
+
+  async #synchronise(reason: SyncReason): Promise<void> {
+    const { store, tasks } = this.#services
+    const task = await tasks.begin()
+    this.#state = IDLE
+    if (!task || task.isOver()) return
+    try {
+      store.ensureAccountScope(task.account)
+      this.#show({ state: 'syncing', errorMessage: null })
+      await new SyncRun({ api: new PhrasesApi(task), store, task }).execute()
+      this.#show(IDLE)
+    } catch (error) {
+      if (task.isOver()) {
+        this.#state = IDLE
+        return
+      }
+      this.#show(stateAfter(error, reason))
+      if (this.#state.state === 'offline' && !this.#schedule) this.scheduleSync(OFFLINE_RETRY_MS)
+    }
+  }
+
+  #cancelSchedule(): void {
+    clearTimeout(this.#schedule)
+    this.#schedule = undefined
+  }
+
+  #show(state: SyncState): void {
+    this.#state = state
+    this.emitSnapshot()
+  }
+}
+
+function stateAfter(error: unknown, reason: SyncReason): SyncState {
+  if (!(error instanceof PhrasesRequestError)) {
+    console.error(`[nuv][phrases] sync failed (${reason})`, error)
+    return { state: 'error', errorMessage: classifyError({}).message }
+  }
+  const { code, httpStatus } = error.failure
+  console.warn(`[nuv][phrases] sync stopped: status=${httpStatus} code=${code}`)
+  if (httpStatus === 0) {
+    return { state: 'offline', errorMessage: classifyError({ category: 'connection' }).message }
+  }
+  const message =
+    code === CLOUD_LIMIT ? mt('云端常用语或分组数量已达上限') : classifyError({ httpStatus }).message
+  return { state: 'error', errorMessage: message }
+}
