@@ -102,6 +102,28 @@ test('Ctrl+End leads to the end of a long note, and what is typed there stands i
   await click('Back to Notes')
 })
 
+test('the keyboard alone leads to a heading, and Escape closes what is open before it leaves the note', async () => {
+  await write('Trip', 'to the lake')
+  await stored('to the lake')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    await nuv.updateNoteText({ sessionId, finalText: `${finalText}<h2>bags</h2><p>A tent</p>` })
+  })
+  await user.page.locator('.note-outline button').wait()
+  await user.page.focus('.note-outline button')
+  await user.desktop.press('Return', 'Tab', 'Tab', 'Return')
+  await user.desktop.type('my ')
+  await stored('<h2>my bags</h2>')
+
+  await click('Syntax Help')
+  await shows('Markdown you can use')
+  await user.desktop.press('Escape')
+  await user.page.waitForSelector('::-p-text(Markdown you can use)', { hidden: true })
+  await shows('A tent')
+  await user.desktop.press('Escape')
+  await shows('New note')
+})
+
 test('the recording of a dictated note is heard, until the user looks at something else', async () => {
   await user.beginToSpeak('buy some bread')
   await user.finish('Left')

@@ -35,7 +35,11 @@ export const noteSchema: AnyExtension[] = [
         },
       ]
     },
-  }).configure({ nested: true }),
+  }).configure({
+    nested: true,
+    // A screen reader says itself that it is a box to tick; the package's own words for it are English.
+    a11y: { checkboxLabel: item => item.firstChild?.textContent || ' ' },
+  }),
   TableKit.configure({ table: { resizable: false } }),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]

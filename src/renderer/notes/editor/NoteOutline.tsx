@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
-import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type CSSProperties, type FocusEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { PlainButton } from '../../widgets/Button'
-import { useWindowEvent } from '../../widgets/useWindowEvent'
+import { useDismissal } from '../../widgets/useDismissal'
 import { currentHeading, type NoteHeading, outlineWindow, readHeadings } from './headings'
 import { drawWholeNote } from './long-notes'
 import './NoteOutline.css'
@@ -29,11 +29,13 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined)
   const outline = useRef<HTMLElement>(null)
   useEffect(() => () => clearTimeout(closing.current), [])
-  useWindowEvent(
-    'pointerdown',
-    ({ target }) => outline.current?.contains(target as Node) || setOpen(false),
-    isOpen,
-  )
+  useDismissal(isOpen, [outline], {
+    onPressOutside: () => setOpen(false),
+    onEscape() {
+      setOpen(false)
+      editor.commands.focus(null, { scrollIntoView: false })
+    },
+  })
   if (headings.length < 2) return null
 
   const current = scrolledTo < headings.length ? scrolledTo : 0
@@ -44,6 +46,10 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   }
   const leave = () => {
     closing.current = setTimeout(() => setOpen(false), OUTLINE_CLOSE_DELAY_MS)
+  }
+  /** Who came by the keyboard leaves with it; a pointer that is still here keeps the list open. */
+  const leaveWithFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) setOpen(false)
   }
   const goTo = (index: number) => {
     // Where it is by now: whoever writes above it moves it at each key.
@@ -66,8 +72,14 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
       aria-label="Outline"
       onPointerEnter={enter}
       onPointerLeave={leave}
+      onBlur={leaveWithFocus}
     >
-      <div className="note-outline__lines" aria-hidden>
+      <PlainButton
+        className="note-outline__lines"
+        aria-label="Outline"
+        aria-expanded={isOpen}
+        onClick={enter}
+      >
         {headings.slice(start, end).map(({ level }, index) => (
           <span
             // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
@@ -76,7 +88,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
             data-current={start + index === current || undefined}
           />
         ))}
-      </div>
+      </PlainButton>
       {isOpen && (
         <ol className="note-outline__list">
           {headings.map(({ level, text }, index) => (

@@ -1,5 +1,6 @@
 import type { Translate } from '#shared/i18n/translate'
 import type { ToastControls } from '../../widgets/toasts'
+import { useDismissal } from '../../widgets/useDismissal'
 import './markdown-syntax-help.css'
 
 const SYNTAX = [
@@ -21,16 +22,25 @@ const SYNTAX = [
   ['![图](url)', '图片'],
 ] as const
 
-export function showMarkdownSyntaxHelp(toast: Pick<ToastControls, 'show'>, t: Translate): void {
-  const cells = SYNTAX.map(([sample, name]) => (
-    <span key={sample}>
-      <code>{t(sample)}</code> {t(name)}
-    </span>
-  ))
-  toast.show(t('支持的 Markdown 语法'), {
-    subtitle: <span className="markdown-syntax-help">{cells}</span>,
+export function showMarkdownSyntaxHelp(toast: Pick<ToastControls, 'show' | 'dismiss'>, t: Translate): void {
+  const id = toast.show(t('支持的 Markdown 语法'), {
+    subtitle: <SyntaxTable t={t} onEscape={() => toast.dismiss(id)} />,
     icon: null,
     closable: true,
     autoDismiss: false,
   })
+}
+
+function SyntaxTable({ t, onEscape }: { t: Translate; onEscape: () => void }) {
+  // The note behind it stays open, and somebody may write in it meanwhile.
+  useDismissal(true, [], { onEscape, onPressOutside: () => {} })
+  return (
+    <span className="markdown-syntax-help">
+      {SYNTAX.map(([sample, name]) => (
+        <span key={sample}>
+          <code>{t(sample)}</code> {t(name)}
+        </span>
+      ))}
+    </span>
+  )
 }
