@@ -35,7 +35,7 @@ function reasonOf({
 }
 
 /** Chinese names in the order of their readings, then the others. */
-export function normalizeContactNames(listed: unknown[]): string[] {
+function normalizeContactNames(listed: unknown[]): string[] {
   const names = new Map<string, string>()
   for (const item of listed) {
     if (typeof item !== 'string') continue
