@@ -1,4 +1,5 @@
 import type { AnyExtension } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
 import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { TableKit } from '@tiptap/extension-table'
@@ -13,6 +14,7 @@ const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
  */
 export const noteSchema: AnyExtension[] = [
   StarterKit.configure({
+    code: false,
     codeBlock: false,
     trailingNode: false,
     link: {
@@ -23,6 +25,8 @@ export const noteSchema: AnyExtension[] = [
       HTMLAttributes: { target: null, rel: null },
     },
   }),
+  // The package takes links and every other mark away from code.
+  Code.extend({ excludes: 'code' }),
   TaskList,
   TaskItem.extend({
     parseHTML() {
