@@ -30,7 +30,9 @@ export async function importMarkdownNote(
   } catch {
     return { ok: false, reason: 'parse-failed' }
   }
-  if (markdown.trim() && isEmptyNote(finalText)) return { ok: false, reason: 'parse-failed' }
+  // The pictures beside it are still to come: they may be all that it holds.
+  const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && files.assetPaths.length === 0
+  if (isLost) return { ok: false, reason: 'parse-failed' }
   const sessionId = await createNote()
   if (!sessionId) return { ok: false, reason: 'create-failed' }
 
