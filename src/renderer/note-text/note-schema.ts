@@ -2,7 +2,7 @@ import type { AnyExtension } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
-import { TableKit } from '@tiptap/extension-table'
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { StarterKit } from '@tiptap/starter-kit'
 import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
 
@@ -40,6 +40,15 @@ export const noteSchema: AnyExtension[] = [
       ]
     },
   }).configure({ nested: true }),
-  TableKit.configure({ table: { resizable: false } }),
+  Table.configure({ resizable: false }),
+  TableRow,
+  ...[TableCell, TableHeader].map(cell =>
+    cell.extend({
+      addAttributes() {
+        // Nobody sets widths, and for each cell the package would look for them in the whole table.
+        return { ...this.parent?.(), colwidth: { default: null, parseHTML: () => null } }
+      },
+    }),
+  ),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]
