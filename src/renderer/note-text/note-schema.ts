@@ -1,7 +1,8 @@
 import type { AnyExtension } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
 import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
-import { TableKit } from '@tiptap/extension-table'
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { StarterKit } from '@tiptap/starter-kit'
 import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
 
@@ -13,6 +14,7 @@ const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
  */
 export const noteSchema: AnyExtension[] = [
   StarterKit.configure({
+    code: false,
     codeBlock: false,
     trailingNode: false,
     link: {
@@ -23,6 +25,8 @@ export const noteSchema: AnyExtension[] = [
       HTMLAttributes: { target: null, rel: null },
     },
   }),
+  // The package takes links and every other mark away from code.
+  Code.extend({ excludes: 'code' }),
   TaskList,
   TaskItem.extend({
     parseHTML() {
@@ -36,6 +40,15 @@ export const noteSchema: AnyExtension[] = [
       ]
     },
   }).configure({ nested: true }),
-  TableKit.configure({ table: { resizable: false } }),
+  Table.configure({ resizable: false }),
+  TableRow,
+  ...[TableCell, TableHeader].map(cell =>
+    cell.extend({
+      addAttributes() {
+        // Nobody sets widths, and for each cell the package would look for them in the whole table.
+        return { ...this.parent?.(), colwidth: { default: null, parseHTML: () => null } }
+      },
+    }),
+  ),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]

@@ -2,7 +2,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import type { Dialogs, Windows } from '#desktop/contract'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
-import { blocksToLines, decodeCharacterReferences } from '#shared/text/html'
+import { htmlToText } from '#shared/text/html'
 import { diskFailure } from '../../base/disk-failure'
 import { mainState } from '../../base/state'
 import { isMarkup, markdownForExport } from '../html-to-markdown'
@@ -47,7 +47,7 @@ export async function exportEntryText(
 
   const stored = entry.finalText || entry.rawText
   const texts = {
-    txt: () => content ?? (isMarkup(stored) ? markupToText(stored) : stored),
+    txt: () => content ?? (isMarkup(stored) ? htmlToText(stored) : stored),
     md: () => markdownForExport({ content, storeHtml: stored }),
     pdf: () =>
       printPdf(windows, {
@@ -71,11 +71,4 @@ function fileNameTime(createdAt: string): string {
   const time = new Date(createdAt)
   const known = Number.isNaN(time.getTime()) ? new Date() : time
   return known.toISOString().slice(0, 19).replaceAll(':', '-')
-}
-
-/** With the names of attached files. */
-function markupToText(html: string): string {
-  return decodeCharacterReferences(blocksToLines(html))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
 }
