@@ -4,6 +4,7 @@ import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
 import { htmlToText } from '#shared/text/html'
 import { diskFailure } from '../../base/disk-failure'
+import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import { isMarkup, markdownForExport } from '../html-to-markdown'
 import { extractNoteTitle } from './note-title'
@@ -59,9 +60,10 @@ export async function exportEntryText(
   try {
     await writeFile(filePath, file)
   } catch (error) {
+    if (diskFailure(error) !== 'full') throw error
     // Half a file looks like a whole one.
-    if (diskFailure(error) === 'full') await rm(filePath, { force: true }).catch(() => {})
-    throw error
+    await rm(filePath, { force: true }).catch(() => {})
+    throw new Error(mt('磁盘已满'))
   }
   return { ok: true }
 }
