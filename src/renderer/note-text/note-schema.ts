@@ -1,11 +1,21 @@
 import type { AnyExtension } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
-import { TableKit } from '@tiptap/extension-table'
+import { TableCell, TableHeader, TableKit } from '@tiptap/extension-table'
 import { StarterKit } from '@tiptap/starter-kit'
 import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
 
 const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
+
+const MOST_COLUMNS = 50
+
+/** Web pages name any large number for a cell that goes from side to side; drawing so many would take forever. */
+function columnsOf(cell: HTMLElement): number {
+  const { colSpan } = cell as HTMLTableCellElement
+  if (colSpan <= MOST_COLUMNS) return colSpan
+  const rows = cell.closest('table')?.rows ?? []
+  return Math.max(1, ...Array.from(rows, row => row.cells.length))
+}
 
 /**
  * What a note can hold, for every editor of notes, but for code blocks and attachment cards: those look different where
@@ -36,6 +46,13 @@ export const noteSchema: AnyExtension[] = [
       ]
     },
   }).configure({ nested: true }),
-  TableKit.configure({ table: { resizable: false } }),
+  TableKit.configure({ table: { resizable: false }, tableCell: false, tableHeader: false }),
+  ...[TableCell, TableHeader].map(cell =>
+    cell.extend({
+      addAttributes() {
+        return { ...this.parent?.(), colspan: { default: 1, parseHTML: columnsOf } }
+      },
+    }),
+  ),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]
