@@ -8,6 +8,16 @@ import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/not
 
 const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
 
+const MOST_COLUMNS = 50
+
+/** Web pages name any large number for a cell that goes from side to side; drawing so many would take forever. */
+function columnsOf(cell: HTMLElement): number {
+  const { colSpan } = cell as HTMLTableCellElement
+  if (colSpan <= MOST_COLUMNS) return colSpan
+  const rows = cell.closest('table')?.rows ?? []
+  return Math.max(1, ...Array.from(rows, row => row.cells.length))
+}
+
 /**
  * What a note can hold, for every editor of notes, but for code blocks and attachment cards: those look different where
  * somebody writes.
@@ -45,8 +55,12 @@ export const noteSchema: AnyExtension[] = [
   ...[TableCell, TableHeader].map(cell =>
     cell.extend({
       addAttributes() {
-        // Nobody sets widths, and for each cell the package would look for them in the whole table.
-        return { ...this.parent?.(), colwidth: { default: null, parseHTML: () => null } }
+        return {
+          ...this.parent?.(),
+          colspan: { default: 1, parseHTML: columnsOf },
+          // Nobody sets widths, and for each cell the package would look for them in the whole table.
+          colwidth: { default: null, parseHTML: () => null },
+        }
       },
     }),
   ),
