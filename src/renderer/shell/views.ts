@@ -10,6 +10,7 @@ type LoadView = () => Promise<{ default: ComponentType }>
 const LOADERS: Partial<Record<ViewId, LoadView>> = {
   // It comes with the frame.
   notes: async () => ({ default: HomeView }),
+  dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
 }
 

@@ -17,8 +17,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     tabStop.current = rows[place.current] ?? null
     for (const row of rows) {
       const tabIndex = row === tabStop.current ? 0 : -1
-      for (const button of row.querySelectorAll('button')) {
-        if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex
+      for (const control of row.querySelectorAll<HTMLElement>('button, input')) {
+        if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
       }
     }
   }
@@ -59,6 +59,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (target.isConnected) focused.current = null
       },
       onKeyDown(event: KeyboardEvent) {
+        // The cursor of a text in a row needs these keys itself.
+        if ((event.target as Element).matches('input:not([type=checkbox])')) return
         const rows = readRows()
         const at = rows.findIndex(row => row.contains(event.target as Node))
         const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }[event.key]

@@ -3,6 +3,7 @@ import type { UserDictionaryEntry } from '../settings/schema'
 import { validateDictionaryTerm } from './terms'
 
 export const MAX_DICTIONARY_ENTRIES = 500
+export const MAX_DICTIONARY_FILE_BYTES = 2 * 1024 * 1024
 
 const HEADER_WORDS = new Set([
   'word',
@@ -108,7 +109,7 @@ export function mergeDictionaryImport(
   return result
 }
 
-function newDictionaryEntry(canonical: string, now: string): UserDictionaryEntry {
+export function newDictionaryEntry(canonical: string, now = new Date().toISOString()): UserDictionaryEntry {
   return {
     alias: null,
     canonical,
