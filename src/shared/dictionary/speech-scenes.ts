@@ -17,7 +17,7 @@ export interface AsrSceneCatalog {
   scenes: AsrScene[]
 }
 
-const DEFAULT_ASR_SCENE_ID = 'general'
+export const DEFAULT_ASR_SCENE_ID = 'general'
 
 /** The scene that counts: the selected one for as long as it is offered, else the default. */
 export function resolveSceneId(selected: string | null, catalog: AsrSceneCatalog | null): string {
