@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronUp, RefreshCw, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { useI18n } from '../base/i18n'
 import { Button, PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
@@ -7,6 +8,7 @@ import { IS_MAC } from '../widgets/platform'
 import { SearchField } from '../widgets/SearchField'
 import { Spinner } from '../widgets/Spinner'
 import { Switch } from '../widgets/Switch'
+import { useRowNavigation } from '../widgets/useRowNavigation'
 import type { DictionaryActions } from './dictionary-actions'
 import { findContactNames, type ImportedContacts } from './dictionary-list'
 import type { ContactsPanel, DictionaryViewStore } from './dictionary-view-state'
@@ -31,12 +33,19 @@ export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
   const { contacts, panel, store, actions } = props
   const { names, enabled, importedAt } = contacts
   const { t, dateLocale } = useI18n()
+  const section = useRef<HTMLElement>(null)
+  // The pressed button goes: the keyboard goes on with what has come in its place.
+  const turnTo = (type: 'contacts.expand' | 'contacts.collapse', next: string) => {
+    flushSync(() => store.send({ type }))
+    section.current!.scrollIntoView()
+    section.current!.querySelector<HTMLElement>(next)!.focus()
+  }
   const time = importedAt?.toLocaleTimeString(dateLocale, {
     ...{ hour: '2-digit', minute: '2-digit' },
     hourCycle: 'h23',
   })
   return (
-    <section className="contacts-names" aria-label={t('通讯录姓名')}>
+    <section ref={section} className="contacts-names" aria-label={t('通讯录姓名')}>
       <header className="contacts-names__header">
         <h2>{t('通讯录姓名')}</h2>
         <p>
@@ -46,12 +55,16 @@ export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
         <Switch checked={enabled} ariaLabel={t('启用')} onChange={actions.toggleContacts} />
       </header>
       {panel ? (
-        <AllNames {...props} panel={panel} />
+        <AllNames
+          {...props}
+          panel={panel}
+          onCollapse={() => turnTo('contacts.collapse', '.contacts-names__glance')}
+        />
       ) : (
         <PlainButton
           className="contacts-names__glance"
           aria-label={t('管理通讯录')}
-          onClick={() => store.send({ type: 'contacts.expand' })}
+          onClick={() => turnTo('contacts.expand', '[type=search]')}
         >
           {names.slice(0, NAMES_AT_A_GLANCE).map(name => (
             <span key={name} className="contacts-names__chip">
@@ -69,23 +82,23 @@ export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
   )
 }
 
-function AllNames(props: ContactsNamesPanelProps & { panel: ContactsPanel }) {
-  const { contacts, panel, isImporting, store, actions } = props
+interface OpenPanelProps extends ContactsNamesPanelProps {
+  panel: ContactsPanel
+}
+
+function AllNames(props: OpenPanelProps & { onCollapse: () => void }) {
+  const { contacts, panel, isImporting, store, actions, onCollapse } = props
   const { t } = useI18n()
   const { shown, hiddenCount } = findContactNames(contacts.names, panel.search)
-  const element = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    element.current!.querySelector('input')!.focus()
-    element.current!.closest('section')!.scrollIntoView()
-  }, [])
+  const { listProps, focusCurrent } = useRowNavigation<HTMLUListElement>()
   return (
-    <div ref={element} className="contacts-names__all">
+    <div className="contacts-names__all">
       <div className="contacts-names__toolbar">
         <SearchField
           query={panel.search}
           placeholder={t('搜索某人以移出词库...')}
           onChange={query => store.send({ type: 'contacts.search', query })}
-          onEnterList={() => element.current!.querySelector<HTMLElement>('li button')?.focus()}
+          onEnterList={focusCurrent}
         />
         {IS_MAC && (
           <IconButton label={t('重新导入')} disabled={isImporting} onClick={actions.importContacts}>
@@ -93,7 +106,7 @@ function AllNames(props: ContactsNamesPanelProps & { panel: ContactsPanel }) {
           </IconButton>
         )}
         <ClearButtons {...{ panel, store, actions }} />
-        <Button size="sm" variant="ghost" onClick={() => store.send({ type: 'contacts.collapse' })}>
+        <Button size="sm" variant="ghost" onClick={onCollapse}>
           {t('收起')}
           <ChevronUp aria-hidden />
         </Button>
@@ -101,7 +114,7 @@ function AllNames(props: ContactsNamesPanelProps & { panel: ContactsPanel }) {
       {shown.length === 0 && (
         <p className="contacts-names__rest">{t(panel.search.trim() ? '无匹配结果' : '通讯录为空')}</p>
       )}
-      <ul>
+      <ul {...listProps}>
         {shown.map(name => (
           <li key={name} className="contacts-names__chip">
             {name}
@@ -121,11 +134,7 @@ function AllNames(props: ContactsNamesPanelProps & { panel: ContactsPanel }) {
   )
 }
 
-function ClearButtons({
-  panel,
-  store,
-  actions,
-}: Pick<ContactsNamesPanelProps, 'store' | 'actions'> & { panel: ContactsPanel }) {
+function ClearButtons({ panel, store, actions }: Pick<OpenPanelProps, 'panel' | 'store' | 'actions'>) {
   const { t } = useI18n()
   const isAsked = panel.clear !== 'idle'
   return (

@@ -1,9 +1,10 @@
 import { BookA, SearchX } from 'lucide-react'
 import { Tabs } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
+import { ListEnd } from '../widgets/ListEnd'
 import { SearchField } from '../widgets/SearchField'
 import { useRowNavigation } from '../widgets/useRowNavigation'
 import { DictionaryRow } from './DictionaryRow'
@@ -11,9 +12,10 @@ import type { DictionaryActions } from './dictionary-actions'
 import type { DictionaryFilters, DictionaryListView } from './dictionary-list'
 import type { DictionaryViewState, DictionaryViewStore } from './dictionary-view-state'
 import '../widgets/SegmentedControl.css'
+import './DictionaryList.css'
 
 interface DictionaryListProps {
-  state: Pick<DictionaryViewState, 'search' | 'rowEdit' | 'highlight'>
+  state: Pick<DictionaryViewState, 'search' | 'visibleCount' | 'rowEdit' | 'highlight'>
   store: DictionaryViewStore
   actions: Pick<DictionaryActions, 'add' | 'remove' | 'toggle' | 'saveEdit'>
   filters: DictionaryFilters
@@ -25,8 +27,11 @@ interface DictionaryListProps {
 /** The terms, and what finds one among them. */
 export function DictionaryList({ state, store, actions, filters, list, children }: DictionaryListProps) {
   const { t } = useI18n()
-  const { search, rowEdit, highlight } = state
+  const { search, visibleCount, rowEdit, highlight } = state
+  const rows = list.kind === 'rows' ? list.rows : []
   const { listProps, focusCurrent } = useRowNavigation()
+  const recentPlace = rows.findIndex(({ key }) => key === highlight.key)
+  useEffect(() => void store.send({ type: 'rows.showUntil', place: recentPlace }), [store, recentPlace])
   return (
     <>
       {list.kind !== 'empty' && (
@@ -44,7 +49,7 @@ export function DictionaryList({ state, store, actions, filters, list, children 
         {list.kind === 'rows' ? (
           <Tabs.Content value={filters.active} className="list-screen__rows" {...listProps}>
             <ul>
-              {list.rows.map(({ key, entry }) => (
+              {rows.slice(0, visibleCount).map(({ key, entry }) => (
                 <DictionaryRow
                   key={key}
                   termKey={key}
@@ -54,6 +59,11 @@ export function DictionaryList({ state, store, actions, filters, list, children 
                 />
               ))}
             </ul>
+            {visibleCount < rows.length && (
+              <ListEnd onReached={() => store.send({ type: 'rows.showUntil', place: visibleCount })}>
+                {t('加载更多…')}
+              </ListEnd>
+            )}
           </Tabs.Content>
         ) : (
           <EmptyDictionary {...{ list, store, actions }} />

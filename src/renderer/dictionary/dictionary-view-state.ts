@@ -1,6 +1,9 @@
 // What the dictionary screen shows, and what runs on it. The terms themselves stand in the settings.
 import type { ReducerStore } from '../base/useReducerStore'
 
+/** So many terms at a time. */
+export const DICTIONARY_PAGE_SIZE = 40
+
 export type DictionaryFilter = 'all' | 'enabled' | 'disabled'
 
 export interface ImportDrawer {
@@ -20,6 +23,8 @@ export interface ContactsPanel {
 export interface DictionaryViewState {
   filter: DictionaryFilter
   search: string
+  /** How many of the terms that were found are drawn. */
+  visibleCount: number
   /** Null while it is closed. */
   importDrawer: ImportDrawer | null
   /** The term that is being written anew, by its key. */
@@ -36,6 +41,7 @@ export type DictionaryViewAction =
   | { type: 'filter.select'; filter: DictionaryFilter }
   | { type: 'search.input'; query: string }
   | { type: 'filters.clear' }
+  | { type: 'rows.showUntil'; place: number }
   | { type: 'importDrawer.toggle' }
   | { type: 'importDrawer.openWithPaste'; text: string }
   | { type: 'importDrawer.close' }
@@ -65,6 +71,7 @@ export type DictionaryViewStore = ReducerStore<DictionaryViewState, DictionaryVi
 export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
   filter: 'all',
   search: '',
+  visibleCount: DICTIONARY_PAGE_SIZE,
   importDrawer: null,
   rowEdit: null,
   systemImport: 'idle',
@@ -72,6 +79,9 @@ export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
   contactsPanel: null,
   highlight: { key: null, token: 0 },
 }
+
+/** Another list begins with its first terms. */
+const fromTheTop = { visibleCount: DICTIONARY_PAGE_SIZE }
 
 /** An action that changes nothing gives back the same state. */
 export function dictionaryViewReducer(
@@ -87,11 +97,15 @@ export function dictionaryViewReducer(
 
   switch (action.type) {
     case 'filter.select':
-      return change({ filter: action.filter, rowEdit: null })
+      return change({ ...fromTheTop, filter: action.filter, rowEdit: null })
     case 'search.input':
-      return change({ search: action.query })
+      return change({ ...fromTheTop, search: action.query })
     case 'filters.clear':
-      return change({ search: '', filter: 'all' })
+      return change({ ...fromTheTop, search: '', filter: 'all' })
+    case 'rows.showUntil':
+      return action.place < state.visibleCount
+        ? state
+        : change({ visibleCount: action.place + DICTIONARY_PAGE_SIZE })
 
     case 'importDrawer.toggle':
       return change({ importDrawer: importDrawer ? null : drawerWith('') })
