@@ -8,7 +8,6 @@ import { chooseFile } from './support/file-dialog'
 let user: DictatingUser
 beforeAll(async () => {
   user = await DictatingUser.start()
-  await user.page.bringToFront()
 })
 afterAll(() => user.leave())
 
@@ -33,8 +32,11 @@ const terms = async () =>
 const holds = (expected: string) => expect.poll(terms).toBe(expected)
 
 test('terms are added, edited, paused, deleted and brought back by keyboard alone', async () => {
-  await press('ctrl+3')
-  await see('No custom terms yet')
+  await waitUntil('the main window has the focus, and shows the dictionary', async () => {
+    await user.page.bringToFront()
+    await press('ctrl+3')
+    return user.page.$('::-p-text(No custom terms yet)')
+  })
   await tabTo('Add a hotword or proper noun, press Enter')
   for (const term of ['Grafana', 'Rust', 'Okonkwo']) {
     await user.desktop.type(term)
