@@ -7,6 +7,10 @@ import type { AuthorizedClient, AuthorizedRequest } from './authorized-client'
 
 const REQUEST_TIMEOUT_MS = 30_000
 
+interface TaskRequest extends Omit<AuthorizedRequest, 'account' | 'signal'> {
+  timeoutMs?: number
+}
+
 export interface AccountTask {
   /** Its user's e-mail address. */
   account: string
@@ -15,7 +19,7 @@ export interface AccountTask {
   /** To be called after an `await`, before anything is stored. */
   throwIfOver(): void
   /** Gives an answer that has arrived as a whole, and none to a task that is over. */
-  request(path: string, request?: Omit<AuthorizedRequest, 'account' | 'signal'>): Promise<Response>
+  request(path: string, request?: TaskRequest): Promise<Response>
 }
 
 export class AccountTasks {
@@ -45,8 +49,8 @@ export class AccountTasks {
       account: email,
       isOver,
       throwIfOver,
-      request: (path, request) =>
-        withinTime(REQUEST_TIMEOUT_MS, signal, async signal => {
+      request: (path, { timeoutMs = REQUEST_TIMEOUT_MS, ...request } = {}) =>
+        withinTime(timeoutMs, signal, async signal => {
           const response = await this.#client.request(path, { ...request, account: email, signal })
           const body = await response.arrayBuffer()
           throwIfOver()

@@ -10,7 +10,7 @@ import type { DictionarySyncStore } from './dictionary-sync-store'
 import { mergeDictionaryEntries, mergeTermsThreeWay } from './term-merge'
 
 /** What asked for a synchronisation. */
-export type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
+type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 
 /** Windows get the focus all the time. */
 const FOCUS_THROTTLE_MS = 30_000
@@ -43,10 +43,12 @@ export class DictionarySync {
     return this.#run()
   }
 
-  /** The user has signed out. Their terms stay in the account. */
-  async resetForLogout(): Promise<void> {
-    this.#syncedAt = null
-    await this.#forgetTerms()
+  /** What a user leaves behind at a sign-out is not for the next one. Their account keeps it. */
+  async resetDictionaryForLogout(): Promise<void> {
+    const { baseline, applySettings } = this.#services
+    // First, or the terms would count as deleted by their user.
+    await baseline.write({ ...(await baseline.read()), lastSyncedEntries: [] })
+    await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
   }
 
   readonly #run = singleFlight(async () => {
@@ -90,8 +92,8 @@ export class DictionarySync {
     const hasLostTerms = await settings.hasLostTerms()
     if (stored.accountEmail === accountEmail && !hasLostTerms) return stored.lastSyncedEntries
     task.throwIfOver()
-    // Somebody else's, left behind by a sign-out that was cut short.
-    if (stored.accountEmail && stored.accountEmail !== accountEmail) await this.#forgetTerms()
+    // The sign-out of another user was cut short.
+    if (stored.accountEmail && stored.accountEmail !== accountEmail) await this.resetDictionaryForLogout()
     task.throwIfOver()
     await baseline.write({ version: 1, accountEmail, lastSyncedEntries: [] })
     if (hasLostTerms) await settings.acceptDictionary()
@@ -110,13 +112,6 @@ export class DictionarySync {
       stored => (task.isOver() ? stored : { ...stored, dictionary: merge(stored.dictionary) }),
       { skipDictionarySync: true },
     )
-  }
-
-  async #forgetTerms(): Promise<void> {
-    const { baseline, applySettings } = this.#services
-    // First, or the terms would count as deleted by their user.
-    await baseline.write({ ...(await baseline.read()), lastSyncedEntries: [] })
-    await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
   }
 }
 

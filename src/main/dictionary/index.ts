@@ -46,7 +46,7 @@ export function dictionaryFeature({
     },
     async signedOut({ awaitsVerification }) {
       tasks.end()
-      if (!awaitsVerification && !isDemoModeActive()) await sync.resetForLogout()
+      if (!awaitsVerification && !isDemoModeActive()) await sync.resetDictionaryForLogout()
     },
     flush: () => baseline.flush(),
     stop: () => tasks.end(),
