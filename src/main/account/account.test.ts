@@ -117,6 +117,24 @@ describe('an expired access token', () => {
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
 
+  test('never lets a request go on in the name of the next user', async () => {
+    const next = await TestUser.register(backend, `next-${email}`)
+    await register()
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.fail({ path: '/v1/me/dictionary', delayMs: 60_000 })
+    const body = { entries: ['a private name'] }
+    const request = here.account.client.request('/v1/me/dictionary', { method: 'PUT', body })
+    const { access_token: accessToken, refresh_token: refreshToken } = next.tokens
+    await here.account.store.write({ accessToken, refreshToken, email: next.email })
+    await backend.reset()
+    expect((await request).status).toBe(401)
+    await expect(here.account.client.request('/v1/me/dictionary', { account: email })).rejects.toThrow(
+      'signed in',
+    )
+    expect((await next.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: [] })
+  })
+
   test('of a sign-in that the back end refuses to renew ends it', async () => {
     await register()
     await backend.set(expired)

@@ -17,6 +17,7 @@ import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
 import { exportRequests } from '../notes/export/requests'
 import { createPhoneMic } from '../phone-mic'
+import { phrasesFeature } from '../phrases'
 import { createRecordings } from '../recordings'
 import { createRuntimeClient, runtimeFeature } from '../runtime'
 import type { SettingsWriter } from '../settings/apply'
@@ -113,6 +114,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     notesFeature(stores, filesOfNotes),
     { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
+    phrasesFeature({ store: stores.phrases, account, readTextReplacements: unsupported }),
     urlSchemes({
       schemes: desktop.schemes,
       recordings: recordings.recordingsModule,
@@ -135,7 +137,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   return { features, host }
 }
 
-/** Only macOS lets applications read its contacts and its dictionary. */
+/** Only macOS lets applications read its contacts, its dictionary and its text replacements. */
 async function unsupported(): Promise<never> {
   throw new Error('unsupported-platform')
 }

@@ -5,7 +5,7 @@ import type { BackendClient, BackendRequest } from './backend-client'
 import { parseBackendError } from './backend-error'
 import { AuthRefreshError, type TokenRefresher } from './token-refresh'
 
-/** Nobody is signed in. */
+/** Nobody is signed in, or not the user whom a request is about. */
 export class NotSignedInError extends Error {
   override readonly name = 'NotSignedInError'
 
@@ -15,6 +15,8 @@ export class NotSignedInError extends Error {
 }
 
 export interface AuthorizedRequest extends BackendRequest {
+  /** The stored e-mail address of the user whom it is about: while another one is signed in it isn't sent. */
+  account?: string
   /** An expired access token is replaced and the request sent again, once. */
   retries?: boolean
   /** The access token had expired: nothing was heard of the account for a while. */
@@ -36,23 +38,25 @@ export class AuthorizedClient {
   /** Throws `NotSignedInError`, or what the network throws. */
   async request(
     path: string,
-    { retries = true, onRefreshed, ...request }: AuthorizedRequest = {},
+    { account, retries = true, onRefreshed, ...request }: AuthorizedRequest = {},
   ): Promise<Response> {
-    const { accessToken, refreshToken } = await this.#store.read()
-    if (!accessToken) throw new NotSignedInError()
+    const { accessToken, refreshToken, email } = await this.#store.read()
+    if (!accessToken || (account !== undefined && account !== email)) throw new NotSignedInError()
     const first = await this.#client.authorizedRequest(path, accessToken, request)
     const isOver = await this.#endsSignIn(first, { accessToken, refreshToken })
     if (isOver || first.status !== 401 || !retries) return first
 
-    let newToken: string
     try {
-      newToken = await this.#refresher.refreshAccessToken({ staleAccessToken: accessToken })
+      await this.#refresher.refreshAccessToken({ staleAccessToken: accessToken })
     } catch (error) {
       return this.#answerAfterFailedRefresh(first, error)
     }
+    const renewed = await this.#store.read()
+    // Somebody else may have signed in meanwhile, who must not get what the first user sent.
+    if (!renewed.accessToken || renewed.email !== email) return first
     onRefreshed?.()
-    const second = await this.#client.authorizedRequest(path, newToken, request)
-    await this.#endsSignIn(second, { accessToken: newToken })
+    const second = await this.#client.authorizedRequest(path, renewed.accessToken, request)
+    await this.#endsSignIn(second, { accessToken: renewed.accessToken })
     return second
   }
 

@@ -1,23 +1,26 @@
 /**
  * At most one run is under way and one waits. Who asks during a run gets the waiting one, so that everybody's
- * answer began after they asked.
+ * answer began after they asked. The first of them says with what it runs.
  */
-export function singleFlight<Result>(run: () => Promise<Result>): () => Promise<Result> {
+export function singleFlight<Args extends unknown[], Result>(
+  run: (...args: Args) => Promise<Result>,
+): (...args: Args) => Promise<Result> {
   let current: Promise<Result> | null = null
   let waiting: Promise<Result> | null = null
 
-  const start = () => {
+  const start = (...args: Args) => {
     waiting = null
-    current = run()
+    current = run(...args)
     const end = () => {
       if (!waiting) current = null
     }
     current.then(end, end)
     return current
   }
-  return () => {
-    if (!current) return start()
-    waiting ??= current.then(start, start)
+  return (...args) => {
+    if (!current) return start(...args)
+    const next = () => start(...args)
+    waiting ??= current.then(next, next)
     return waiting
   }
 }

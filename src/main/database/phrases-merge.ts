@@ -1,8 +1,9 @@
 import type { Database } from 'better-sqlite3'
-import type { PhrasePendingOp, RemotePhrase, RemotePhraseGroup } from '#shared/phrases/records'
+import type { PhrasePendingOp } from '#shared/phrases/records'
 import type { DatabaseResolver } from './connection'
 import type { PhraseGroupRow, PhraseRow, SyncedRow } from './phrase-rows'
 import { clampSortOrder } from './phrases-order'
+import type { RemotePhrase, RemotePhraseGroup } from './remote-phrases'
 
 /** What is left to do for an operation that the server refused: nothing, or sending it again as it stands now. */
 export type PushConflictOutcome = 'converged' | 'retry'
@@ -72,7 +73,7 @@ export class PhrasesMerge {
 
   /** True when the tables were emptied because they held another account's phrases. */
   ensureAccountScope(email: string | null): boolean {
-    const account = email?.trim().toLowerCase()
+    const account = accountOf(email)
     if (!account) return false
     const stored = this.readMeta().account_email
     if (stored === account) return false
@@ -86,6 +87,17 @@ export class PhrasesMerge {
       this.writeMeta({ account_email: account })
     })
     return true
+  }
+
+  /**
+   * The way in for a synchronisation: it fails once the tables no longer hold the phrases of its account, whose
+   * answers may still be on their way. The work is one change.
+   */
+  forAccount<Result>(email: string, work: (phrases: this) => Result): Result {
+    return this.inTransaction(() => {
+      if (this.readMeta().account_email !== accountOf(email)) throw new Error('phrases_account_changed')
+      return work(this)
+    })
   }
 
   clearForLogout(): void {
@@ -107,7 +119,7 @@ export class PhrasesMerge {
     })
   }
 
-  protected readMeta(): PhrasesSyncMeta {
+  readMeta(): PhrasesSyncMeta {
     const row = this.resolveDb()
       .prepare<[], PhrasesSyncMeta>('SELECT account_email, cursor, last_synced_at FROM phrases_sync_meta')
       .get()
@@ -199,9 +211,8 @@ export class PhrasesMerge {
       const isUnchanged = local?.pending_op === sentOp && local.updated_at === sentUpdatedAt
       if (local && !isUnchanged && remote.deleted_at === null) return this.adoptVersion(table, remote)
       this.writeClean(table, remote)
-      // Deleted while the server was creating it, when there was nothing yet to delete there. Signing out removes
-      // rows too, but that is no deletion.
-      if (!local && sentOp === 'put' && this.readMeta().account_email) this.entomb(table, remote.id)
+      // Deleted while the server was creating it, when there was nothing yet to delete there.
+      if (!local && sentOp === 'put') this.entomb(table, remote.id)
     })
   }
 
@@ -251,4 +262,8 @@ export class PhrasesMerge {
     const db = this.resolveDb()
     return db.transaction(() => work(db))()
   }
+}
+
+function accountOf(email: string | null): string | undefined {
+  return email?.trim().toLowerCase()
 }

@@ -1,8 +1,8 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import type { RemotePhrase, RemotePhraseGroup } from '#shared/phrases/records'
 import { openInMemoryDatabase } from './connection'
 import { PhrasesRepository } from './phrases-repository'
+import type { RemotePhrase, RemotePhraseGroup } from './remote-phrases'
 
 let db: Database
 let phrases: PhrasesRepository
@@ -263,11 +263,14 @@ describe('the answer to a push', () => {
     expect(phrases.listPendingOperations()).toMatchObject([{ op: 'delete', id, baseVersion: 5 }])
   })
 
-  test('deletes nothing on the server because the user signed out meanwhile', () => {
+  test.each([
+    ['signed out', () => phrases.clearForLogout()],
+    ['left the computer to another', () => phrases.ensureAccountScope('you@example.org')],
+  ])('is refused when the user has %s', (_, leave) => {
     const { accept } = send('text')
-    phrases.clearForLogout()
-    accept()
-    expect(pending()).toEqual([])
+    leave()
+    expect(() => phrases.forAccount('me@example.org', accept)).toThrow('phrases_account_changed')
+    expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 0 })
   })
 
   test('"not found" makes a change a creation and ends a deletion', () => {

@@ -85,28 +85,6 @@ export type PendingPhraseOperation =
       isPinned: boolean
     })
 
-/** A group as the back end stores it; one with `deleted_at` is a tombstone. */
-export interface RemotePhraseGroup {
-  id: string
-  name: string
-  sort_order: number
-  created_at: string
-  updated_at: string
-  deleted_at: string | null
-  /** Raised on every accepted change. */
-  version: number
-  /** The number of the last change in the feed. */
-  seq: number
-}
-
-/** A phrase as the back end stores it. Its group may not have arrived yet. */
-export interface RemotePhrase extends Omit<RemotePhraseGroup, 'name'> {
-  group_id: string | null
-  text: string
-  shortcut: string | null
-  is_pinned: boolean
-}
-
 const NUL = '\0'
 
 function boundedText(text: string, maxChars: number): string | null {

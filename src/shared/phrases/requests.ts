@@ -38,6 +38,7 @@ const looseIdSchema = z.string().min(1).max(64)
 export const phraseIdArgumentSchema = looseIdSchema
 export const phraseIdsArgumentSchema = z.array(looseIdSchema)
 export const phraseGroupIdArgumentSchema = looseIdSchema.nullable()
+export const phraseGroupNameArgumentSchema = z.string()
 
 export const phraseMoveRequestSchema = z.object({
   ids: phraseIdsArgumentSchema,

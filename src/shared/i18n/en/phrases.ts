@@ -5,4 +5,5 @@ export const phrases: Record<string, string> = {
   '删除选中的 {{count}} 条常用语？': 'Delete {{count}} selected phrases?',
   '已导入 {{count}} 条文本替换': 'Imported {{count}} text replacements',
   '共 {{count}} 条常用语': '{{count}} phrases',
+  云端常用语或分组数量已达上限: 'Your account holds no more phrases or groups',
 }

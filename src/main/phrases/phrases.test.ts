@@ -1,0 +1,285 @@
+import type { Database } from 'better-sqlite3'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { RequestArguments, RequestKey } from '#shared/ipc/contract'
+import type { Phrase, PhrasesSnapshot } from '#shared/phrases/records'
+import { startTestBackend, TestUser } from '../../../platform/backend/testing/test-user'
+import { waitUntil } from '../../../platform/virtual-desktop/wait-until'
+import { TestInstallation } from '../account/testing/test-installation'
+import { type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'
+import { mainState } from '../base/state'
+import { openInMemoryDatabase } from '../database/connection'
+import { PhrasesRepository } from '../database/phrases-repository'
+import { phrasesFeature } from '.'
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+let here: TestInstallation
+let db: Database
+let feature: ReturnType<typeof phrasesFeature>
+let ada: TestUser
+let users = 0
+const readTextReplacements = vi.fn()
+let window: ReturnType<TestInstallation['desktop']['windows']['create']>
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  here = await TestInstallation.create(backend)
+  window = here.desktop.windows.create({ width: 1, height: 1, page: { bridge: '' } })
+  mainState.mainWindow = window
+  db = openInMemoryDatabase()
+  feature = phrasesFeature({
+    store: new PhrasesRepository(() => db),
+    account: here.account,
+    readTextReplacements,
+  })
+  here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
+  ada = await TestUser.register(backend, `ada${++users}@example.com`)
+  await signIn(ada)
+})
+afterEach(async () => {
+  setDemoWorkspace(null)
+  await feature.stop?.()
+  await backend.reset()
+  await here.remove()
+  db.close()
+})
+
+async function signIn({ email, tokens }: TestUser) {
+  await here.account.store.write({
+    accessToken: tokens.access_token,
+    refreshToken: tokens.refresh_token,
+    email,
+  })
+}
+
+async function ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>) {
+  const handler = feature.requests![key] as unknown as (...args: unknown[]) => PhrasesSnapshot
+  return handler(null, ...args)
+}
+/** What the main window was told last. */
+const told = () => window.page.received('nuv:phrases:changed').at(-1) as PhrasesSnapshot
+const sync = () => ask('phrasesSync')
+const textsOf = ({ phrases }: PhrasesSnapshot) => phrases.map(({ text }) => text)
+
+/** What the back end has of a user. */
+async function stored(user = ada): Promise<{ text: string }[]> {
+  const { phrases } = (await user.call('GET', '/v1/phrases/changes?limit=200')).body
+  return phrases.filter(({ deleted_at }: { deleted_at: string | null }) => !deleted_at)
+}
+const storedTexts = async (user?: TestUser) => (await stored(user)).map(({ text }) => text).sort()
+
+/** A phrase changes at another device. */
+async function changeElsewhere(change: { id: string; text: string } & Record<string, unknown>, user = ada) {
+  const phrase = { group_id: null, shortcut: null, is_pinned: false, sort_order: 1, base_version: null }
+  const times = { created_at: '2025', updated_at: '2025' }
+  const operations = [{ op: 'put_phrase', ...phrase, ...times, ...change }]
+  const { body } = await user.call('POST', '/v1/phrases/batch', { operations })
+  expect(body.results[0].status).toBe(200)
+}
+
+/** Synchronises, and lets something happen when the request for a path sets out or its answer is on its way. */
+async function syncWhile(moment: 'request' | 'answer', path: string, happens: () => Promise<unknown>) {
+  const { client } = here.account
+  const send = client.request.bind(client)
+  const request = vi.spyOn(client, 'request').mockImplementation(async (asked, options) => {
+    if (!asked.startsWith(path)) return send(asked, options)
+    request.mockRestore()
+    if (moment === 'request') await happens()
+    const response = await send(asked, options)
+    if (moment === 'answer') await happens()
+    return response
+  })
+  return sync()
+}
+
+test('edits are answered and told at once, and go up soon after', async () => {
+  const requests = vi.spyOn(here.account.client, 'request')
+  const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
+  await ask('phrasesCreate', { text: 'first', groupId })
+  const answer = await ask('phrasesCreate', { text: 'second' })
+  expect(answer).toMatchObject({
+    phrases: [{ text: 'second' }, { text: 'first', groupId }],
+    sync: { pendingCount: 3 },
+  })
+  expect(told()).toEqual(answer)
+  await waitUntil('they are synchronised', () => told().sync.lastSyncedAt)
+  expect(told().sync).toMatchObject({ state: 'idle', pendingCount: 0 })
+  expect(await storedTexts()).toEqual(['first', 'second'])
+  expect(requests.mock.calls.map(([path]) => path)).toEqual([
+    '/v1/phrases/changes?cursor=0&limit=100',
+    '/v1/phrases/batch',
+  ])
+})
+
+test('of two edits the later one counts, here and there', async () => {
+  await ask('phrasesBatchCreate', { items: [{ text: 'a' }, { text: 'b' }, { text: 'c' }] })
+  const [a, b, c] = (await sync()).phrases as [Phrase, Phrase, Phrase]
+  await ask('phrasesUpdate', { id: a.id, text: 'a from here' })
+  await ask('phrasesUpdate', { id: b.id, text: 'b from here' })
+  await ask('phrasesDelete', [c.id])
+  await changeElsewhere({ id: a.id, text: 'a from there', base_version: 1 })
+  await changeElsewhere({ id: b.id, text: 'b from there', base_version: 1, updated_at: '2999' })
+  await changeElsewhere({ id: c.id, text: 'c from there', base_version: 1 })
+  await changeElsewhere({ id: 'new', text: 'new from there' })
+  const merged = ['a from here', 'b from there', 'new from there']
+  expect(textsOf(await sync()).sort()).toEqual(merged)
+  expect(await storedTexts()).toEqual(merged)
+})
+
+describe('while an edit is on its way', () => {
+  let id: string
+  beforeEach(async () => {
+    await ask('phrasesCreate', { text: 'old' })
+    id = (await sync()).phrases[0]!.id
+    await ask('phrasesUpdate', { id, text: 'edited' })
+  })
+
+  test('an earlier one from elsewhere only delays it', async () => {
+    const theirs = { id, text: 'theirs', base_version: 1 }
+    const { sync } = await syncWhile('request', `/v1/phrases/${id}`, () => changeElsewhere(theirs))
+    expect(sync).toMatchObject({ state: 'idle', pendingCount: 0 })
+    expect(await storedTexts()).toEqual(['edited'])
+  })
+
+  test('another one is kept, and goes up after it', async () => {
+    const again = () => ask('phrasesUpdate', { id, text: 'edited again' })
+    expect(await syncWhile('answer', `/v1/phrases/${id}`, again)).toMatchObject({
+      phrases: [{ text: 'edited again' }],
+      sync: { pendingCount: 1 },
+    })
+    await waitUntil('it is there', async () => (await storedTexts())[0] === 'edited again')
+  })
+})
+
+test('the phrases of a group that is deleted stay, without it, at every device', async () => {
+  const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
+  await ask('phrasesCreate', { text: 'kept', groupId })
+  await sync()
+  await ask('phrasesDeleteGroup', groupId)
+  expect(await sync()).toMatchObject({ groups: [], phrases: [{ text: 'kept', groupId: null, version: 2 }] })
+  expect(await stored()).toMatchObject([{ text: 'kept', group_id: null }])
+})
+
+describe('a failure', () => {
+  test.each([
+    ['a dead network', { cut: true }, { state: 'offline' }],
+    [
+      'a back end out of order',
+      { status: 503 },
+      { state: 'error', errorMessage: expect.stringMatching(/unavailable/) },
+    ],
+  ])('is told and leaves the edit to a later attempt: %s', async (_, fault, status) => {
+    await ask('phrasesCreate', { text: 'mine' })
+    await backend.fail({ path: '/v1/phrases', times: 1000, ...fault })
+    expect((await sync()).sync).toMatchObject({ ...status, pendingCount: 1 })
+    await backend.reset()
+    await feature.online!()
+    expect(told().sync).toMatchObject({ state: 'idle', errorMessage: null, pendingCount: 0 })
+    expect(await storedTexts()).toEqual(['mine'])
+  })
+
+  test('of the network passes without a click', async () => {
+    await ask('phrasesCreate', { text: 'mine' })
+    await backend.fail({ path: '/v1/phrases', cut: true })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    expect((await sync()).sync.state).toBe('offline')
+    vi.advanceTimersByTime(60_000)
+    vi.useRealTimers()
+    await waitUntil('it is synchronised', () => told().sync.lastSyncedAt)
+  })
+
+  test('of the token refresh is none of the sign-in', async () => {
+    await backend.fail({ path: '/v1/phrases', status: 401, code: 'invalid_token' })
+    await backend.fail({ path: '/v1/auth/refresh', status: 503 })
+    expect((await sync()).sync).toMatchObject({ state: 'error' })
+  })
+
+  test('of some edits holds up no others, and deletions make room', async () => {
+    await ask('phrasesBatchCreate', { items: [{ text: 'a' }, { text: 'b' }] })
+    const { phrases } = await sync()
+    await backend.set({ phraseLimit: 2 })
+    await ask('phrasesBatchCreate', { items: Array.from({ length: 200 }, () => ({ text: 'c' })) })
+    await ask('phrasesDelete', [phrases[0]!.id])
+    expect((await sync()).sync).toMatchObject({
+      state: 'error',
+      errorMessage: 'Your account holds no more phrases or groups',
+      pendingCount: 200,
+    })
+    await sync()
+    expect(await storedTexts()).toEqual(['b', 'c'])
+  })
+})
+
+describe('who leaves', () => {
+  test('takes the phrases along, also those that are still on their way', async () => {
+    await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
+    await ask('phrasesCreate', { text: 'unsent' })
+    const bob = await TestUser.register(backend, `bob${users}@example.com`)
+    await changeElsewhere({ id: 'b', text: 'of Bob' }, bob)
+    await syncWhile('answer', '/v1/phrases/changes', async () => {
+      await here.ask('authLogout')
+      expect(told()).toMatchObject({ phrases: [], sync: { state: 'idle', pendingCount: 0 } })
+      await signIn(bob)
+    })
+    expect(textsOf(await sync())).toEqual(['of Bob'])
+    await ada.enter('login')
+    expect([await storedTexts(bob), await storedTexts()]).toEqual([['of Bob'], ['the secret of Ada']])
+  })
+
+  test('for the time of the verification finds everything again', async () => {
+    await ask('phrasesCreate', { text: 'unsent' })
+    await feature.signedOut!({ awaitsVerification: true })
+    expect(textsOf(await ask('phrasesGetState'))).toEqual(['unsent'])
+  })
+})
+
+describe('the sample workspace', () => {
+  const enter = () => {
+    const own = db
+    db = openInMemoryDatabase()
+    setDemoWorkspace({ locale: 'en' } as unknown as DemoWorkspace)
+    return own
+  }
+
+  test('has nothing to synchronise', async () => {
+    const own = enter()
+    const request = vi.spyOn(here.account.client, 'request')
+    await ask('phrasesCreate', { text: 'sample' })
+    expect(await sync()).toMatchObject({
+      phrases: [{ text: 'sample' }],
+      sync: { state: 'idle', pendingCount: 0, lastSyncedAt: expect.any(String) },
+    })
+    expect(request).not.toHaveBeenCalled()
+    own.close()
+  })
+
+  test('gets nothing of a synchronisation that was under way', async () => {
+    await changeElsewhere({ id: 'p', text: 'real' })
+    let own: Database | undefined
+    const snapshot = await syncWhile('answer', '/v1/phrases/changes', async () => {
+      own = enter()
+    })
+    expect(snapshot).toMatchObject({ phrases: [], sync: { state: 'idle', lastSyncedAt: null } })
+    own?.close()
+  })
+})
+
+test('text replacements of the system become phrases', async () => {
+  readTextReplacements.mockResolvedValueOnce([{ text: 'on my way', shortcut: 'omw' }])
+  expect(await ask('phrasesImportSystem', null)).toMatchObject({
+    imported: 1,
+    snapshot: { phrases: [{ text: 'on my way', shortcut: 'omw' }] },
+  })
+  readTextReplacements.mockRejectedValueOnce(new Error('unsupported-platform'))
+  await expect(ask('phrasesImportSystem', null)).rejects.toThrow('unsupported-platform')
+})
+
+test('without a database there are no phrases, and edits say so', async () => {
+  feature = phrasesFeature({ store: null, account: here.account, readTextReplacements })
+  expect([await ask('phrasesGetState'), await sync()]).toMatchObject([{ phrases: [] }, { phrases: [] }])
+  await expect(ask('phrasesCreate', { text: 'a' })).rejects.toThrow('phrases_store_unavailable')
+  await expect(ask('phrasesTogglePin', 'x'.repeat(65))).rejects.toThrow('too_big')
+})
