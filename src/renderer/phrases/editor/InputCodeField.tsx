@@ -23,7 +23,7 @@ export function InputCodeField({ text, shortcut, disabled, onChange }: InputCode
         {code ? (
           <span>
             {t(customCode ? '自定义输入码' : '默认输入码')}
-            <kbd>{code}</kbd>
+            {!customCode && <kbd>{code}</kbd>}
           </span>
         ) : (
           <span>{t('输入 3 个以上字符自动生成默认输入码')}</span>

@@ -35,6 +35,8 @@ export const common: Record<string, string> = {
   导出失败: 'Export failed',
   '桌面 API 不可用': 'Desktop API unavailable',
   处理失败: 'Processing failed',
+  置顶: 'Pin',
+  取消置顶: 'Unpin',
   已置顶: 'Pinned',
   今天: 'Today',
   昨天: 'Yesterday',

@@ -13,7 +13,7 @@ export const phrases: Record<string, string> = {
 
   全部: 'All',
   未分组: 'Ungrouped',
-  分组: 'Groups',
+  分组: 'Group',
   新建分组: 'New group',
   '按场景整理常用语，如工作、地址。': 'Sort phrases by where you use them: work, addresses…',
   上移: 'Move up',
