@@ -7,8 +7,8 @@ import {
   useSensors,
 } from '@dnd-kit/core'
 import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable'
-import { useCallback, useMemo, useRef } from 'react'
-import type { Phrase } from '#shared/phrases/records'
+import { memo, useCallback, useMemo, useRef } from 'react'
+import type { Phrase, PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { ListEnd } from '../widgets/ListEnd'
 import type { ContextMenuEntry } from '../widgets/useContextMenu'
@@ -20,8 +20,8 @@ import type { PhrasesPageState, PhrasesPageStore } from './phrases-page-state'
 import { spokenSorting } from './spoken-sorting'
 import type { PhrasesActions } from './usePhrasesActions'
 
-interface PhraseListProps {
-  state: PhrasesPageState
+interface PhraseListProps extends Pick<PhrasesPageState, 'filter' | 'selection' | 'copiedId' | 'drawnCount'> {
+  groups: PhraseGroup[]
   store: PhrasesPageStore
   actions: PhrasesActions
   found: Phrase[]
@@ -32,15 +32,12 @@ interface PhraseListProps {
 }
 
 /** The phrases that were found, drawn as far as the user has scrolled, in an order of the user's own. */
-export function PhraseList(props: PhraseListProps) {
-  const { state, store, actions, found, defaultCodes, isSortable, navigation, onOpenMenu } = props
-  const { snapshot, filter, selection, copiedId, drawnCount } = state
+export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
+  const { groups, filter, selection, copiedId, drawnCount, found, defaultCodes, isSortable } = props
+  const { store, actions, navigation, onOpenMenu } = props
   const { t } = useI18n()
   const drawn = useMemo(() => found.slice(0, drawnCount), [found, drawnCount])
-  const groupNames = useMemo(
-    () => new Map(snapshot.groups.map(({ id, name }) => [id, name])),
-    [snapshot.groups],
-  )
+  const groupNames = useMemo(() => new Map(groups.map(({ id, name }) => [id, name])), [groups])
   const isMixed = filter.kind === 'all' || filter.kind === 'pinned'
 
   const openRow = useCallback(
@@ -123,4 +120,4 @@ export function PhraseList(props: PhraseListProps) {
       </div>
     </>
   )
-}
+})

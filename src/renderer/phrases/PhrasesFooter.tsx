@@ -1,5 +1,5 @@
 import { CircleCheck, CloudOff, CloudUpload, TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
@@ -15,15 +15,12 @@ interface PhrasesFooterProps {
 
 /** How many phrases there are, and whether they are safe in the user's account. */
 export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: PhrasesFooterProps) {
-  const { t, dateLocale } = useI18n()
+  const { t } = useI18n()
   return (
     <footer className="phrases-footer">
       <span role="status">{t('共 {{count}} 条常用语', { count })}</span>
       {isSortable && <span>{t('拖动排序')}</span>}
-      <span className="phrases-footer__sync" data-phase={syncStatus.phase}>
-        {SYNC_ICONS[syncStatus.phase]}
-        {syncText(syncStatus, t, dateLocale)}
-      </span>
+      <SyncStatus {...syncStatus} />
       {syncStatus.phase === 'error' && (
         <Button size="xs" onClick={onSync}>
           {t('重试')}
@@ -32,6 +29,17 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
     </footer>
   )
 }
+
+/** Formatting a time takes longer than all else that a key in the search changes here. */
+const SyncStatus = memo(function SyncStatus(status: SyncStatusView) {
+  const { t, dateLocale } = useI18n()
+  return (
+    <span className="phrases-footer__sync" data-phase={status.phase}>
+      {SYNC_ICONS[status.phase]}
+      {syncText(status, t, dateLocale)}
+    </span>
+  )
+})
 
 const SYNC_ICONS: Record<SyncStatusView['phase'], ReactNode> = {
   syncing: <Spinner size={14} />,

@@ -51,7 +51,7 @@ function PhrasesScreen() {
     () => filterPhrases({ groups, phrases }, filter, query, defaultCodes),
     [groups, phrases, filter, query, defaultCodes],
   )
-  const isSortable = !selection && !search.trim()
+  const isSortable = !selection && !query.trim()
   const syncStatus = syncStatusView(snapshot.sync, Boolean(running.sync))
 
   const menu = useContextMenu()
@@ -93,7 +93,9 @@ function PhrasesScreen() {
       )}
       {found.length > 0 && (
         <PhraseList
-          {...{ state, store, actions, found, defaultCodes, isSortable, navigation }}
+          {...{ groups, filter, selection, store, actions, found, defaultCodes, isSortable, navigation }}
+          copiedId={state.copiedId}
+          drawnCount={state.drawnCount}
           onOpenMenu={menu.openAtRight}
         />
       )}

@@ -10,7 +10,7 @@ import type { ReducerStore } from '../base/useReducerStore'
 import { groupIdOf, isSameFilter, type PhraseFilter } from './phrase-filter'
 
 /** So many rows at a time. */
-export const PHRASES_PAGE_SIZE = 30
+export const PHRASES_PAGE_SIZE = 20
 
 export type EditorMode = 'single' | 'batch'
 
