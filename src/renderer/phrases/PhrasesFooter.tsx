@@ -18,14 +18,16 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
   const { t } = useI18n()
   return (
     <footer className="phrases-footer">
-      <span role="status">{t('共 {{count}} 条常用语', { count })}</span>
-      {isSortable && <span>{t('拖动排序')}</span>}
       <SyncStatus {...syncStatus} />
       {syncStatus.phase === 'error' && (
         <Button size="xs" onClick={onSync}>
           {t('重试')}
         </Button>
       )}
+      <span className="phrases-footer__count" role="status">
+        {t('共 {{count}} 条常用语', { count })}
+      </span>
+      {isSortable && <span>{t('拖动排序')}</span>}
     </footer>
   )
 }
