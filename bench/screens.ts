@@ -64,7 +64,7 @@ export async function measureScreens(): Promise<Measurement[]> {
       measurement('a search of notes shows its hits', search),
       measurement('the history opens', historyOpening),
       measurement('a search of the history shows its hits', historySearch),
-      measurement(`a search of ${MAX_LIVE_PHRASES} phrases shows its hits`, phrasesSearch),
+      measurement('a search of phrases shows its hits', phrasesSearch, MAX_LIVE_PHRASES),
     ]
   } finally {
     await desktop.stop()
@@ -72,9 +72,9 @@ export async function measureScreens(): Promise<Measurement[]> {
   }
 }
 
-function measurement(what: string, times: number): Measurement {
+function measurement(what: string, times: number, many = MANY): Measurement {
   return {
-    name: `${what}, ${MANY} against ${FEW}`,
+    name: `${what}, ${many} against ${FEW}`,
     value: times,
     unit: 'times',
     aim: `within ${MOST_TIMES}`,

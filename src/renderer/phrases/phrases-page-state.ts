@@ -7,10 +7,10 @@ import {
 } from '#shared/phrases/records'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { ReducerStore } from '../base/useReducerStore'
-import { groupIdOf, isSameFilter, type PhraseFilter } from './phrase-filter'
+import { isSameFilter, type PhraseFilter } from './phrase-filter'
 
 /** So many rows at a time. */
-export const PHRASES_PAGE_SIZE = 20
+const PHRASES_PAGE_SIZE = 20
 
 export type EditorMode = 'single' | 'batch'
 
@@ -209,6 +209,3 @@ function keepEqualParts(known: PhrasesSnapshot, received: PhrasesSnapshot): Phra
   const isKnown = groups === known.groups && phrases === known.phrases && sync === known.sync
   return isKnown ? known : { groups, phrases, sync }
 }
-
-export const selectedGroupOf = ({ filter, snapshot }: Pick<PhrasesPageState, 'filter' | 'snapshot'>) =>
-  snapshot.groups.find(({ id }) => id === groupIdOf(filter)) ?? null
