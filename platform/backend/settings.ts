@@ -10,6 +10,8 @@ export type BackendSettings = {
   warmClaimSeconds: number
   offersChannel: boolean
   offersScenes: boolean
+  /** Scenes that there were once. */
+  withdrawnScenes: string[]
   phraseLimit: number
   /** Without it, whatever version asks is the newest. */
   release: Release | null
@@ -45,6 +47,7 @@ export const defaultSettings: BackendSettings = {
   warmClaimSeconds: 120,
   offersChannel: false,
   offersScenes: false,
+  withdrawnScenes: [],
   phraseLimit: 5000,
   release: null,
   polishDelayMs: 0,

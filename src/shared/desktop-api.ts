@@ -6,6 +6,7 @@ import type { PageTransport } from './ipc/bridge-host'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
 import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './ipc/contract'
 import type { DraftSavingApi } from './ipc/draft-saving'
+import type { PhrasesSnapshot } from './phrases/records'
 import type { OwnSearchProvider } from './settings/vocabulary'
 import type { SnapshotMessage } from './snapshot/decoder'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './snapshot/records'
@@ -72,10 +73,10 @@ type Requests<Key extends keyof RequestContract> = {
 }
 
 /** Snapshots travel as messages, which `SnapshotEnvelopeReceiver` makes whole again. */
-type Sent<Answer> = Answer extends AppSnapshot
-  ? SnapshotMessage<AppSnapshot>
-  : Answer extends { snapshot: AppSnapshot }
-    ? Omit<Answer, 'snapshot'> & { snapshot: SnapshotMessage<AppSnapshot> }
+type Sent<Answer> = Answer extends AppSnapshot | PhrasesSnapshot
+  ? SnapshotMessage<Answer>
+  : Answer extends { snapshot: infer Carried extends AppSnapshot | PhrasesSnapshot }
+    ? Omit<Answer, 'snapshot'> & { snapshot: SnapshotMessage<Carried> }
     : Answer
 
 type SentAnswers<Api> = {
@@ -122,9 +123,14 @@ interface WholeSnapshots {
 
 /** What pages work with: every snapshot is whole and never older than one handed out before. */
 export interface DesktopApi
-  extends Omit<PageRequests & PageMethods, keyof WholeSnapshots | 'refresh'>,
+  extends Omit<
+      PageRequests & PageMethods,
+      keyof WholeSnapshots | 'refresh' | 'phrasesGetState' | 'onPhrasesChanged'
+    >,
     WholeSnapshots {
   refresh(): Promise<AppSnapshot>
+  phrasesGetState(): Promise<PhrasesSnapshot>
+  onPhrasesChanged(listener: (snapshot: PhrasesSnapshot) => void): () => void
 }
 
 /** The snapshot traffic as it was sent, for a page that decodes it itself. */

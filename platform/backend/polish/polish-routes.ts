@@ -37,12 +37,12 @@ export function polishRoutes(accounts: Accounts, transcripts: Transcripts, polis
     })
 
   return {
-    'POST /v1/polish': authorised(async call => ({
-      json: { text: await polisher.polish(readRequest(call), call.signal) },
+    'POST /v1/polish': authorised(async (call, { account }) => ({
+      json: { text: await polisher.polish(readRequest(call), account.dictionary, call.signal) },
     })),
 
-    'POST /v1/polish/stream': authorised(call => ({
-      events: polishEvents(polisher, readRequest(call), call.signal),
+    'POST /v1/polish/stream': authorised((call, { account }) => ({
+      events: polishEvents(polisher, readRequest(call), account.dictionary, call.signal),
     })),
 
     'POST /v1/realtime/:session/polish': authorised(async (call, { account }) => {
@@ -51,6 +51,7 @@ export function polishRoutes(accounts: Accounts, transcripts: Transcripts, polis
       const text = await transcripts.whilePolishing(call.params.session ?? '', account.id, transcript =>
         polisher.polish(
           { ...rest, text: transcript, outputMode: output_mode, punctuationMode: punctuation_mode },
+          account.dictionary,
           call.signal,
         ),
       )
@@ -76,9 +77,14 @@ function readRequest(call: Call): PolishRequest {
   return { text, outputMode: output_mode, punctuationMode: punctuation_mode }
 }
 
-async function* polishEvents(polisher: Polisher, request: PolishRequest, signal: AbortSignal) {
+async function* polishEvents(
+  polisher: Polisher,
+  request: PolishRequest,
+  terms: string[],
+  signal: AbortSignal,
+) {
   try {
-    const text = await polisher.polish(request, signal)
+    const text = await polisher.polish(request, terms, signal)
     for (const delta of deltasOf(text)) yield { type: 'delta', text: delta }
     yield { type: 'done', full_text: text }
   } catch (error) {

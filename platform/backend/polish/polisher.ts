@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Refusal } from '../http/refusal'
 import type { BackendSettings } from '../settings'
 import { type PolishRequest, polish } from './rules'
+import { spellTerms } from './terms'
 
 export const POLISH_MODEL = 'plain-rules'
 export const PROMPT_VERSION = 1
@@ -12,12 +13,13 @@ const DELTA_CHARACTERS = 12
 export class Polisher {
   constructor(private readonly settings: BackendSettings) {}
 
-  async polish(request: PolishRequest, signal?: AbortSignal): Promise<string> {
+  /** `terms` are those of the user's dictionary. */
+  async polish(request: PolishRequest, terms: string[], signal?: AbortSignal): Promise<string> {
     const { polishDelayMs, polishFailure } = this.settings
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
     const polished = polish(request)
-    if (typeof polished === 'string') return polished
+    if (typeof polished === 'string') return spellTerms(polished, terms)
     throw polished.refusal === 'empty'
       ? new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
       : new Refusal(422, 'polish_needs_language_model', 'This takes a language model. Here are only rules.')

@@ -132,7 +132,7 @@ export class Dictation {
     const { polisher, transcripts } = this.services
     try {
       const text = await transcripts.whilePolishing(this.id, this.caller.account.id, transcript =>
-        polisher.polish({ ...request, text: transcript }, this.hangUp.signal),
+        polisher.polish({ ...request, text: transcript }, this.caller.account.dictionary, this.hangUp.signal),
       )
       for (const delta of deltasOf(text)) this.line.send({ type: 'polish-delta', text: delta })
       this.line.send({

@@ -21,18 +21,19 @@ const categories = [
   { id: 'work', order: 2, zh: '工作', en: 'Work' },
 ]
 
-const sceneId = z.string().refine(id => scenes.some(scene => scene.id === id))
 const choiceSchema = z.object({
   favorite_scene_ids: z.array(z.string()).max(MAX_FAVORITES).optional(),
   active_scene_id: z.string(),
 })
 
 export function sceneRoutes(accounts: Accounts, store: Store, settings: BackendSettings): Routes {
+  const offered = () => scenes.filter(({ id }) => !settings.withdrawnScenes.includes(id))
+
   return {
     'GET /v1/asr/scenes': accounts.authorised(call => {
       if (!settings.offersScenes) throw new Refusal(404, 'not_found', 'Speech scenes are not offered.')
       const language = languageOf(call)
-      const etag = `"scenes-1-${language}"`
+      const etag = `"scenes-${offered().length}-${language}"`
       if (call.headers['if-none-match'] === etag) return { status: 304, headers: { etag }, json: null }
       return {
         headers: { etag },
@@ -41,7 +42,7 @@ export function sceneRoutes(accounts: Accounts, store: Store, settings: BackendS
           default_scene_id: DEFAULT_SCENE,
           max_favorites: MAX_FAVORITES,
           categories: categories.map(({ id, order, [language]: name }) => ({ id, order, name })),
-          scenes: scenes.map(({ id, category, [language]: name }) => ({
+          scenes: offered().map(({ id, category, [language]: name }) => ({
             id,
             name,
             category,
@@ -55,8 +56,9 @@ export function sceneRoutes(accounts: Accounts, store: Store, settings: BackendS
     'GET /v1/me/asr-scenes': accounts.authorised((_, { account }) => ({ json: choiceOf(account) })),
     'PATCH /v1/me/asr-scenes': accounts.authorised(async (call, { account }) => {
       const choice = parse(choiceSchema, call.body)
-      for (const id of [choice.active_scene_id, ...(choice.favorite_scene_ids ?? [])]) {
-        if (!sceneId.safeParse(id).success) throw new Refusal(404, 'asr_scene_not_found', 'No such scene.')
+      // A favourite that was withdrawn since does no harm.
+      if (!offered().some(({ id }) => id === choice.active_scene_id)) {
+        throw new Refusal(404, 'asr_scene_not_found', 'No such scene.')
       }
       await store.change(() => {
         account.scenes = { ...account.scenes, ...choice }

@@ -9,6 +9,8 @@ import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
+import { dictionaryFeature } from '../dictionary'
+import { readSystemTextReplacements } from '../dictionary/system-words'
 import { historyFeature } from '../history'
 import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
@@ -24,7 +26,7 @@ import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { silentModeFeature } from '../settings/silent-mode'
-import { systemImportRequests } from '../settings/system-imports'
+import { speechScenesFeature } from '../speech-scenes'
 import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
 import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
@@ -114,7 +116,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     notesFeature(stores, filesOfNotes),
     { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
-    phrasesFeature({ store: stores.phrases, account, readTextReplacements: unsupported }),
+    phrasesFeature({ store: stores.phrases, account, readTextReplacements: readSystemTextReplacements }),
     urlSchemes({
       schemes: desktop.schemes,
       recordings: recordings.recordingsModule,
@@ -125,19 +127,9 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     trashFeature(stores, settings, filesOfNotes),
     { name: 'windows', requests: shellRequests },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
-    {
-      name: 'system imports',
-      requests: systemImportRequests(desktop.dialogs, settingsWriter, {
-        readContactNames: unsupported,
-        readDictionaryWords: unsupported,
-      }),
-    },
+    dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
+    speechScenesFeature({ userDataFolder, settings, account }),
   ]
   const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }
   return { features, host }
-}
-
-/** Only macOS lets applications read its contacts, its dictionary and its text replacements. */
-async function unsupported(): Promise<never> {
-  throw new Error('unsupported-platform')
 }

@@ -1,5 +1,6 @@
 import type { AppWindow, Page } from '#desktop/contract'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import type { PhrasesSnapshot } from '#shared/phrases/records'
 import {
   type EncodeOptions,
   type Snapshot,
@@ -31,10 +32,17 @@ const NO_LISTS = { notes: [], history: [], folders: [] }
 
 /** Answers with a snapshot, alone or in a record, carry only what is new to the page that asked. */
 export function encodeAnswerFor(page: Page, answer: unknown): unknown {
-  const encode = (snapshot: AppSnapshot) => encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot)
-  if (isAppSnapshot(answer)) return encode(answer)
-  if (!(answer instanceof Object && 'snapshot' in answer && isAppSnapshot(answer.snapshot))) return answer
-  return { ...answer, snapshot: encode(answer.snapshot) }
+  const encode = (value: unknown) => {
+    if (isAppSnapshot(value)) return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, value)
+    return isPhrasesSnapshot(value) ? encodeSnapshotFor(page, EVENT_CHANNELS.phrasesChanged, value) : value
+  }
+  return answer instanceof Object && 'snapshot' in answer
+    ? { ...answer, snapshot: encode(answer.snapshot) }
+    : encode(answer)
+}
+
+function isPhrasesSnapshot(value: unknown): value is PhrasesSnapshot {
+  return value instanceof Object && 'phrases' in value && 'sync' in value
 }
 
 function isAppSnapshot(value: unknown): value is AppSnapshot & SnapshotRevisionStamp {

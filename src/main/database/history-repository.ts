@@ -21,6 +21,8 @@ export class HistoryRepository implements HistoryStore {
   private readonly readable: ReadableRows
   private readonly liveEntries = new ListCache<HistoryEntry>({
     tables: ['history'],
+    key: 'session_id',
+    idOf: ({ sessionId }) => sessionId,
     read: (_db, sessionIds) =>
       sessionIds
         ? this.readEntries(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, JSON.stringify(sessionIds))

@@ -1,15 +1,13 @@
 import type { Database } from 'better-sqlite3'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 
-interface Identified {
-  sessionId: string
-}
-
-export interface ListSource<Entry extends Identified> {
-  /** What the entries are made of: in each, `session_id` names the entry that a row belongs to. */
+export interface ListSource<Entry> {
+  /** What the entries are made of: in each, the column `key` names the entry that a row belongs to. */
   tables: string[]
+  key: 'session_id' | 'id'
+  idOf(entry: Entry): string
   /** The entries that are in the list, of all or of those with the given ids. */
-  read(db: Database, sessionIds?: string[]): Entry[]
+  read(db: Database, ids?: string[]): Entry[]
   compare(a: Entry, b: Entry): number
 }
 
@@ -24,7 +22,7 @@ interface HeldList<Entry> {
  * Keeps a list and reads only what has changed in it: every broadcast asks for all lists. What didn't change is the
  * same object as before, the list as well as each entry.
  */
-export class ListCache<Entry extends Identified> {
+export class ListCache<Entry> {
   private readonly lists = new WeakMap<Database, HeldList<Entry>>()
 
   constructor(private readonly source: ListSource<Entry>) {}
@@ -44,11 +42,13 @@ export class ListCache<Entry extends Identified> {
   }
 
   private replaceChanged(entries: Entry[], changed: Set<string>, db: Database): Entry[] {
-    const read = new Map(this.source.read(db, [...changed]).map(entry => [entry.sessionId, entry]))
+    const { idOf } = this.source
+    const read = new Map(this.source.read(db, [...changed]).map(entry => [idOf(entry), entry]))
     const replaced = entries.flatMap(entry => {
-      if (!changed.has(entry.sessionId)) return entry
-      const current = read.get(entry.sessionId)
-      read.delete(entry.sessionId)
+      const id = idOf(entry)
+      if (!changed.has(id)) return entry
+      const current = read.get(id)
+      read.delete(id)
       return deepEqual(entry, current) ? entry : (current ?? [])
     })
     const isSame =
@@ -61,7 +61,7 @@ export class ListCache<Entry extends Identified> {
   private watch(db: Database): HeldList<Entry> {
     const held: HeldList<Entry> = { entries: null, changed: new Set() }
     this.lists.set(db, held)
-    watchRows(db, this.source.tables, sessionId => held.changed.add(sessionId))
+    watchRows(db, this.source, id => held.changed.add(id))
     return held
   }
 }
@@ -69,10 +69,14 @@ export class ListCache<Entry extends Identified> {
 let watches = 0
 
 /** Triggers see every change, whoever makes it; as temporary ones they go with the connection. */
-function watchRows(db: Database, tables: string[], tell: (sessionId: string) => void): void {
+function watchRows(
+  db: Database,
+  { tables, key }: Pick<ListSource<unknown>, 'tables' | 'key'>,
+  tell: (id: string) => void,
+): void {
   const watch = `watch_${++watches}`
-  db.function(watch, (sessionId: string) => {
-    tell(sessionId)
+  db.function(watch, (id: string) => {
+    tell(id)
     return null
   })
   const changes = { INSERT: ['NEW'], UPDATE: ['OLD', 'NEW'], DELETE: ['OLD'] }
@@ -80,7 +84,7 @@ function watchRows(db: Database, tables: string[], tell: (sessionId: string) => 
     for (const [change, rows] of Object.entries(changes)) {
       db.exec(`
         CREATE TEMP TRIGGER ${watch}_${table}_${change} AFTER ${change} ON main.${table} BEGIN
-          SELECT ${rows.map(row => `${watch}(${row}.session_id)`).join()};
+          SELECT ${rows.map(row => `${watch}(${row}.${key})`).join()};
         END`)
     }
   }

@@ -47,6 +47,8 @@ export class NotesRepository implements NotesStore {
 
   private readonly liveNotes = new ListCache<NoteEntry>({
     tables: ['notes', 'attachments'],
+    key: 'session_id',
+    idOf: ({ sessionId }) => sessionId,
     read: (_db, sessionIds) =>
       sessionIds
         ? this.readNotes(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, [JSON.stringify(sessionIds)])

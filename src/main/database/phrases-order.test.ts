@@ -4,6 +4,7 @@ import {
   clampSortOrder,
   newGroupSortOrder,
   newPhraseSortOrder,
+  newPhraseSortOrders,
   rebalanceSortOrder,
 } from './phrases-order'
 
@@ -27,7 +28,7 @@ test('new groups go to the end, new phrases to the top', () => {
   expect(newGroupSortOrder(placed(9000, 10), 5000)).toBe(10024)
   expect(newPhraseSortOrder([], 5000)).toBe(-5000)
   expect(newPhraseSortOrder(placed(-9000, 10), 5000)).toBe(-10024)
-  expect(newPhraseSortOrder(placed(0), 5000, 3)).toBe(-7048)
+  expect(newPhraseSortOrders(placed(0), 5000, 3)).toEqual([-7048, -6024, -5000])
 })
 
 test('a wanted order names each item once; the others follow', () => {

@@ -1,5 +1,7 @@
 // Places of phrases and groups. An item is moved by giving it a number between its neighbours, so that one row
 // changes and is sent, not the whole list.
+import type { Phrase, PhraseGroup } from '#shared/phrases/records'
+import { compareText } from './note-order'
 
 const SORT_ORDER_STEP = 1024
 const SORT_ORDER_LIMIT = 1e15
@@ -9,6 +11,20 @@ const SORT_ORDER_EPSILON = 1e-6
 export interface Placed {
   id: string
   sortOrder: number
+}
+
+export function inOrderOfGroups(a: PhraseGroup, b: PhraseGroup): number {
+  return a.sortOrder - b.sortOrder || compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id)
+}
+
+/** Pinned ones first; of equal places the newest first. */
+export function inOrderOfPhrases(a: Phrase, b: Phrase): number {
+  return (
+    Number(b.isPinned) - Number(a.isPinned) ||
+    a.sortOrder - b.sortOrder ||
+    compareText(b.createdAt, a.createdAt) ||
+    compareText(a.id, b.id)
+  )
 }
 
 export function clampSortOrder(value: number): number {
@@ -22,10 +38,17 @@ export function newGroupSortOrder(groups: Placed[], nowMs: number): number {
   return clampSortOrder(Math.max(nowMs, ...groups.map(group => group.sortOrder + SORT_ORDER_STEP)))
 }
 
-/** The place above all phrases of its part, pinned or not, or above the `count` ones that come with it. */
-export function newPhraseSortOrder(part: Placed[], nowMs: number, count = 1): number {
-  const top = Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP))
-  return clampSortOrder(top - (count - 1) * SORT_ORDER_STEP)
+/** The place above all phrases of its part, pinned or not. */
+export function newPhraseSortOrder(part: Placed[], nowMs: number): number {
+  return clampSortOrder(Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP)))
+}
+
+/** The places above all phrases of their part for some that come together, from the top. */
+export function newPhraseSortOrders(part: Placed[], nowMs: number, count: number): number[] {
+  const lowest = newPhraseSortOrder(part, nowMs)
+  return Array.from({ length: count }, (_, index) =>
+    clampSortOrder(lowest - (count - 1 - index) * SORT_ORDER_STEP),
+  )
 }
 
 /** The items in the wanted order; those that it doesn't name follow as they stood. */

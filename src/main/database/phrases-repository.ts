@@ -16,13 +16,17 @@ import type {
   PhraseCreateRequest,
   PhraseUpdateRequest,
 } from '#shared/phrases/requests'
+import { ListCache } from './list-cache'
 import { groupRowToRecord, type PhraseGroupRow, type PhraseRow, phraseRowToRecord } from './phrase-rows'
 import { PhrasesMerge } from './phrases-merge'
 import {
   arrange,
   clampSortOrder,
+  inOrderOfGroups,
+  inOrderOfPhrases,
   newGroupSortOrder,
   newPhraseSortOrder,
+  newPhraseSortOrders,
   type Placed,
   rebalanceSortOrder,
 } from './phrases-order'
@@ -44,6 +48,9 @@ type NewPhrase = Pick<Phrase, 'text' | 'shortcut' | 'groupId' | 'isPinned' | 'so
  * What the user can do wrong is thrown as an error whose message is a code.
  */
 export class PhrasesRepository extends PhrasesMerge {
+  private readonly groups = listOfLive('phrase_groups', groupRowToRecord, inOrderOfGroups)
+  private readonly phrases = listOfLive('phrases', phraseRowToRecord, inOrderOfPhrases)
+
   /** Groups and phrases in the order in which they are shown. */
   getState(): PhrasesRepositoryState {
     const { account_email, cursor, last_synced_at } = this.readMeta()
@@ -166,10 +173,9 @@ export class PhrasesRepository extends PhrasesMerge {
     this.inTransaction(() => {
       for (const isPinned of [false, true]) {
         const added = accepted.filter(item => item.isPinned === isPinned)
-        const part = partOf(phrases, isPinned)
+        const places = newPhraseSortOrders(partOf(phrases, isPinned), now.getTime(), added.length)
         for (const [index, item] of added.entries()) {
-          const sortOrder = newPhraseSortOrder(part, now.getTime(), added.length - index)
-          this.insertPhrase(now, { ...item, groupId: group, sortOrder })
+          this.insertPhrase(now, { ...item, groupId: group, sortOrder: places[index]! })
         }
       }
     })
@@ -266,22 +272,11 @@ export class PhrasesRepository extends PhrasesMerge {
   // --- Rows ------------------------------------------------------------------------------------------------
 
   private liveGroups(): PhraseGroup[] {
-    return this.resolveDb()
-      .prepare<[], PhraseGroupRow>(
-        'SELECT * FROM phrase_groups WHERE deleted_at IS NULL ORDER BY sort_order, created_at, id',
-      )
-      .all()
-      .map(groupRowToRecord)
+    return this.groups.get(this.resolveDb())
   }
 
   private livePhrases(): Phrase[] {
-    return this.resolveDb()
-      .prepare<[], PhraseRow>(
-        `SELECT * FROM phrases WHERE deleted_at IS NULL
-         ORDER BY is_pinned DESC, sort_order, created_at DESC, id`,
-      )
-      .all()
-      .map(phraseRowToRecord)
+    return this.phrases.get(this.resolveDb())
   }
 
   private insertPhrase(now: Date, content: NewPhrase): Phrase {
@@ -322,6 +317,28 @@ export class PhrasesRepository extends PhrasesMerge {
   private nowIso(): string {
     return this.now().toISOString()
   }
+}
+
+function listOfLive<Row, Entry extends { id: string }>(
+  table: 'phrases' | 'phrase_groups',
+  toRecord: (row: Row) => Entry,
+  compare: (a: Entry, b: Entry) => number,
+): ListCache<Entry> {
+  return new ListCache({
+    tables: [table],
+    key: 'id',
+    idOf: ({ id }) => id,
+    read(db, ids) {
+      const live = `SELECT * FROM ${table} WHERE deleted_at IS NULL`
+      const rows = ids
+        ? db
+            .prepare<[string], Row>(`${live} AND id IN (SELECT value FROM json_each(?))`)
+            .all(JSON.stringify(ids))
+        : db.prepare<[], Row>(live).all()
+      return rows.map(toRecord)
+    },
+    compare,
+  })
 }
 
 function newRecord(now: Date) {

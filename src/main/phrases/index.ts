@@ -1,8 +1,8 @@
 // Phrases: texts of the user's own that a few letters bring.
-import type { AuthStore } from '../backend/auth-store'
-import type { AuthorizedClient } from '../backend/authorized-client'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { AccountTasks } from '../backend/account-tasks'
 import type { Feature } from '../base/feature'
-import { sendEvent } from '../base/requests'
+import { sendEncodedSnapshot } from '../base/snapshot-encoders'
 import { mainState } from '../base/state'
 import type { PhrasesRepository } from '../database/phrases-repository'
 import { phrasesRequests, type TextReplacement } from './requests'
@@ -11,7 +11,7 @@ import { PhrasesSyncEngine } from './sync-engine'
 interface PhrasesOptions {
   /** Null where there is no database, and so no phrases. */
   store: PhrasesRepository | null
-  account: { client: Pick<AuthorizedClient, 'request'>; store: Pick<AuthStore, 'read'> }
+  account: ConstructorParameters<typeof AccountTasks>[0]
   /** Rejects where the system has no such source. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
@@ -20,9 +20,8 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
   if (!store) return { name: 'phrases', requests: phrasesRequests({ phrases: null, readTextReplacements }) }
   const engine = new PhrasesSyncEngine({
     store,
-    client: account.client,
-    readSignIn: () => account.store.read(),
-    changed: snapshot => sendEvent(mainState.mainWindow, 'phrasesChanged', snapshot),
+    tasks: new AccountTasks(account),
+    changed: snapshot => sendEncodedSnapshot(mainState.mainWindow, EVENT_CHANNELS.phrasesChanged, snapshot),
   })
   const syncFor = (reason: Parameters<typeof engine.sync>[0]) => async () => {
     await engine.sync(reason)

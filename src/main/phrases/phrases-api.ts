@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { BackendError } from '#shared/errors/envelope'
 import type { PendingPhraseOperation } from '#shared/phrases/records'
-import type { AuthorizedClient, AuthorizedRequest } from '../backend/authorized-client'
+import type { AccountTask } from '../backend/account-tasks'
+import type { BackendRequest } from '../backend/backend-client'
 import { parseBackendError } from '../backend/backend-error'
-import { withinTime } from '../base/within-time'
 import { remotePhraseGroupSchema, remotePhraseSchema } from '../database/remote-phrases'
 import { toPhraseWireOp } from './push-format'
 
@@ -58,16 +58,12 @@ export class PhrasesRequestError extends Error {
   }
 }
 
-/** The back end's phrases of one user, for as long as the signal lets it ask. */
+/** The phrases that the back end has of one user. */
 export class PhrasesApi {
-  readonly #client: Pick<AuthorizedClient, 'request'>
-  readonly #account: string
-  readonly #signal: AbortSignal
+  readonly #task: AccountTask
 
-  constructor(client: Pick<AuthorizedClient, 'request'>, account: string, signal: AbortSignal) {
-    this.#client = client
-    this.#account = account
-    this.#signal = signal
+  constructor(task: AccountTask) {
+    this.#task = task
   }
 
   fetchChanges(cursor: number): Promise<z.infer<typeof changesPageSchema>> {
@@ -107,18 +103,16 @@ export class PhrasesApi {
   async #request<Reply>(
     path: string,
     schema: z.ZodType<Reply>,
-    request: AuthorizedRequest = {},
+    request: Pick<BackendRequest, 'method' | 'body'> = {},
   ): Promise<Reply> {
-    return withinTime(REQUEST_TIMEOUT_MS, this.#signal, async signal => {
-      let refusal: BackendError
-      try {
-        const response = await this.#client.request(path, { ...request, account: this.#account, signal })
-        if (response.ok) return schema.parse(await response.json())
-        refusal = await parseBackendError(response)
-      } catch (error) {
-        throw new PhrasesRequestError({ code: 'network_error', message: String(error), httpStatus: 0 }, error)
-      }
-      throw new PhrasesRequestError(refusal)
-    })
+    let refusal: BackendError
+    try {
+      const response = await this.#task.request(path, { ...request, timeoutMs: REQUEST_TIMEOUT_MS })
+      if (response.ok) return schema.parse(await response.json())
+      refusal = await parseBackendError(response)
+    } catch (error) {
+      throw new PhrasesRequestError({ code: 'network_error', message: String(error), httpStatus: 0 }, error)
+    }
+    throw new PhrasesRequestError(refusal)
   }
 }

@@ -1,7 +1,10 @@
 import type { Database } from 'better-sqlite3'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Page } from '#desktop/contract'
 import type { RequestArguments, RequestKey } from '#shared/ipc/contract'
 import type { Phrase, PhrasesSnapshot } from '#shared/phrases/records'
+import { SnapshotEnvelopeDecoder } from '#shared/snapshot/decoder'
+import type { SnapshotEnvelope } from '#shared/snapshot/envelope'
 import { startTestBackend, TestUser } from '../../../platform/backend/testing/test-user'
 import { waitUntil } from '../../../platform/virtual-desktop/wait-until'
 import { TestInstallation } from '../account/testing/test-installation'
@@ -18,7 +21,9 @@ let feature: ReturnType<typeof phrasesFeature>
 let ada: TestUser
 let users = 0
 const readTextReplacements = vi.fn()
-let window: ReturnType<TestInstallation['desktop']['windows']['create']>
+let page: Page
+/** What the main window shows. */
+let shown: SnapshotEnvelopeDecoder<PhrasesSnapshot>
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -27,8 +32,10 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   here = await TestInstallation.create(backend)
-  window = here.desktop.windows.create({ width: 1, height: 1, page: { bridge: '' } })
-  mainState.mainWindow = window
+  mainState.mainWindow = here.desktop.windows.create({ width: 1, height: 1, page: { bridge: '' } })
+  page = mainState.mainWindow.page
+  shown = new SnapshotEnvelopeDecoder()
+  vi.spyOn(page, 'send').mockImplementation((_, message) => shown.decode(message as SnapshotEnvelope))
   db = openInMemoryDatabase()
   feature = phrasesFeature({
     store: new PhrasesRepository(() => db),
@@ -57,10 +64,10 @@ async function signIn({ email, tokens }: TestUser) {
 
 async function ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>) {
   const handler = feature.requests![key] as unknown as (...args: unknown[]) => PhrasesSnapshot
-  return handler(null, ...args)
+  return handler(page, ...args)
 }
-/** What the main window was told last. */
-const told = () => window.page.received('nuv:phrases:changed').at(-1) as PhrasesSnapshot
+const told = () => shown.current!
+const read = async () => shown.decode((await ask('phrasesGetState')) as never)!
 const sync = () => ask('phrasesSync')
 const textsOf = ({ phrases }: PhrasesSnapshot) => phrases.map(({ text }) => text)
 
@@ -104,7 +111,7 @@ test('edits are answered and told at once, and go up soon after', async () => {
     phrases: [{ text: 'second' }, { text: 'first', groupId }],
     sync: { pendingCount: 3 },
   })
-  expect(told()).toEqual(answer)
+  expect(answer).toMatchObject(told())
   await waitUntil('they are synchronised', () => told().sync.lastSyncedAt)
   expect(told().sync).toMatchObject({ state: 'idle', pendingCount: 0 })
   expect(await storedTexts()).toEqual(['first', 'second'])
@@ -216,10 +223,10 @@ describe('a failure', () => {
 describe('who leaves', () => {
   test('takes the phrases along, also those that are still on their way', async () => {
     await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
-    await ask('phrasesCreate', { text: 'unsent' })
     const bob = await TestUser.register(backend, `bob${users}@example.com`)
     await changeElsewhere({ id: 'b', text: 'of Bob' }, bob)
     await syncWhile('answer', '/v1/phrases/changes', async () => {
+      await ask('phrasesCreate', { text: 'unsent' })
       await here.ask('authLogout')
       expect(told()).toMatchObject({ phrases: [], sync: { state: 'idle', pendingCount: 0 } })
       await signIn(bob)
@@ -232,7 +239,7 @@ describe('who leaves', () => {
   test('for the time of the verification finds everything again', async () => {
     await ask('phrasesCreate', { text: 'unsent' })
     await feature.signedOut!({ awaitsVerification: true })
-    expect(textsOf(await ask('phrasesGetState'))).toEqual(['unsent'])
+    expect(textsOf(await read())).toEqual(['unsent'])
   })
 })
 
@@ -279,7 +286,7 @@ test('text replacements of the system become phrases', async () => {
 
 test('without a database there are no phrases, and edits say so', async () => {
   feature = phrasesFeature({ store: null, account: here.account, readTextReplacements })
-  expect([await ask('phrasesGetState'), await sync()]).toMatchObject([{ phrases: [] }, { phrases: [] }])
+  expect([await read(), await sync()]).toMatchObject([{ phrases: [] }, { phrases: [] }])
   await expect(ask('phrasesCreate', { text: 'a' })).rejects.toThrow('phrases_store_unavailable')
   await expect(ask('phrasesTogglePin', 'x'.repeat(65))).rejects.toThrow('too_big')
 })

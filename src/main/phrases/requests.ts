@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { EMPTY_PHRASES_SNAPSHOT } from '#shared/phrases/records'
 import {
   type PhraseCreateRequest,
@@ -13,8 +14,10 @@ import {
   phraseReorderRequestSchema,
   phraseUpdateRequestSchema,
 } from '#shared/phrases/requests'
+import { PORTION } from '#shared/snapshot/envelope'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import type { RequestHandlers } from '../base/requests'
+import { encodeSnapshotFor } from '../base/snapshot-encoders'
 import type { PhrasesRepository } from '../database/phrases-repository'
 import type { PhrasesSyncEngine } from './sync-engine'
 
@@ -33,7 +36,7 @@ interface PhrasesServices {
 }
 
 export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServices): RequestHandlers {
-  const currentSnapshot = () => phrases?.engine.getSnapshot() ?? EMPTY_PHRASES_SNAPSHOT
+  const currentSnapshot = () => phrases?.engine.getSnapshot() ?? { ...EMPTY_PHRASES_SNAPSHOT }
 
   /** It is stored at once, and all phrases are the answer; the back end hears of it a moment later. */
   function apply<Result>(change: (store: PhrasesRepository) => Result) {
@@ -57,8 +60,12 @@ export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServic
   }
 
   return {
-    phrasesGetState: currentSnapshot,
-    phrasesSync: () => phrases?.engine.sync('manual') ?? EMPTY_PHRASES_SNAPSHOT,
+    phrasesGetState: (page, held = 0) =>
+      encodeSnapshotFor(page, EVENT_CHANNELS.phrasesChanged, currentSnapshot(), {
+        held,
+        portion: PORTION.asked,
+      }),
+    phrasesSync: () => phrases?.engine.sync('manual') ?? { ...EMPTY_PHRASES_SNAPSHOT },
 
     phrasesCreate: edit(phraseCreateRequestSchema, (store, request) => store.createPhrase(request)),
     phrasesUpdate: edit(phraseUpdateRequestSchema, (store, request) => store.updatePhrase(request)),

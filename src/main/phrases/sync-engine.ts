@@ -1,7 +1,6 @@
 import type { PhrasesSnapshot, PhrasesSyncStatus } from '#shared/phrases/records'
-import type { StoredAuth } from '../backend/auth-store'
-import type { AuthorizedClient } from '../backend/authorized-client'
-import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import type { AccountTasks } from '../backend/account-tasks'
+import { isDemoModeActive } from '../base/demo-state'
 import { classifyError } from '../base/errors'
 import { mt } from '../base/language'
 import { singleFlight } from '../base/single-flight'
@@ -18,8 +17,7 @@ export type SyncReason = 'manual' | 'debounced' | 'auth-refresh' | 'network-onli
 
 interface SyncServices {
   store: PhrasesRepository
-  client: Pick<AuthorizedClient, 'request'>
-  readSignIn(): Promise<Pick<StoredAuth, 'accessToken' | 'refreshToken' | 'email'>>
+  tasks: AccountTasks
   /** Hears of every change of the phrases and of the state of their synchronisation. */
   changed(snapshot: PhrasesSnapshot): void
 }
@@ -32,8 +30,6 @@ export class PhrasesSyncEngine {
   readonly #services: SyncServices
   #state = IDLE
   #schedule: NodeJS.Timeout | undefined
-  /** Ends the run under way, which is over for good then and changes nothing any more. */
-  #run = new AbortController()
 
   constructor(services: SyncServices) {
     this.#services = services
@@ -53,7 +49,7 @@ export class PhrasesSyncEngine {
 
   /** Soon, and once for all edits till then. */
   scheduleSync(delay = DEBOUNCE_MS): void {
-    clearTimeout(this.#schedule)
+    this.#cancelSchedule()
     if (isDemoModeActive()) return
     this.#schedule = setTimeout(() => {
       this.sync('debounced').catch(error => console.error('[nuv][phrases] sync failed (debounced)', error))
@@ -62,15 +58,15 @@ export class PhrasesSyncEngine {
 
   /** Ends with the phrases as they are then, whatever has become of the synchronisation. */
   readonly sync = singleFlight(async (reason: SyncReason): Promise<PhrasesSnapshot> => {
-    clearTimeout(this.#schedule)
+    this.#cancelSchedule()
     if (!isDemoModeActive()) await this.#synchronise(reason)
     return this.getSnapshot()
   })
 
-  /** What is under way ends at once: its answers would belong to a user who has gone. */
+  /** What is under way ends at once: its answers belong to a user who has gone. */
   stop(): void {
-    clearTimeout(this.#schedule)
-    this.#run.abort()
+    this.#cancelSchedule()
+    this.#services.tasks.end()
     this.#state = IDLE
   }
 
@@ -82,35 +78,28 @@ export class PhrasesSyncEngine {
   }
 
   async #synchronise(reason: SyncReason): Promise<void> {
-    const { store, client, readSignIn } = this.#services
-    this.#run = new AbortController()
-    const { signal } = this.#run
-    const demoRevision = currentDemoRevision()
-    const isOver = () => signal.aborted || demoRevision !== currentDemoRevision()
-
-    const { accessToken, refreshToken, email } = await readSignIn()
-    if (isOver()) return
+    const { store, tasks } = this.#services
+    const task = await tasks.begin()
     this.#state = IDLE
-    if (!accessToken || !refreshToken || !email) return
+    if (!task || task.isOver()) return
     try {
-      store.ensureAccountScope(email)
+      store.ensureAccountScope(task.account)
       this.#show({ state: 'syncing', errorMessage: null })
-      await new SyncRun({
-        api: new PhrasesApi(client, email, signal),
-        store,
-        account: email,
-        isOver,
-      }).execute()
+      await new SyncRun({ api: new PhrasesApi(task), store, task }).execute()
       this.#show(IDLE)
     } catch (error) {
-      const signIn = await readSignIn()
-      if (isOver()) {
+      if (task.isOver()) {
         this.#state = IDLE
         return
       }
-      this.#show(signIn.accessToken && signIn.email === email ? stateAfter(error, reason) : IDLE)
-      if (this.#state.state === 'offline') this.scheduleSync(OFFLINE_RETRY_MS)
+      this.#show(stateAfter(error, reason))
+      if (this.#state.state === 'offline' && !this.#schedule) this.scheduleSync(OFFLINE_RETRY_MS)
     }
+  }
+
+  #cancelSchedule(): void {
+    clearTimeout(this.#schedule)
+    this.#schedule = undefined
   }
 
   #show(state: SyncState): void {

@@ -1,3 +1,4 @@
+import type { AccountTask } from '../backend/account-tasks'
 import type { PhrasesRepository } from '../database/phrases-repository'
 import { CLOUD_LIMIT, type PhrasesApi, PhrasesRequestError, type PushAnswer } from './phrases-api'
 import { packPhraseBatches } from './push-format'
@@ -9,9 +10,7 @@ const MAX_PUSH_PASSES = 3
 interface RunServices {
   api: Pick<PhrasesApi, 'fetchChanges' | 'push'>
   store: Pick<PhrasesRepository, 'forAccount'>
-  account: string
-  /** Then the store is to be left alone. */
-  isOver(): boolean
+  task: Pick<AccountTask, 'account' | 'throwIfOver'>
 }
 
 /** Brings the phrases of one user and those that the back end has of them together. */
@@ -70,9 +69,9 @@ export class SyncRun {
   }
 
   #store<Result>(work: (phrases: PhrasesRepository) => Result): Result {
-    const { store, account, isOver } = this.#services
-    if (isOver()) throw new Error('the synchronisation was given up')
-    return store.forAccount(account, work)
+    const { store, task } = this.#services
+    task.throwIfOver()
+    return store.forAccount(task.account, work)
   }
 }
 

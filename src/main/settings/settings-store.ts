@@ -70,6 +70,21 @@ export class SettingsStore {
     return this.#lost.includes(key) ? null : value
   }
 
+  /** Terms may be missing from the dictionary that the user never deleted. */
+  async hasLostTerms(): Promise<boolean> {
+    await this.read()
+    return this.#lost.includes('dictionary')
+  }
+
+  /** From now on a missing term is one that the user has deleted. */
+  async acceptDictionary(): Promise<void> {
+    await this.#lock.runExclusive(async () => {
+      const current = await this.#readUnlocked()
+      this.#lost = this.#lost.filter(key => key !== 'dictionary')
+      await this.#writeUnlocked(current)
+    })
+  }
+
   write(settings: UserSettings): Promise<UserSettings> {
     return this.#lock.runExclusive(() => this.#writeUnlocked(settings))
   }

@@ -1,5 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { mergeDictionaryImport, parseDictionaryImportText, splitCsvFields } from './import'
+import {
+  decodeDictionaryFile,
+  mergeDictionaryImport,
+  parseDictionaryImportText,
+  splitCsvFields,
+} from './import'
 
 describe('a word list file', () => {
   test.each([
@@ -9,6 +14,17 @@ describe('a word list file', () => {
   ])('%j', (text, words, invalidCount, duplicateCount) =>
     expect(parseDictionaryImportText(text)).toEqual({ words, invalidCount, duplicateCount }),
   )
+
+  test.each([
+    ['UTF-8', Buffer.from('张三\n'), true],
+    ['UTF-8 with a byte order mark', Buffer.from('\uFEFF张三\n'), true],
+    ['GBK', Buffer.from('d5c5c8fd0a', 'hex'), false],
+    ['UTF-16', Buffer.from('\uFEFF张三\n', 'utf16le'), false],
+    ['Latin UTF-16 without a mark', Buffer.from('Ann\n', 'utf16le'), false],
+  ])('in %s is read or refused', (_, bytes, isReadable) => {
+    if (isReadable) expect(decodeDictionaryFile(bytes)).toBe('张三\n')
+    else expect(() => decodeDictionaryFile(bytes)).toThrow('UTF-8')
+  })
 
   test.each([
     ['"""a""",', ['"a"', '']],

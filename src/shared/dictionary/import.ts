@@ -17,6 +17,25 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
+/** Every process has one, but shared code is checked without their types. */
+declare const TextDecoder: new (
+  encoding: string,
+  options: { fatal: boolean },
+) => { decode(bytes: Uint8Array | ArrayBuffer): string }
+
+/**
+ * Refuses what isn't UTF-8: read as if it were, it would fill the dictionary with garbage. The message is a key of
+ * the interface texts.
+ */
+export function decodeDictionaryFile(bytes: Uint8Array | ArrayBuffer): string {
+  try {
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    // Plain Latin text in UTF-16 is valid too, with a NUL beside every letter.
+    if (!text.includes('\0')) return text
+  } catch {}
+  throw new Error('文件不是 UTF-8 编码的文本')
+}
+
 export interface DictionaryImport {
   words: string[]
   invalidCount: number
@@ -89,7 +108,7 @@ export function mergeDictionaryImport(
   return result
 }
 
-function newDictionaryEntry(canonical: string, now: string): UserDictionaryEntry {
+export function newDictionaryEntry(canonical: string, now = new Date().toISOString()): UserDictionaryEntry {
   return {
     alias: null,
     canonical,

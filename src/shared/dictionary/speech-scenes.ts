@@ -16,3 +16,11 @@ export interface AsrSceneCatalog {
   categories: { id: string; name: string; order: number }[]
   scenes: AsrScene[]
 }
+
+export const DEFAULT_ASR_SCENE_ID = 'general'
+
+/** The scene that counts: the selected one for as long as it is offered, else the default. */
+export function resolveSceneId(selected: string | null, catalog: AsrSceneCatalog | null): string {
+  if (!catalog) return selected ?? DEFAULT_ASR_SCENE_ID
+  return catalog.scenes.some(({ id }) => id === selected) ? selected! : catalog.defaultSceneId
+}

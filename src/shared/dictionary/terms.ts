@@ -19,6 +19,11 @@ export function termOfLegacyText(text: string): string {
     .trim()
 }
 
+/** Terms with the same key are the same term. */
+export function dictionaryTermKey(term: string): string {
+  return term.trim().toLocaleLowerCase()
+}
+
 export interface DictionarySyncTerms {
   entries: string[]
   /** How many terms can't be synchronised. */

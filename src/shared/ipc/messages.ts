@@ -75,7 +75,7 @@ export interface PageEvents {
   noteVoiceEditDone: VoiceEditText
   noteVoiceEditError: { sessionId: string; message: string; category: ErrorCategory; code?: string }
 
-  phrasesChanged: PhrasesSnapshot
+  phrasesChanged: SnapshotMessage<PhrasesSnapshot>
   helpDoChanged: undefined
   dealerOverlayState: DealerOverlayState
   dealerPaneSnapshot: DealerPaneSnapshotMessage

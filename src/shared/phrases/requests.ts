@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { SnapshotMessage } from '../snapshot/decoder'
 import {
   PHRASE_ID_PATTERN,
   type PhraseBatchCreateResult,
@@ -52,7 +53,8 @@ export type PhraseGroupRenameRequest = z.infer<typeof phraseGroupRenameRequestSc
 type WithSnapshot<Result> = Result & { snapshot: PhrasesSnapshot }
 
 export interface PhraseRequests {
-  phrasesGetState(): PhrasesSnapshot
+  /** For a page that holds this revision. */
+  phrasesGetState(held?: number): SnapshotMessage<PhrasesSnapshot>
   phrasesSync(): PhrasesSnapshot
   phrasesCreate(request: PhraseCreateRequest): PhrasesSnapshot
   phrasesBatchCreate(request: PhraseBatchCreateRequest): WithSnapshot<PhraseBatchCreateResult>

@@ -3,6 +3,7 @@
 // process merges a saved draft into what was stored, by the same rule: what the user changed since `base`
 // stays, everything else is as stored.
 
+import { dictionaryTermKey } from '../dictionary/terms'
 import { deepEqual } from '../snapshot/deep-equal'
 import type { UserDictionary, UserDictionaryEntry, UserSettings } from './schema'
 
@@ -41,6 +42,4 @@ function entriesByTerm(dictionary: UserDictionary): Entries {
   return new Map(dictionary.map(entry => [termKey(entry), entry]))
 }
 
-function termKey({ canonical }: UserDictionaryEntry): string {
-  return canonical.trim().toLocaleLowerCase()
-}
+const termKey = ({ canonical }: UserDictionaryEntry) => dictionaryTermKey(canonical)

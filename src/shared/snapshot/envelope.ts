@@ -1,11 +1,12 @@
 // A snapshot travels whole but for its long lists: of those, a page gets only what changed.
 
+import type { PhrasesSnapshot } from '../phrases/records'
 import { deepEqual } from './deep-equal'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './records'
 import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from './schema'
 
 export type { SnapshotEnvelope } from './schema'
-export type Snapshot = AppSnapshot | CapsuleWindowSnapshot
+export type Snapshot = AppSnapshot | CapsuleWindowSnapshot | PhrasesSnapshot
 export type SnapshotRevisionStamp = { __nuvSnapshotRevision: number }
 
 export const SNAPSHOT_DATASET_KEYS = [
@@ -14,6 +15,8 @@ export const SNAPSHOT_DATASET_KEYS = [
   'folders',
   'deletedNotes',
   'deletedHistory',
+  'phrases',
+  'groups',
 ] as const
 export type SnapshotListName = (typeof SNAPSHOT_DATASET_KEYS)[number]
 export type SnapshotLists = Partial<Record<SnapshotListName, SnapshotTransportItem[]>>

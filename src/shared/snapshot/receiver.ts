@@ -1,6 +1,5 @@
 import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
 import type { Snapshot } from './envelope'
-import type { AppSnapshot } from './records'
 
 export interface SnapshotSource<S extends Snapshot> {
   /** A snapshot for a page that holds this revision; without one it stands alone. */
@@ -95,10 +94,13 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
 }
 
 /** The same methods, with whole snapshots in what they answer. */
-export function withWholeSnapshots(api: object, receiver: SnapshotEnvelopeReceiver<AppSnapshot>): object {
+export function withWholeSnapshots<S extends Snapshot>(
+  api: object,
+  receiver: SnapshotEnvelopeReceiver<S>,
+): object {
   const decode = async (answer: unknown) => {
-    if (isSnapshotMessage(answer)) return receiver.newest(answer)
-    if (!(answer instanceof Object && 'snapshot' in answer && isSnapshotMessage(answer.snapshot)))
+    if (isSnapshotMessage<S>(answer)) return receiver.newest(answer)
+    if (!(answer instanceof Object && 'snapshot' in answer && isSnapshotMessage<S>(answer.snapshot)))
       return answer
     return { ...answer, snapshot: await receiver.newest(answer.snapshot) }
   }
@@ -115,6 +117,6 @@ export function withWholeSnapshots(api: object, receiver: SnapshotEnvelopeReceiv
   return Object.fromEntries(decoding)
 }
 
-function isSnapshotMessage(value: unknown): value is SnapshotMessage<AppSnapshot> {
+function isSnapshotMessage<S extends Snapshot>(value: unknown): value is SnapshotMessage<S> {
   return value instanceof Object && ('__nuvSnapshot' in value || '__nuvSnapshotRevision' in value)
 }

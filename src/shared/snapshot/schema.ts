@@ -1,9 +1,18 @@
 import { z } from 'zod'
 import { historyEntrySchema } from '../history/records'
 import { folderEntrySchema, noteEntrySchema } from '../notes/records'
+import type { Phrase, PhraseGroup, PhrasesSyncStatus } from '../phrases/records'
 import { appSnapshotSchema, capsuleWindowSnapshotSchema } from './records'
 
-export const snapshotTransportItemSchema = z.union([noteEntrySchema, historyEntrySchema, folderEntrySchema])
+const phraseItemSchema = z.custom<Phrase | PhraseGroup>(
+  value => value instanceof Object && 'pendingOp' in value,
+)
+export const snapshotTransportItemSchema = z.union([
+  noteEntrySchema,
+  historyEntrySchema,
+  folderEntrySchema,
+  phraseItemSchema,
+])
 export type SnapshotTransportItem = z.infer<typeof snapshotTransportItemSchema>
 
 /** How a list differs from the one that the page holds. */
@@ -33,6 +42,7 @@ export const snapshotEnvelopeSchema = z.object({
       deletedHistory: true,
     }),
     capsuleWindowSnapshotSchema.omit({ notes: true }),
+    z.object({ sync: z.custom<PhrasesSyncStatus>() }),
   ]),
   /** A list that is missing here stays as the page has it. */
   datasets: z.object({
@@ -41,6 +51,8 @@ export const snapshotEnvelopeSchema = z.object({
     folders: z.union([z.array(folderEntrySchema), snapshotListChangeSchema]).optional(),
     deletedNotes: z.union([z.array(noteEntrySchema), snapshotListChangeSchema]).optional(),
     deletedHistory: z.union([z.array(historyEntrySchema), snapshotListChangeSchema]).optional(),
+    phrases: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
+    groups: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
   }),
   /** More items wait until the page asks for them. */
   isPartial: z.literal(true).optional(),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildDesktopApi } from '#shared/desktop-api'
+import { EMPTY_PHRASES_SNAPSHOT, type Phrase } from '#shared/phrases/records'
 import { SnapshotEnvelopeEncoder, stampSnapshotRevision } from '#shared/snapshot/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
@@ -106,4 +107,26 @@ test('the quit gets its answer when every draft is through, also when one has fa
   answers[0]!()
   await vi.waitFor(() => expect(notifyDraftsSaved).toHaveBeenCalledOnce())
   undo.forEach(forget => void forget())
+})
+
+test('phrases come whole, apart from everything else', async () => {
+  const phrase = (id: string) => ({ id, text: id, pendingOp: null }) as Phrase
+  const { sync } = EMPTY_PHRASES_SNAPSHOT
+  const [a, b] = [phrase('a'), phrase('b')]
+  const encoder = new SnapshotEnvelopeEncoder()
+  const { api, emit } = fakePage({
+    'nuv:phrases:get-state': held =>
+      encoder.encode({ groups: [], phrases: [a], sync }, { held: Number(held ?? 0) }),
+    'nuv:phrases:create': () => encoder.encode({ groups: [], phrases: [b, a], sync }),
+    'nuv:get-snapshot': () => stamped({ partialText: 'heard' }),
+  })
+  const seen = vi.fn()
+  api.onPhrasesChanged(seen)
+  const before = await api.phrasesGetState()
+  await api.getSnapshot()
+  const after = await api.phrasesCreate({ text: 'b' })
+  expect(after.phrases).toEqual([b, a])
+  expect(after.phrases[1]).toBe(before.phrases[0])
+  emit('nuv:phrases:changed', encoder.encode({ groups: [], phrases: [b], sync }))
+  await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith({ groups: [], phrases: [b], sync }))
 })

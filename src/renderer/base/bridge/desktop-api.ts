@@ -9,6 +9,7 @@ import {
 } from '#shared/desktop-api'
 import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
+import type { PhrasesSnapshot } from '#shared/phrases/records'
 import type { SnapshotMessage } from '#shared/snapshot/decoder'
 import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
@@ -47,8 +48,16 @@ function buildPageApi(bridge: PageBridge): PageApi {
     readBaseline: readCapsule,
     readOn: readCapsule,
   })
+  const phrases = new SnapshotEnvelopeReceiver<PhrasesSnapshot>({
+    readBaseline: bridge.phrasesGetState,
+    readOn: bridge.phrasesGetState,
+  })
   const sent = { ...bridge, updateNoteText: bridge.updateNoteTextTransport ?? bridge.updateNoteText }
-  const whole = withWholeSnapshots(sent, main) as PageApi
+  const ofPhrases = Object.entries(bridge).filter(([name]) => name.startsWith('phrases'))
+  const whole = {
+    ...withWholeSnapshots(sent, main),
+    ...withWholeSnapshots(Object.fromEntries(ofPhrases), phrases),
+  } as PageApi
   const demoRevision = () => main.current?.demoMode.revision
   const installUpdate = shared(async () => {
     try {
@@ -69,6 +78,8 @@ function buildPageApi(bridge: PageBridge): PageApi {
     installUpdate,
     onSnapshot: listener =>
       main.follow(bridge.onSnapshotTransport ?? bridge.onSnapshot, listener, logAs('snapshot')),
+    phrasesGetState: () => phrases.read(),
+    onPhrasesChanged: listener => phrases.follow(bridge.onPhrasesChanged, listener, logAs('phrases')),
     getCapsuleSnapshot: () => capsule.read(),
     onCapsuleSnapshot: listener =>
       capsule.follow(

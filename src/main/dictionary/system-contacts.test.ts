@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeContacts } from './system-imports'
+import { mergeContacts } from './system-contacts'
 
 const stored = { enabled: true, names: ['Ann'], removedNames: ['BOB', 'Gone'], importedAt: 'before' }
 

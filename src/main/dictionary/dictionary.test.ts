@@ -1,0 +1,183 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newDictionaryEntry } from '#shared/dictionary/import'
+import { startTestBackend, TestUser } from '../../../platform/backend/testing/test-user'
+import { TestInstallation } from '../account/testing/test-installation'
+import type { Feature } from '../base/feature'
+import { createSettingsWriter, type SettingsWriter } from '../settings/apply'
+import { SettingsStore } from '../settings/settings-store'
+import { dictionaryFeature } from '.'
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+let here: TestInstallation
+let settings: SettingsStore
+let writer: SettingsWriter
+let feature: Feature
+let ada: TestUser
+let users = 0
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  here = await TestInstallation.create(backend)
+  here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
+  start()
+  ada = await TestUser.register(backend, `ada${++users}@example.com`)
+  await signIn(ada)
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await feature.stop!()
+  await backend.reset()
+  await here.remove()
+})
+
+function start() {
+  settings = new SettingsStore({ folder: here.folder, platform: 'linux', locale: () => 'en' })
+  writer = createSettingsWriter({
+    ...here.desktop,
+    settings,
+    settingsChanged: async change => feature.settingsChanged!(change),
+    languageChanged: async () => {},
+  })
+  feature = dictionaryFeature({
+    userDataFolder: here.folder,
+    dialogs: here.desktop.dialogs,
+    settings,
+    settingsWriter: writer,
+    account: here.account,
+  })
+}
+
+async function signIn({ email, tokens }: TestUser) {
+  const { access_token: accessToken, refresh_token: refreshToken } = tokens
+  await here.account.store.write({ accessToken, refreshToken, email })
+}
+
+const synchronise = () => feature.accountRefreshed!()
+const terms = async () => (await settings.read()).dictionary.map(({ canonical }) => canonical)
+const termsOf = async (user: TestUser) => (await user.call('GET', '/v1/me/dictionary')).body.entries
+const store = (user: TestUser, ...entries: string[]) => user.call('PUT', '/v1/me/dictionary', { entries })
+const edit = (...words: string[]) =>
+  writer.applySettings(stored => ({
+    ...stored,
+    dictionary: words.map(
+      word => stored.dictionary.find(({ canonical }) => canonical === word) ?? newDictionaryEntry(word),
+    ),
+  }))
+
+test('terms of both sides come together, and an edit goes up by itself', async () => {
+  await store(ada, 'Nuvra')
+  await edit('张三')
+  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['Nuvra', '张三']))
+  await edit('PostgreSQL', '张三')
+  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['张三', 'PostgreSQL']))
+  expect(await terms()).toEqual(['PostgreSQL', '张三'])
+})
+
+test('who empties the dictionary without a network finds it empty at the next start', async () => {
+  await edit('one', 'two')
+  await synchronise()
+  await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 100 })
+  await edit()
+  await synchronise()
+  await backend.reset()
+  start()
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([[], []])
+})
+
+test('terms that were lost with damaged settings come back, and can be deleted after that', async () => {
+  await edit('one', 'two')
+  await synchronise()
+  await feature.flush!()
+  await writeFile(path.join(here.folder, 'settings.json'), '{')
+  start()
+  await synchronise()
+  expect(await terms()).toEqual(['one', 'two'])
+  await edit('two')
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([['two'], ['two']])
+})
+
+test('an edit made while the terms travel stays and follows them', async () => {
+  await edit('one')
+  await synchronise()
+  await store(ada, 'one', 'elsewhere')
+  await backend.fail({ path: '/v1/me/dictionary', delayMs: 300 })
+  const running = synchronise()
+  await edit('one', 'meanwhile')
+  await running
+  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['one', 'elsewhere', 'meanwhile']))
+  expect(await terms()).toEqual(['one', 'meanwhile', 'elsewhere'])
+})
+
+test('the focus asks again only after a while, or when the last time came to nothing', async () => {
+  const focus = () => feature.online!()
+  await synchronise()
+  await store(ada, 'one')
+  await focus()
+  expect(await terms()).toEqual([])
+  await backend.fail({ path: '/v1/me/dictionary', status: 500 })
+  await synchronise()
+  await focus()
+  expect(await terms()).toEqual(['one'])
+})
+
+test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {
+  const bob = await TestUser.register(backend, `bob${users}@example.com`)
+  await store(bob, 'of Bob')
+  await edit('secret')
+  await synchronise()
+  await backend.fail({ path: '/v1/me/dictionary', delayMs: 60_000 })
+  const sent = vi.spyOn(globalThis, 'fetch')
+  await edit('secret', 'unsent')
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  await here.ask('authLogout')
+  expect(await terms()).toEqual([])
+  expect(await readFile(path.join(here.folder, 'dictionary-sync-baseline.json'), 'utf8')).not.toContain(
+    'secret',
+  )
+  await signIn(bob)
+  await synchronise()
+  expect([await terms(), await termsOf(bob)]).toEqual([['of Bob'], ['of Bob']])
+  await here.ask('authLogout')
+  // Its tokens ended with the sign-out.
+  await ada.enter('login')
+  await signIn(ada)
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
+})
+
+test('terms that a crash has left behind are not taken for those of the next user', async () => {
+  const bob = await TestUser.register(backend, `bob${users}@example.com`)
+  await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
+  await edit('secret')
+  await synchronise()
+  start()
+  await signIn(bob)
+  // Not even while the back end can't tell which are theirs.
+  await synchronise()
+  expect(await terms()).toEqual([])
+  await edit('of Bob')
+  await vi.waitFor(async () => expect(await termsOf(bob)).toEqual(['of Bob']))
+  expect(await termsOf(ada)).toEqual([])
+})
+
+test.each([
+  ['a list', Buffer.from('张三\n'), { cancelled: false, text: '张三\n', fileName: 'words.txt' }],
+  ['one of 2 MiB', Buffer.alloc(2 * 1024 * 1024, 'x'), { fileName: 'words.txt' }],
+  ['a larger one', Buffer.alloc(2 * 1024 * 1024 + 1, 'x'), 'file-too-large'],
+  ['one in GBK', Buffer.from('d5c5c8fd0a', 'hex'), 'UTF-8'],
+])('of picked files %s is read or refused', async (_, bytes, result) => {
+  const file = path.join(here.folder, 'words.txt')
+  await writeFile(file, bytes)
+  here.desktop.answers.open = [file]
+  const answer = (async () => feature.requests!.importDictionaryFile!(null as never))()
+  if (typeof result === 'string') await expect(answer).rejects.toThrow(result)
+  else expect(await answer).toMatchObject(result)
+})

@@ -1,0 +1,54 @@
+// The personal dictionary: names and terms that a dictation must spell right.
+import type { Dialogs } from '#desktop/contract'
+import { deepEqual } from '#shared/snapshot/deep-equal'
+import { AccountTasks } from '../backend/account-tasks'
+import { isDemoModeActive } from '../base/demo-state'
+import type { Feature } from '../base/feature'
+import { mainState } from '../base/state'
+import type { SettingsWriter } from '../settings/apply'
+import type { SettingsStore } from '../settings/settings-store'
+import { DictionarySync } from './dictionary-sync'
+import { dictionarySyncStore } from './dictionary-sync-store'
+import { dictionaryImportRequests } from './import-requests'
+
+interface DictionaryOptions {
+  userDataFolder: string
+  dialogs: Pick<Dialogs, 'open'>
+  settings: SettingsStore
+  settingsWriter: Pick<SettingsWriter, 'applySettings'>
+  account: ConstructorParameters<typeof AccountTasks>[0]
+}
+
+export function dictionaryFeature({
+  userDataFolder,
+  dialogs,
+  settings,
+  settingsWriter,
+  account,
+}: DictionaryOptions): Feature {
+  const tasks = new AccountTasks(account)
+  const baseline = dictionarySyncStore(userDataFolder)
+  const sync = new DictionarySync({ ...settingsWriter, tasks, settings, baseline })
+  return {
+    name: 'dictionary',
+    requests: dictionaryImportRequests(dialogs, settingsWriter),
+    accountRefreshed: () => sync.requestDictionarySync('auth'),
+    settingsChanged({ before, after, skipDictionarySync }) {
+      // Nobody may wait for it here: it needs the settings itself.
+      if (!skipDictionarySync && !deepEqual(before.dictionary, after.dictionary)) {
+        void sync.requestDictionarySync('local-edit')
+      }
+    },
+    online: () => sync.requestDictionarySync('focus'),
+    woke: () => sync.requestDictionarySync('focus'),
+    windowFocused(window) {
+      if (window === mainState.mainWindow) void sync.requestDictionarySync('focus')
+    },
+    async signedOut({ awaitsVerification }) {
+      tasks.end()
+      if (!awaitsVerification && !isDemoModeActive()) await sync.resetDictionaryForLogout()
+    },
+    flush: () => baseline.flush(),
+    stop: () => tasks.end(),
+  }
+}

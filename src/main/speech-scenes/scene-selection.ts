@@ -1,0 +1,105 @@
+import { DEFAULT_ASR_SCENE_ID, resolveSceneId } from '#shared/dictionary/speech-scenes'
+import type { AccountTask, AccountTasks } from '../backend/account-tasks'
+import { parseBackendError } from '../backend/backend-error'
+import { startBroadcast } from '../base/host'
+import { singleFlight } from '../base/single-flight'
+import type { SettingsStore } from '../settings/settings-store'
+import { type AsrScenePrefs, parseScenePrefs } from './parse-scene-catalog'
+import type { SceneCatalog } from './scene-catalog'
+
+const PATH = '/v1/me/asr-scenes'
+
+interface SelectionServices {
+  tasks: AccountTasks
+  settings: Pick<SettingsStore, 'read' | 'update'>
+  catalog: Pick<SceneCatalog, 'load' | 'readCached'>
+}
+
+/** The scene that the user has chosen, here and in their account. None stands for the default one. */
+export class SceneSelection {
+  readonly #services: SelectionServices
+
+  constructor(services: SelectionServices) {
+    this.#services = services
+  }
+
+  /** A computer without a choice takes that of the account; a scene that is offered no more is given up. */
+  reconcileSceneSelection(): Promise<void> {
+    return this.#attempt('reconcile', async task => {
+      const { settings, catalog } = this.#services
+      const offered = await catalog.load()
+      if (!offered?.enabled) return
+      const { asrSceneId: selected } = await settings.read()
+      const known = selected ?? (await fetchPreferences(task)).active_scene_id
+      const valid = resolveSceneId(known, offered)
+      if (selected !== null && valid !== selected) await this.#replace(selected, null, task)
+      if (selected === null && valid !== offered.defaultSceneId) await this.#replace(null, valid, task)
+    })
+  }
+
+  /** Tells the account what the user has chosen here. */
+  readonly requestSceneSelectionSync = singleFlight(() =>
+    this.#attempt('sync', async task => {
+      const { settings, catalog } = this.#services
+      const cached = await catalog.readCached()
+      if (cached && !cached.enabled) return
+      const { asrSceneId } = await settings.read()
+      const defaultSceneId = cached?.defaultSceneId ?? DEFAULT_ASR_SCENE_ID
+      const selected = asrSceneId ?? defaultSceneId
+      const body = sceneSelectionPatch(selected, await fetchPreferences(task), defaultSceneId)
+      if (!body) return
+      const response = await task.request(PATH, { method: 'PATCH', body })
+      if (response.ok) return
+      const { code } = await parseBackendError(response)
+      console.warn(`[nuv] asr scene sync failed: HTTP ${response.status} ${code}`)
+      if (code !== 'asr_scene_not_found') return
+      await catalog.load()
+      await this.#replace(asrSceneId, null, task)
+    }),
+  )
+
+  /** The next user has a choice of their own. */
+  async forget(): Promise<void> {
+    await this.#services.settings.update(stored => ({ ...stored, asrSceneId: null }))
+  }
+
+  async #attempt(name: string, work: (task: AccountTask) => Promise<void>): Promise<void> {
+    const task = await this.#services.tasks.begin()
+    if (!task) return
+    try {
+      await work(task)
+    } catch (error) {
+      if (!task.isOver()) console.warn(`[nuv] asr scenes ${name} error`, error)
+    }
+  }
+
+  /** Leaves alone what the user has chosen meanwhile. */
+  async #replace(refused: string | null, sceneId: string | null, task: AccountTask): Promise<void> {
+    let isReplaced = false
+    await this.#services.settings.update(stored => {
+      isReplaced = !task.isOver() && stored.asrSceneId === refused
+      return isReplaced ? { ...stored, asrSceneId: sceneId } : null
+    })
+    if (isReplaced) startBroadcast()
+  }
+}
+
+async function fetchPreferences(task: AccountTask): Promise<AsrScenePrefs> {
+  const response = await task.request(PATH)
+  const preferences = response.ok && parseScenePrefs(await response.json())
+  if (!preferences) throw new Error(`no scene preferences: HTTP ${response.status}`)
+  return preferences
+}
+
+/** Null when there is nothing to tell, or no room for another favourite: then the choice counts here only. */
+export function sceneSelectionPatch(
+  selected: string,
+  { active_scene_id, favorite_scene_ids, max_favorites }: AsrScenePrefs,
+  defaultSceneId: string,
+): Partial<AsrScenePrefs> | null {
+  if (active_scene_id === selected) return null
+  if (selected === defaultSceneId || favorite_scene_ids.includes(selected))
+    return { active_scene_id: selected }
+  if (favorite_scene_ids.length >= max_favorites) return null
+  return { favorite_scene_ids: [...favorite_scene_ids, selected], active_scene_id: selected }
+}

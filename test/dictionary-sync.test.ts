@@ -1,0 +1,124 @@
+import path from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { PASSWORD, TestUser } from '../platform/backend/testing/test-user'
+import { RunningApplication } from '../platform/virtual-desktop/application'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+const ADA = 'ada@example.com'
+const BOB = 'bob@example.com'
+
+let laptop: DictatingUser
+/** Another computer of the same user. */
+let tower: RunningApplication
+let towerPage: Page
+
+beforeAll(async () => {
+  laptop = await DictatingUser.start()
+  await TestUser.register(laptop.backend, BOB, 'phone')
+  await laptop.backend.set({ offersScenes: true })
+  await startTower()
+  await signIn(towerPage, ADA)
+})
+afterAll(async () => {
+  await tower.quit()
+  await laptop.leave()
+})
+
+async function startTower() {
+  tower = await RunningApplication.start(laptop.desktop, {
+    userData: path.join(laptop.desktop.folder, 'tower'),
+    environment: { NUV_BACKEND_PORT: String(laptop.backend.port) },
+  })
+  towerPage = await tower.page()
+}
+
+const signIn = (page: Page, email: string) =>
+  page.evaluate(request => nuv.authLogin(request), { email, password: PASSWORD })
+
+const settingsOf = (page: Page) => page.evaluate(async () => (await nuv.getSnapshot()).settings)
+
+/** What the dictionary's screen does with a list of words. */
+const write = (page: Page, words: string[]) =>
+  page.evaluate(async words => {
+    const { settings } = await nuv.getSnapshot()
+    const now = new Date().toISOString()
+    const dictionary = words.map(canonical => ({
+      alias: null,
+      canonical,
+      enabled: true,
+      source: 'manual' as const,
+      createdAt: now,
+      updatedAt: now,
+      hitCount: 0,
+    }))
+    await nuv.saveSettings({ ...settings, dictionary }, settings)
+  }, words)
+
+const showsTerms = (page: Page, words: string[]) =>
+  waitUntil(`it has the terms ${words}`, async () => {
+    const terms = (await settingsOf(page)).dictionary.map(({ canonical }) => canonical)
+    return terms.sort().join() === [...words].sort().join()
+  })
+
+async function accountHas(email: string, words: string[]) {
+  const user = new TestUser(laptop.backend, email, 'phone')
+  await user.enter('login')
+  await waitUntil(`the account has the terms ${words}`, async () => {
+    const { entries } = (await user.call('GET', '/v1/me/dictionary')).body
+    return entries.join() === words.join()
+  })
+}
+
+/** As after an evening: what happened elsewhere meanwhile is there. */
+async function restartTower() {
+  await tower.quit()
+  await startTower()
+}
+
+test('a term changes what a dictation writes, and the other computer knows it too', async () => {
+  await write(laptop.page, ['NuvraPad'])
+  await accountHas(ADA, ['NuvraPad'])
+  await laptop.editor.focus()
+  await laptop.beginToSpeak('we like the nuvrapad')
+  await laptop.finish()
+  await laptop.editor.waitForText('We like the NuvraPad.')
+  await restartTower()
+  await showsTerms(towerPage, ['NuvraPad'])
+})
+
+test('a dictionary emptied without a network is empty everywhere later', async () => {
+  await laptop.backend.fail({ path: '/v1/me/dictionary', cut: true, times: 1_000 })
+  await write(towerPage, [])
+  await tower.quit()
+  await laptop.backend.reset()
+  await laptop.backend.set({ offersScenes: true })
+  await startTower()
+  await accountHas(ADA, [])
+  await showsTerms(towerPage, [])
+})
+
+test('the next user at a computer finds only their own terms and scene', async () => {
+  await write(towerPage, ['the secret of Ada'])
+  await accountHas(ADA, ['the secret of Ada'])
+  await towerPage.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, asrSceneId: 'law' }, settings)
+  })
+  await laptop.backend.fail({ path: '/v1/me/dictionary', delayMs: 5_000 })
+  await write(towerPage, ['the secret of Ada', 'unsent'])
+  await towerPage.evaluate(() => nuv.authLogout())
+  await signIn(towerPage, BOB)
+  await write(towerPage, ['of Bob'])
+  await accountHas(BOB, ['of Bob'])
+  expect(await settingsOf(towerPage)).toMatchObject({
+    asrSceneId: null,
+    dictionary: [{ canonical: 'of Bob' }],
+  })
+
+  await towerPage.evaluate(() => nuv.authLogout())
+  await signIn(towerPage, ADA)
+  await showsTerms(towerPage, ['the secret of Ada'])
+  await waitUntil('her scene is back', async () => (await settingsOf(towerPage)).asrSceneId === 'law')
+})
