@@ -223,10 +223,10 @@ describe('a failure', () => {
 describe('who leaves', () => {
   test('takes the phrases along, also those that are still on their way', async () => {
     await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
-    await ask('phrasesCreate', { text: 'unsent' })
     const bob = await TestUser.register(backend, `bob${users}@example.com`)
     await changeElsewhere({ id: 'b', text: 'of Bob' }, bob)
     await syncWhile('answer', '/v1/phrases/changes', async () => {
+      await ask('phrasesCreate', { text: 'unsent' })
       await here.ask('authLogout')
       expect(told()).toMatchObject({ phrases: [], sync: { state: 'idle', pendingCount: 0 } })
       await signIn(bob)

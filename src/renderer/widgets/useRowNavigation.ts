@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 
 /**
  * Up and down in a list of rows, each an `<li>` that begins with its button. The Tab key stops once in the list, at
@@ -38,7 +38,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     if (document.activeElement === document.body) focusRow(place.current)
   })
 
-  return {
+  // The same at each drawing, for lists that are drawn again only when they have changed.
+  const [navigation] = useState({
     focusRow,
     focusCurrent: () => focusRow(place.current),
     listProps: {
@@ -68,5 +69,6 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (focusRow(next)) event.preventDefault()
       },
     },
-  }
+  })
+  return navigation
 }

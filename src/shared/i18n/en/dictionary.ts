@@ -14,7 +14,6 @@ export const dictionary: Record<string, string> = {
   '已重新启用「{{word}}」': '“{{word}}” is active again.',
 
   词条筛选: 'Filter terms',
-  全部: 'All',
   已启用: 'Active',
   已停用: 'Paused',
   '搜索词条…': 'Search terms…',
