@@ -8,7 +8,7 @@ import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
-  await page.call('show', withNotes('Bread'))
+  await page.call('show', withNotes('Bread'), { 'nuv:search-notes': { sessionIds: ['Cheese'] } })
 }, 60_000)
 afterAll(() => page?.close())
 
@@ -43,4 +43,12 @@ test('the list comes back with the focus on its row, and when the note is gone',
   await broadcast('Butter')
   await expect.poll(heading).toBe('Notes')
   await expect.poll(() => page.hear()).toMatch(/^button Butter/)
+})
+
+test('a search right after a start waits for the notes that have not arrived', async () => {
+  await page.click('input[type=search]')
+  await page.type('Cheese')
+  await expect.poll(() => page.call('readPage')).toContain('Loading')
+  await broadcast('Bread', 'Cheese')
+  await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
