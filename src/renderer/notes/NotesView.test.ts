@@ -52,3 +52,16 @@ test('a search right after a start waits for the notes that have not arrived', a
   await broadcast('Bread', 'Cheese')
   await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
+
+test('a dictated note whose Markdown is deleted stays empty', async () => {
+  const dictated = { ...note('Tea'), rawText: 'tea', finalText: '<p>Tea</p>' }
+  const snapshot = withNotes()
+  const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
+  await page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes: [dictated] }))
+  await page.call('tell', 'nuv:open-note', 'Tea')
+  await expect.poll(() => page.hear()).toMatch(/Tea$/)
+  await page.press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', 'Backspace', 'Backspace')
+  await expect
+    .poll(() => page.call('wasSent', 'nuv:update-note-text'), { timeout: 10_000 })
+    .toEqual([[{ sessionId: 'Tea', finalText: '<p></p>' }]])
+})
