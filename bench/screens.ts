@@ -56,7 +56,7 @@ export async function measureScreens(): Promise<Measurement[]> {
       timeout: 300_000,
     })
     const historySearch = await ratio(timeSearch('.history'))
-    for (const { page } of [many, few]) await openPhrases(page)
+    for (const { page, count } of [many, few]) await openPhrases(page, phrasesOf(count))
     const phrasesSearch = await ratio((page, count) => timeSearch('.phrases')(page, phrasesOf(count)))
     await Promise.all([many, few].map(({ application }) => application.quit()))
     return [
@@ -138,9 +138,9 @@ async function timeHistoryOpening(page: Page): Promise<number> {
 /** There can't be as many of them. */
 const phrasesOf = (count: number) => Math.min(count, MAX_LIVE_PHRASES)
 
-async function openPhrases(page: Page): Promise<void> {
+async function openPhrases(page: Page, count: number): Promise<void> {
   await page.locator('nav ::-p-text(Phrases)').click()
-  await page.waitForSelector('.phrase-row')
+  await page.locator(`.phrases-footer ::-p-text(${count} phrases)`).wait()
 }
 
 const hasWholeHistory = (page: Page) =>

@@ -3,7 +3,6 @@ import { CSS } from '@dnd-kit/utilities'
 import { Check, Copy, Ellipsis, GripVertical, Pin } from 'lucide-react'
 import { memo } from 'react'
 import type { Phrase } from '#shared/phrases/records'
-import { deepEqual } from '#shared/snapshot/deep-equal'
 import { useI18n } from '../base/i18n'
 import { PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
@@ -114,4 +113,4 @@ const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
       )}
     </>
   )
-}, deepEqual)
+})

@@ -23,16 +23,6 @@ test('what another computer has deleted is neither shown, selected nor asked abo
   expect(store.read().selection).toEqual(new Set(['b']))
 })
 
-test('a snapshot that tells nothing new changes nothing, and one of the synchronisation keeps the phrases', () => {
-  const store = openScreen()
-  const { phrases } = store.read().snapshot
-  const next = snapshot([phrase('a'), phrase('b')], [work])
-  expect(store.send({ type: 'snapshot_received', snapshot: structuredClone(next) })).toBe(false)
-  next.sync.state = 'syncing'
-  expect(store.send({ type: 'snapshot_received', snapshot: next })).toBe(true)
-  expect(store.read().snapshot.phrases).toBe(phrases)
-})
-
 test('a deletion can neither be confirmed twice nor left, and ends the selection', () => {
   const store = openScreen()
   store.send({ type: 'toggle_select_mode' })

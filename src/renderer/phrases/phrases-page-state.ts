@@ -5,7 +5,6 @@ import {
   type PhraseGroup,
   type PhrasesSnapshot,
 } from '#shared/phrases/records'
-import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { ReducerStore } from '../base/useReducerStore'
 import { isSameFilter, type PhraseFilter } from './phrase-filter'
 
@@ -184,8 +183,7 @@ function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): 
 }
 
 /** What is gone is neither shown, selected nor asked about. */
-function receive(state: PhrasesPageState, received: PhrasesSnapshot): PhrasesPageState {
-  const snapshot = keepEqualParts(state.snapshot, received)
+function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPageState {
   if (snapshot === state.snapshot) return state
   const { filter, selection, groupComposer, dialog } = state
   const groupIds = new Set(snapshot.groups.map(({ id }) => id))
@@ -197,15 +195,4 @@ function receive(state: PhrasesPageState, received: PhrasesSnapshot): PhrasesPag
   if (dialog?.phase === 'confirm_delete_group' && !groupIds.has(dialog.group.id)) next.dialog = null
   const isNamedOneGone = groupComposer?.group && !groupIds.has(groupComposer.group.id)
   return isNamedOneGone ? compose(next, null) : next
-}
-
-/** Most snapshots tell only how the synchronisation goes on: then nothing else is looked at or drawn again. */
-function keepEqualParts(known: PhrasesSnapshot, received: PhrasesSnapshot): PhrasesSnapshot {
-  if (known === EMPTY_PHRASES_SNAPSHOT) return received
-  const keep = <Part>(old: Part, next: Part) => (deepEqual(old, next) ? old : next)
-  const groups = keep(known.groups, received.groups)
-  const phrases = keep(known.phrases, received.phrases)
-  const sync = keep(known.sync, received.sync)
-  const isKnown = groups === known.groups && phrases === known.phrases && sync === known.sync
-  return isKnown ? known : { groups, phrases, sync }
 }

@@ -20,25 +20,31 @@ export function resolveInputCode(
 }
 
 const NONE: DefaultCodes = new Map()
+const INPUT_CODE_CACHE_LIMIT = 10_000
 
 /** The default codes of all phrases. Those of new texts come a moment later. */
 export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
-  const [known, setKnown] = useState(NONE)
+  const [codes, setCodes] = useState(NONE)
+  const [asked] = useState(() => new Set<string>())
+  // The dictionary is loaded beside the phrases, not after them.
+  useEffect(() => void deriveInputCodes([]), [])
   useEffect(() => {
-    const texts = phrases.filter(({ shortcut }) => !shortcut).map(({ text }) => text)
-    const missing = texts.filter(text => !known.has(text))
-    if (missing.length === 0) return
-    let isLatest = true
-    deriveInputCodes(missing).then(codes => {
-      if (!isLatest) return
-      const found = new Map(missing.map((text, index) => [text, codes[index]!]))
-      setKnown(new Map(texts.map(text => [text, found.get(text) ?? known.get(text) ?? null])))
-    })
-    return () => {
-      isLatest = false
+    if (asked.size > INPUT_CODE_CACHE_LIMIT) {
+      asked.clear()
+      setCodes(NONE)
     }
-  }, [phrases, known])
-  return known
+    const missing = phrases
+      .filter(({ shortcut, text }) => !shortcut && !asked.has(text))
+      .map(({ text }) => text)
+    if (missing.length === 0) return
+    for (const text of missing) asked.add(text)
+    deriveInputCodes(missing).then(derived =>
+      setCodes(
+        known => new Map([...known, ...missing.map((text, index) => [text, derived[index]!] as const)]),
+      ),
+    )
+  }, [phrases, asked])
+  return codes
 }
 
 /** The default code of a text that is being typed. Until it is known the last one stays. */
