@@ -9,10 +9,13 @@ const TEXT = 'We meet at three, and somebody brings the figures. '
   .repeat(NOTE_LENGTH / 50)
   .slice(0, NOTE_LENGTH)
 
-/** Years of notes and dictations. Each can be found by a word of its own. */
-export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } = {}): void {
+/** Years of notes and dictations, and phrases if wished. Each can be found by a word of its own. */
+export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES, phrases = 0 } = {}): void {
   const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
+  const phrase = db.prepare(
+    'INSERT INTO phrases (id, text, sort_order, created_at, updated_at, version) VALUES (?, ?, ?, ?, ?, 1)',
+  )
   const id = (kind: string, index: number) => `${kind}-0000-0000-0000-${String(index).padStart(12, '0')}`
   db.transaction(() => {
     for (let index = 0; index < notes; index++) {
@@ -29,6 +32,10 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES } =
       const createdAt = new Date(index * 1000).toISOString()
       const stored = { sessionId, createdAt, target: {}, state: 'done', model: '', ...spoken }
       entry.run(sessionId, createdAt, JSON.stringify(stored))
+    }
+    for (let index = 0; index < phrases; index++) {
+      const createdAt = new Date(index * 1000).toISOString()
+      phrase.run(id('33333333', index), `${ownWord(index)} ${TEXT.slice(0, 50)}`, index, createdAt, createdAt)
     }
   })()
 }

@@ -1,5 +1,6 @@
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
+import { MAX_LIVE_PHRASES } from '#shared/phrases/records'
 import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
@@ -24,7 +25,7 @@ export async function measureScreens(): Promise<Measurement[]> {
     const userData = path.join(desktop.folder, String(count))
     const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
     const db = database.openDatabase()
-    fillAccount(db, { notes: count, entries: count })
+    fillAccount(db, { notes: count, entries: count, phrases: phrasesOf(count) })
     // Until it is complete a search reads texts, which soon nobody has to wait for any more.
     await new GrowingIndex(db, console).grow()
     database.closeDatabase()
@@ -55,12 +56,15 @@ export async function measureScreens(): Promise<Measurement[]> {
       timeout: 300_000,
     })
     const historySearch = await ratio(timeSearch('.history'))
+    for (const { page, count } of [many, few]) await openPhrases(page, phrasesOf(count))
+    const phrasesSearch = await ratio((page, count) => timeSearch('.phrases')(page, phrasesOf(count)))
     await Promise.all([many, few].map(({ application }) => application.quit()))
     return [
       measurement('the notes screen opens', opening),
       measurement('a search of notes shows its hits', search),
       measurement('the history opens', historyOpening),
       measurement('a search of the history shows its hits', historySearch),
+      measurement('a search of phrases shows its hits', phrasesSearch, MAX_LIVE_PHRASES),
     ]
   } finally {
     await desktop.stop()
@@ -68,9 +72,9 @@ export async function measureScreens(): Promise<Measurement[]> {
   }
 }
 
-function measurement(what: string, times: number): Measurement {
+function measurement(what: string, times: number, many = MANY): Measurement {
   return {
-    name: `${what}, ${MANY} against ${FEW}`,
+    name: `${what}, ${many} against ${FEW}`,
     value: times,
     unit: 'times',
     aim: `within ${MOST_TIMES}`,
@@ -129,6 +133,14 @@ async function timeHistoryOpening(page: Page): Promise<number> {
     while (!document.querySelector('.history-row')) await new Promise(requestAnimationFrame)
     return performance.now() - start
   })
+}
+
+/** There can't be as many of them. */
+const phrasesOf = (count: number) => Math.min(count, MAX_LIVE_PHRASES)
+
+async function openPhrases(page: Page, count: number): Promise<void> {
+  await page.locator('nav ::-p-text(Phrases)').click()
+  await page.locator(`.phrases-footer ::-p-text(${count} phrases)`).wait()
 }
 
 const hasWholeHistory = (page: Page) =>

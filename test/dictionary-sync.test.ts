@@ -11,18 +11,16 @@ const BOB = 'bob@example.com'
 
 let laptop: DictatingUser
 /** Another computer of the same user. */
-let tower: RunningApplication
+let tower: RunningApplication | undefined
 let towerPage: Page
 
 beforeAll(async () => {
   laptop = await DictatingUser.start()
   await TestUser.register(laptop.backend, BOB, 'phone')
   await laptop.backend.set({ offersScenes: true })
-  await startTower()
-  await signIn(towerPage, ADA)
 })
 afterAll(async () => {
-  await tower.quit()
+  await tower?.quit()
   await laptop.leave()
 })
 
@@ -62,20 +60,13 @@ const showsTerms = (page: Page, words: string[]) =>
     return terms.sort().join() === [...words].sort().join()
   })
 
-async function accountHas(email: string, words: string[]) {
+async function accountShows(email: string, path: string, expected: object) {
   const user = new TestUser(laptop.backend, email, 'phone')
   await user.enter('login')
-  await waitUntil(`the account has the terms ${words}`, async () => {
-    const { entries } = (await user.call('GET', '/v1/me/dictionary')).body
-    return entries.join() === words.join()
-  })
+  await expect.poll(async () => (await user.call('GET', path)).body).toMatchObject(expected)
 }
 
-/** As after an evening: what happened elsewhere meanwhile is there. */
-async function restartTower() {
-  await tower.quit()
-  await startTower()
-}
+const accountHas = (email: string, entries: string[]) => accountShows(email, '/v1/me/dictionary', { entries })
 
 test('a term changes what a dictation writes, and the other computer knows it too', async () => {
   await write(laptop.page, ['NuvraPad'])
@@ -84,14 +75,16 @@ test('a term changes what a dictation writes, and the other computer knows it to
   await laptop.beginToSpeak('we like the nuvrapad')
   await laptop.finish()
   await laptop.editor.waitForText('We like the NuvraPad.')
-  await restartTower()
+  // Only now, since its window takes the focus.
+  await startTower()
+  await signIn(towerPage, ADA)
   await showsTerms(towerPage, ['NuvraPad'])
 })
 
 test('a dictionary emptied without a network is empty everywhere later', async () => {
   await laptop.backend.fail({ path: '/v1/me/dictionary', cut: true, times: 1_000 })
   await write(towerPage, [])
-  await tower.quit()
+  await tower?.quit()
   await laptop.backend.reset()
   await laptop.backend.set({ offersScenes: true })
   await startTower()
@@ -106,6 +99,7 @@ test('the next user at a computer finds only their own terms and scene', async (
     const { settings } = await nuv.getSnapshot()
     await nuv.saveSettings({ ...settings, asrSceneId: 'law' }, settings)
   })
+  await accountShows(ADA, '/v1/me/asr-scenes', { active_scene_id: 'law' })
   await laptop.backend.fail({ path: '/v1/me/dictionary', delayMs: 5_000 })
   await write(towerPage, ['the secret of Ada', 'unsent'])
   await towerPage.evaluate(() => nuv.authLogout())

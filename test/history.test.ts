@@ -109,3 +109,16 @@ test('a dictation that broke off says what is left of it, and plays', async () =
   await shows('The words up to then are here, and so is the recording.')
   await hearRecording()
 })
+
+test('who gives up a question keeps what was selected for it', async () => {
+  await click('Clear search')
+  await click('Multi-select')
+  await clickText('Select All')
+  await clickText('Delete')
+  await user.page.keyboard.press('Escape')
+  await user.page.waitForSelector('[role=dialog]', { hidden: true })
+  await shows('3 selected')
+  await clickText('Delete')
+  await user.page.keyboard.press('Enter')
+  await shows('No history yet')
+})

@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
-import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { chooseFile } from './support/file-dialog'
 
 let desktop: VirtualDesktop
 let application: RunningApplication
@@ -29,25 +29,11 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-/** Types the file into the dialog of this title. */
-async function choose(title: string, file: string): Promise<void> {
-  const isOpen = async () => (await desktop.focusedWindow().catch(() => null))?.title.includes(title)
-  await waitUntil(`the dialog "${title}" has the focus`, isOpen)
-  await desktop.press('ctrl+l', 'ctrl+a')
-  await desktop.type(file)
-  // The dialog takes no answer while it still looks the file up.
-  await waitUntil('the dialog closes', async () => {
-    if (!(await isOpen())) return true
-    await desktop.press('Return')
-    return false
-  })
-}
-
 test('a picked file stands in its note: it opens, is saved elsewhere, and goes for good', async () => {
   const plan = path.join(files, 'plan.pdf')
   await writeFile(plan, '%PDF-1.4 the plan')
   const picking = page.evaluate(() => nuv.pickAttachmentFiles())
-  await choose('Choose attachment', plan)
+  await chooseFile(desktop, 'Choose attachment', plan)
   const { filePaths } = await picking
   expect(filePaths).toEqual([plan])
 
@@ -71,7 +57,7 @@ test('a picked file stands in its note: it opens, is saved elsewhere, and goes f
   })
 
   const saving = page.evaluate(attachment => nuv.exportNoteAttachment(attachment), added)
-  await choose('Save Attachment', path.join(files, 'copy.pdf'))
+  await chooseFile(desktop, 'Save Attachment', path.join(files, 'copy.pdf'))
   expect(await saving).toEqual({ ok: true })
   expect(await readFile(path.join(files, 'copy.pdf'), 'utf8')).toBe('%PDF-1.4 the plan')
 

@@ -119,7 +119,7 @@ test('the keyboard alone leads to a heading, and Escape closes what is open befo
   await shows('Markdown you can use')
   await user.desktop.press('Escape')
   await user.page.waitForSelector('::-p-text(Markdown you can use)', { hidden: true })
-  await shows('A tent')
+  await user.page.waitForSelector('.tiptap', { visible: true })
   await user.desktop.press('Escape')
   await shows('New note')
 })

@@ -9,7 +9,7 @@ const baselineSchema = z.object({
   /** What this computer and the account agreed on last. */
   lastSyncedEntries: z.array(z.string()).default(() => []),
 })
-export type DictionarySyncBaseline = z.output<typeof baselineSchema>
+type DictionarySyncBaseline = z.output<typeof baselineSchema>
 
 export type DictionarySyncStore = JsonFileStore<DictionarySyncBaseline>
 

@@ -10,7 +10,7 @@ import type { DictionarySyncStore } from './dictionary-sync-store'
 import { mergeDictionaryEntries, mergeTermsThreeWay } from './term-merge'
 
 /** What asked for a synchronisation. */
-export type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
+type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 
 /** Windows get the focus all the time. */
 const FOCUS_THROTTLE_MS = 30_000

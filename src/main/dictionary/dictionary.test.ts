@@ -31,6 +31,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.restoreAllMocks()
+  vi.useRealTimers()
   await feature.stop!()
   await backend.reset()
   await here.remove()
@@ -122,10 +123,15 @@ test('the focus asks again only after a while, or when the last time came to not
   await store(ada, 'one')
   await focus()
   expect(await terms()).toEqual([])
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30_000 })
+  await focus()
+  expect(await terms()).toEqual(['one'])
+
+  await store(ada, 'two')
   await backend.fail({ path: '/v1/me/dictionary', status: 500 })
   await synchronise()
   await focus()
-  expect(await terms()).toEqual(['one'])
+  expect(await terms()).toEqual(['two'])
 })
 
 test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {

@@ -2,17 +2,17 @@
 import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
-import { decodeDictionaryFile } from '#shared/dictionary/import'
+import { decodeDictionaryFile, MAX_DICTIONARY_FILE_BYTES } from '#shared/dictionary/import'
 import type { SystemContacts } from '#shared/settings/schema'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import type { SettingsWriter } from '../settings/apply'
 import { mergeContacts, readSystemContactNames } from './system-contacts'
 import { readSystemDictionaryWords } from './system-words'
 
-const LARGEST_DICTIONARY_FILE = 2 * 1024 * 1024
 const NO_CONTACTS: SystemContacts = { enabled: false, names: [], removedNames: [], importedAt: '' }
 
 export function dictionaryImportRequests(
@@ -34,12 +34,12 @@ export function dictionaryImportRequests(
 
     async importDictionaryFile() {
       const { canceled, filePaths } = await dialogs.open(
-        { filters: [{ name: 'Dictionary Files', extensions: ['txt', 'csv'] }] },
+        { title: mt('导入词典'), filters: [{ name: 'Dictionary Files', extensions: ['txt', 'csv'] }] },
         mainState.mainWindow,
       )
       const [file] = filePaths
       if (canceled || !file) return { cancelled: true }
-      if ((await stat(file)).size > LARGEST_DICTIONARY_FILE) throw new Error('file-too-large')
+      if ((await stat(file)).size > MAX_DICTIONARY_FILE_BYTES) throw new Error('file-too-large')
       return {
         cancelled: false,
         text: decodeDictionaryFile(await readFile(file)),

@@ -6,9 +6,6 @@ import { requireMacOs, runSystemScript } from './system-script'
 const TIMEOUT_MS = 15_000
 const SCRIPT = `JSON.stringify(Application('Contacts').people.name())`
 
-/** Chinese names in the order of their readings, then the others. */
-const byReading = new Intl.Collator('zh-CN').compare
-
 export async function readSystemContactNames(
   platform?: Parameters<typeof requireMacOs>[0],
 ): Promise<string[]> {
@@ -37,7 +34,8 @@ function reasonOf({
   return isRefused ? 'contacts-permission-denied' : `contacts-import-failed: ${text}`
 }
 
-export function normalizeContactNames(listed: unknown[]): string[] {
+/** Chinese names in the order of their readings, then the others. */
+function normalizeContactNames(listed: unknown[]): string[] {
   const names = new Map<string, string>()
   for (const item of listed) {
     if (typeof item !== 'string') continue
@@ -45,7 +43,7 @@ export function normalizeContactNames(listed: unknown[]): string[] {
     const isName = name.length >= 2 && !/^(?:\d+|[\p{P}\p{S}]+)$/u.test(name)
     if (isName && !names.has(caseless(name))) names.set(caseless(name), name)
   }
-  return [...names.values()].sort(byReading)
+  return [...names.values()].sort(new Intl.Collator('zh-CN').compare)
 }
 
 /** Names that the user took out stay out for as long as the system's contacts have them. */

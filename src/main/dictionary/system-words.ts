@@ -11,7 +11,7 @@ const SCRIPT = `ObjC.import('Foundation')
 JSON.stringify(ObjC.deepUnwrap(
   $.NSUserDefaults.standardUserDefaults.objectForKey('NSUserDictionaryReplacementItems')) || [])`
 
-export interface SystemTextReplacement {
+interface SystemTextReplacement {
   text: string
   shortcut: string | null
 }

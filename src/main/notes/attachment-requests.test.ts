@@ -107,6 +107,7 @@ test.each([
     { fileName: 'image.png', mimeType: 'image/png', sizeBytes: PIXEL.length },
   ],
   [{ fileName: 'Photo.PNG ' }, { fileName: 'Photo.PNG', mimeType: 'application/octet-stream', width: 1 }],
+  [{ fileName: 'Q1<Q2\n.pdf' }, { fileName: 'Q1 Q2 .pdf', kind: 'file' }],
   [
     { fileName: '', mimeType: 'application/pdf' },
     { fileName: 'attachment.pdf', kind: 'file', width: null },

@@ -88,7 +88,16 @@ test('a file that is too large, or grows too large as text, is not taken', async
   expect(await pickMarkdownForImport(desktop.dialogs, permits)).toEqual({ canceled: true })
 })
 
-test.each(['[', '[](', '[](x', '[a](<', '\\['])(
+test.each([
+  ['UTF-16', Buffer.from('\uFEFF会议纪要', 'utf16le'), '会议纪要'],
+  ['GB 18030', Buffer.from('\xbb\xe1\xd2\xe9\xbc\xcd\xd2\xaa', 'latin1'), '会议纪要'],
+  ['damaged UTF-8', Buffer.from('会议纪要').subarray(0, -1), '会议纪\ufffd'],
+  ['a European encoding', Buffer.from('für', 'latin1'), 'f\ufffdr'],
+])('a text in %s is read as it was written, or nearly so', async (_encoding, bytes, markdown) =>
+  expect(await importText(bytes)).toMatchObject({ markdown }),
+)
+
+test.each(['[', '[](', '[](x', '[](x(', '[a](<', '\\[', '[\n'])(
   'half a megabyte of %j is read in a moment',
   async piece => {
     expect(await importText(piece.repeat(500_000 / piece.length))).toMatchObject({ assetPaths: [] })

@@ -8,6 +8,7 @@ import { listRelativeLinkTargets } from '#shared/notes/markdown-links'
 import type { MarkdownImportPick } from '#shared/notes/records'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
+import { decodeText } from './decode-text'
 import type { SourcePathPermits } from './source-path-permits'
 
 const MARKDOWN_IMPORT_MAX_BYTES = 5 * 1024 * 1024
@@ -29,7 +30,7 @@ export async function pickMarkdownForImport(
   try {
     const { size } = await stat(file)
     if (size > MARKDOWN_IMPORT_MAX_BYTES) return { canceled: false, error: 'size-exceeded' }
-    const markdown = new TextDecoder().decode(await readFile(file))
+    const markdown = decodeText(await readFile(file))
     // What isn't UTF-8 grows when it is read as such.
     if (Buffer.byteLength(markdown) > MARKDOWN_IMPORT_MAX_BYTES)
       return { canceled: false, error: 'size-exceeded' }

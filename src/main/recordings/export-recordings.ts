@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { isDemoModeActive } from '../base/demo-state'
+import { diskFailure } from '../base/disk-failure'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { recordingName } from './files'
@@ -13,7 +15,10 @@ interface ExportOptions {
   readOwners: () => Promise<{ sessionId: string; createdAt: string }[]>
 }
 
-/** Copies the recordings of these sessions into a folder that the user picks, named by their time. */
+/**
+ * Copies the recordings of these sessions into a folder that the user picks, named by their time. When one can't be
+ * copied, the others still are, and then it fails: who believes to have them all may delete them here.
+ */
 export async function exportRecordings(
   sessionIds: string[],
   { dialogs, prefix, pathOf, readOwners }: ExportOptions,
@@ -28,15 +33,19 @@ export async function exportRecordings(
 
   const times = new Map((await readOwners()).map(({ sessionId, createdAt }) => [sessionId, createdAt]))
   let exported = 0
+  let failure: unknown
   for (const sessionId of sessionIds) {
     const file = pathOf(sessionId)
+    if (!existsSync(file)) continue
     const name = fileNameTime(times.get(sessionId)) ?? recordingName(sessionId)
-    const copied = copyFile(file, path.join(folder, prefix + name + path.extname(file)))
-    exported += await copied.then(
-      () => 1,
-      () => 0,
-    )
+    try {
+      await copyFile(file, path.join(folder, prefix + name + path.extname(file)))
+      exported++
+    } catch (error) {
+      failure ??= error
+    }
   }
+  if (failure) throw diskFailure(failure) === 'full' ? new Error(mt('磁盘已满')) : failure
   return { exported }
 }
 

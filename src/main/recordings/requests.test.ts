@@ -60,3 +60,12 @@ test('exported recordings are named by their time, those without an entry by the
     'other.txt',
   ])
 })
+
+test('a recording that can’t be exported keeps none of the others back, and is told', async () => {
+  const target = path.join(home.folder, 'export')
+  home.write('export/nuv-2026-01-02T03-04-05-678Z.wav/in-the-way')
+  home.write('recordings/lost.wav')
+  desktop.answers.open = [target]
+  await expect(ask('exportRecordings', ['first', 'lost'])).rejects.toThrow()
+  expect(readdirSync(target)).toContain('nuv-lost.wav')
+})

@@ -78,7 +78,8 @@ function HistoryScreen() {
   const isSelecting = selection.phase === 'on'
   const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
   const endSelection = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isSelecting) return
+    // A dialog in front has taken the key for itself.
+    if (event.key !== 'Escape' || event.defaultPrevented || !isSelecting) return
     event.preventDefault()
     toggleSelection()
   }

@@ -25,7 +25,8 @@ async function carryOut(action: HistoryConfirmAction, api: Api): Promise<void> {
       await api.deleteRecording(action.entry.sessionId)
       return
     case 'delete_selected':
-      for (const sessionId of action.ids) await api.deleteHistory(sessionId)
+      // Side by side they share their answers: one after the other, each would redraw a list of thousands.
+      await Promise.all(action.ids.map(sessionId => api.deleteHistory(sessionId)))
       return
     case 'convert_to_note':
       await api.convertToNote(action.entry.sessionId)

@@ -41,6 +41,10 @@ describe('a note becomes Markdown that anyone would write, and comes back unchan
       '<u>a</u> ~~b~~ ``c`d`` [d \\[e\\]](https://a.test/b_\\(c\\))',
     ],
     [
+      '<p><a href="https://a.test"><code>a()</code></a>, <strong>not <code>b</code></strong></p>',
+      '[`a()`](https://a.test), **not `b`**',
+    ],
+    [
       '<ol start="5"><li><p>a</p><ol><li><p>b</p><ul><li><p>c</p></li></ul></li></ol></li><li><p>d</p></li></ol>',
       '5. a\n   1. b\n      - c\n6. d',
     ],
@@ -143,11 +147,11 @@ test('a document that was written to a fixed width flows in the note', async () 
 
 test('for other programs Markdown keeps to the standard, which knows less of Chinese and of lines', async () => {
   const { before, markdown, after } = await roundTrip(
-    '<p><strong>注意：</strong>这是<br>10~20元</p><p></p>',
+    '<p><strong>注意：</strong>这是<br>10~20元 <strong>a<br></strong>b</p><p></p>',
     'assets-dir',
   )
-  expect(markdown).toBe('<strong>注意：</strong>这是\\\n10\\~20元')
-  expect(`${after}<p></p>`).toBe(before)
+  expect(markdown).toBe('<strong>注意：</strong>这是\\\n10\\~20元 **a**\\\nb')
+  expect(`${after}<p></p>`).toBe(before.replace('<br></strong>', '</strong><br>'))
 })
 
 test('no note loses anything on its way to Markdown and back', async () => {

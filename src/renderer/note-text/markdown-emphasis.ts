@@ -11,8 +11,8 @@ export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
     const write: Handle = (node, _parent, state, info) => {
       const sign = markers[0]![0]!
       const content = state.containerPhrasing(node as Strong, { ...info, before: sign, after: sign })
-      // Blanks at its ends stay outside: nobody sees that they are bold.
-      const text = content.trim()
+      // Blanks at its ends stay outside: nobody sees that they are bold. For others a line ends with a backslash.
+      const text = content.replace(isForOthers ? /(?:\\\n|\s)+$/ : /\s+$/, '').trimStart()
       if (!text) return content
       const [start, end] = content.split(text) as [string, string]
       const characters = [...text]

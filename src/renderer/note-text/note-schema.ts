@@ -1,11 +1,22 @@
 import type { AnyExtension } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
 import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
-import { TableKit } from '@tiptap/extension-table'
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { StarterKit } from '@tiptap/starter-kit'
 import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/note-html'
 
 const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
+
+const MOST_COLUMNS = 50
+
+/** Web pages name any large number for a cell that goes from side to side; drawing so many would take forever. */
+function columnsOf(cell: HTMLElement): number {
+  const { colSpan } = cell as HTMLTableCellElement
+  if (colSpan <= MOST_COLUMNS) return colSpan
+  const rows = cell.closest('table')?.rows ?? []
+  return Math.max(1, ...Array.from(rows, row => row.cells.length))
+}
 
 /**
  * What a note can hold, for every editor of notes, but for code blocks and attachment cards: those look different where
@@ -13,6 +24,7 @@ const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
  */
 export const noteSchema: AnyExtension[] = [
   StarterKit.configure({
+    code: false,
     codeBlock: false,
     trailingNode: false,
     link: {
@@ -23,6 +35,8 @@ export const noteSchema: AnyExtension[] = [
       HTMLAttributes: { target: null, rel: null },
     },
   }),
+  // The package takes links and every other mark away from code.
+  Code.extend({ excludes: 'code' }),
   TaskList,
   TaskItem.extend({
     parseHTML() {
@@ -40,6 +54,19 @@ export const noteSchema: AnyExtension[] = [
     // A screen reader says itself that it is a box to tick; the package's own words for it are English.
     a11y: { checkboxLabel: item => item.firstChild?.textContent || ' ' },
   }),
-  TableKit.configure({ table: { resizable: false } }),
+  Table.configure({ resizable: false }),
+  TableRow,
+  ...[TableCell, TableHeader].map(cell =>
+    cell.extend({
+      addAttributes() {
+        return {
+          ...this.parent?.(),
+          colspan: { default: 1, parseHTML: columnsOf },
+          // Nobody sets widths, and for each cell the package would look for them in the whole table.
+          colwidth: { default: null, parseHTML: () => null },
+        }
+      },
+    }),
+  ),
   Image.configure({ HTMLAttributes: { class: ATTACHMENT_IMAGE_CLASS } }),
 ]

@@ -1,6 +1,6 @@
 // The words of a note, without the package of the editor: lists, searches and copies have no time to wait for it.
 import { BoundedMap } from '#shared/bounded-map'
-import { blocksToLines, decodeCharacterReferences, stripAttachmentMarkup } from '#shared/text/html'
+import { blocksToLines, htmlToText, stripAttachmentMarkup } from '#shared/text/html'
 
 const PLAIN_TEXT_CACHE_LIMIT = 1200
 const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
@@ -21,10 +21,7 @@ export function noteTitleLine(body: string): string {
 
 /** What is copied and counted: attachments are there by name. */
 export function noteHtmlToText(html: string): string {
-  if (!html.includes('<')) return html
-  return decodeCharacterReferences(blocksToLines(html))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
+  return html.includes('<') ? htmlToText(html) : html
 }
 
 /** Whether a body is nothing but empty lines. An empty list is something: the user has begun it. */

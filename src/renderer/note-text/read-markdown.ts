@@ -88,8 +88,9 @@ reader.renderer.rules.softbreak = (tokens, index, _options, { unwrapsLines }: Re
 
 /** Whether a line ends where it was full. Chinese texts are never wrapped by hand. */
 function endsAtMargin(tokens: Token[], end: number): boolean {
-  const start = tokens.findLastIndex(({ type }, index) => index < end && /break$/.test(type))
-  const line = tokens.slice(start + 1, end).reduce((text, { content }) => text + content, '')
+  let start = end
+  while (start > 0 && !/break$/.test(tokens[start - 1]!.type)) start--
+  const line = tokens.slice(start, end).reduce((text, { content }) => text + content, '')
   return line.length >= SHORTEST_WRAPPED_LINE && !/\p{sc=Han}/u.test(line)
 }
 

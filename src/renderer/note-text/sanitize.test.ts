@@ -16,7 +16,7 @@ test.each([
   ['<p onclick="x()" class="a" style="color:red">a<script>b</script></p>', '<p>a</p>'],
   ['<a href="#a">1</a><a href="a/b">2</a><a href="mailto:a@x.test">3</a>', null],
   [
-    '<a href="//x.test">1</a><a href="java\tscript:x()">2</a><a href="javascript%253Ax()">3</a>',
+    '<a class="a" href="//x.test">1</a><a href="java\tscript:x()">2</a><a href="javascript%253Ax()">3</a>',
     '<a>1</a><a>2</a><a>3</a>',
   ],
   [

@@ -41,6 +41,8 @@ export function renderSanitizedMarkdown(markdown: string): string {
 function keepNoteAttributes(element: Element): void {
   switch (element.localName) {
     case 'a':
+      // A link must not look like a part of the application.
+      element.removeAttribute('class')
       if (!isSafeNoteLinkHref(element.getAttribute('href'))) element.removeAttribute('href')
       break
     case 'img':

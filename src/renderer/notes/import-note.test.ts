@@ -54,6 +54,11 @@ test('an imported text brings its pictures and files along, each once', async ()
   )
 })
 
+test('a text of nothing but pictures is a note', async () => {
+  const { stored } = await importFrom('![](a.png)', [`${baseDir}/a.png`])
+  expect(stored).toBe('<img class="note-att-image" src="nuv-note-attachment://new/1.png">')
+})
+
 test('a text that would leave an empty note makes none', async () =>
   expect(await importFrom('<!-- nothing -->')).toEqual({
     answer: { ok: false, reason: 'parse-failed' },

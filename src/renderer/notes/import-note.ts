@@ -21,23 +21,26 @@ export async function importMarkdownNote(
   { markdown, ...files }: PickedMarkdown,
 ): Promise<ImportAnswer> {
   const { markdownToNoteHtml } = await import('../note-text/conversion')
-  if (!isReadable(markdown, markdownToNoteHtml)) return { ok: false, reason: 'parse-failed' }
+  const convert = (text: string, attachments: NoteAttachment[] = []) =>
+    markdownToNoteHtml(text, attachments, { unwrapsLines: true })
+
+  let finalText: string
+  try {
+    finalText = convert(markdown)
+  } catch {
+    return { ok: false, reason: 'parse-failed' }
+  }
+  // The pictures beside it are still to come: they may be all that it holds.
+  const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && files.assetPaths.length === 0
+  if (isLost) return { ok: false, reason: 'parse-failed' }
   const sessionId = await createNote()
   if (!sessionId) return { ok: false, reason: 'create-failed' }
 
   const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, markdown, files)
-  const text = rewriteMarkdownLinkUrls(markdown, addresses)
-  const finalText = markdownToNoteHtml(text, attachments, { unwrapsLines: true })
+  // A long text takes seconds.
+  if (addresses.size > 0) finalText = convert(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
   await api.updateNoteText({ sessionId, finalText })
   return { ok: true, sessionId, assetFailCount }
-}
-
-function isReadable(markdown: string, markdownToNoteHtml: (markdown: string) => string): boolean {
-  try {
-    return markdown.trim() === '' || !isEmptyNote(markdownToNoteHtml(markdown))
-  } catch {
-    return false
-  }
 }
 
 /** Adds each linked file once. What can't be added is counted, and its links stay as they are. */

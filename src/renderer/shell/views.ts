@@ -10,6 +10,8 @@ type LoadView = () => Promise<{ default: ComponentType }>
 const LOADERS: Partial<Record<ViewId, LoadView>> = {
   // It comes with the frame.
   notes: async () => ({ default: HomeView }),
+  phrases: async () => ({ default: (await import('../phrases/PhrasesView')).PhrasesView }),
+  dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
 }
 

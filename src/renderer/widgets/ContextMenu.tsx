@@ -1,7 +1,7 @@
 import { type ComponentProps, useId, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ContextMenuList, commandsOf, hasSubmenu, itemId } from './ContextMenuList'
-import { type Point, placeMenu, placeSubmenu, type Size } from './context-menu-placement'
+import { type Point, placeMenu, placeMenuOfButton, placeSubmenu, type Size } from './context-menu-placement'
 import { useFloatingLayer } from './floating-layer'
 import { useBorrowedFocus } from './useBorrowedFocus'
 import type { ContextMenuEntry, ContextMenuItem, ContextMenuState } from './useContextMenu'
@@ -41,7 +41,12 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   const giveFocusBack = useBorrowedFocus(menuRef)
 
   useLayoutEffect(() => {
-    place(menuRef.current!, size => placeMenu({ left: state.x, top: state.y }, size, windowSize()))
+    const { x, y, opener, alignsRight } = state
+    place(menuRef.current!, size =>
+      opener && alignsRight
+        ? placeMenuOfButton(opener.getBoundingClientRect(), size, windowSize())
+        : placeMenu({ left: x, top: y }, size, windowSize()),
+    )
   }, [state])
 
   const run = (item: ContextMenuItem) => {
@@ -64,7 +69,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
     if (submenu && submenu.item !== item) setFocus({ ...focus, submenu: { ...submenu, item } })
   }
 
-  useDismissal(true, [menuRef, submenuRef], {
+  useDismissal(true, [menuRef, submenuRef, { current: state.opener ?? null }], {
     onPressOutside: ({ button }) => button !== 2 && onClose(),
     onEscape: () => (submenu ? setFocus({ ...focus, submenu: null }) : onClose()),
   })

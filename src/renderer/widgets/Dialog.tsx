@@ -6,6 +6,8 @@ import './Dialog.css'
 
 interface DialogProps {
   title: ReactNode
+  /** Stand beside the title. */
+  tools?: ReactNode
   /** Called by Escape and by a click beside the dialog. Without it only the dialog's own buttons end it. */
   onClose?: () => void
   /** Stand at the end of the dialog, the main one last. */
@@ -25,7 +27,7 @@ let lastLenders: HTMLElement[] = []
 
 /** Covers the window until it is answered. Whoever shows it takes it away. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
+  const { title, tools, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
   const focusBefore = useRef<HTMLElement[]>([])
   const [layer, setLayer] = useState<HTMLElement | null>(null)
   return (
@@ -58,7 +60,10 @@ export function Dialog(props: DialogProps) {
           }}
         >
           <div className={classNames('dialog__card', isWide && 'dialog__card--wide')}>
-            <DialogParts.Title className="dialog__title">{title}</DialogParts.Title>
+            <header className="dialog__header">
+              <DialogParts.Title className="dialog__title">{title}</DialogParts.Title>
+              {tools}
+            </header>
             <FloatingLayer value={layer}>
               <div className="dialog__body">{children}</div>
               {actions && <div className="dialog__actions">{actions}</div>}

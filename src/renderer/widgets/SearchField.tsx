@@ -7,12 +7,16 @@ import './SearchField.css'
 interface SearchFieldProps {
   query: string
   placeholder: string
+  /** What it is called, where the placeholder tells more than that. */
+  label?: string
+  clearLabel?: string
   onChange: (query: string) => void
   /** The way down, from the search to what it has found. */
   onEnterList: () => void
 }
 
-export function SearchField({ query, placeholder, onChange, onEnterList }: SearchFieldProps) {
+export function SearchField(props: SearchFieldProps) {
+  const { query, placeholder, label = placeholder, clearLabel, onChange, onEnterList } = props
   const { t } = useI18n()
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowDown') return
@@ -26,12 +30,12 @@ export function SearchField({ query, placeholder, onChange, onEnterList }: Searc
         type="search"
         value={query}
         placeholder={placeholder}
-        aria-label={placeholder}
+        aria-label={label}
         onChange={event => onChange(event.target.value)}
         onKeyDown={handleKey}
       />
       {query && (
-        <IconButton label={t('清空搜索')} onClick={() => onChange('')}>
+        <IconButton label={clearLabel ?? t('清空搜索')} onClick={() => onChange('')}>
           <X />
         </IconButton>
       )}

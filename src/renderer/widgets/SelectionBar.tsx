@@ -8,12 +8,14 @@ interface SelectionBarProps {
   foundIds: string[]
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
+  /** Other words for how many there are, and how many of them are ticked. */
+  labels?: { all: string; selected: string }
   /** What can be done with the selected ones. */
   children: ReactNode
 }
 
 /** How many rows of a list are ticked. */
-export function SelectionBar({ foundIds, selected, onToggleAll, children }: SelectionBarProps) {
+export function SelectionBar({ foundIds, selected, onToggleAll, labels, children }: SelectionBarProps) {
   const { t } = useI18n()
   return (
     <div className="selection-bar" role="toolbar" aria-label={t('多选')}>
@@ -24,10 +26,10 @@ export function SelectionBar({ foundIds, selected, onToggleAll, children }: Sele
           checked={foundIds.length > 0 && foundIds.every(id => selected.has(id))}
           onChange={() => onToggleAll(foundIds)}
         />
-        {t('全选 ({{count}})', { count: foundIds.length })}
+        {labels?.all ?? t('全选 ({{count}})', { count: foundIds.length })}
       </label>
       <span className="selection-bar__count" role="status">
-        {t('已选 {{count}}', { count: selected.size })}
+        {labels?.selected ?? t('已选 {{count}}', { count: selected.size })}
       </span>
       {children}
     </div>

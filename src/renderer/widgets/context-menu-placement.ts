@@ -20,6 +20,21 @@ function fitted(start: number, length: number, room: number): number {
   return start + length <= room ? start : Math.max(0, start - length)
 }
 
+type ButtonEdges = Pick<DOMRect, 'top' | 'bottom' | 'right'>
+
+const BUTTON_GAP = 4
+const WINDOW_MARGIN = 8
+
+/** Below its button, or above it where the window ends; their right edges stand in one line. */
+export function placeMenuOfButton(button: ButtonEdges, menu: Size, window: Size): Point {
+  const below = button.bottom + BUTTON_GAP
+  const isRoomBelow = below + menu.height + WINDOW_MARGIN <= window.height
+  return {
+    left: Math.min(button.right, window.width - WINDOW_MARGIN) - menu.width,
+    top: isRoomBelow ? below : Math.max(0, button.top - BUTTON_GAP - menu.height),
+  }
+}
+
 type ItemEdges = Pick<DOMRect, 'left' | 'right' | 'top'>
 
 const SUBMENU_GAP = 4

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeMenu, placeSubmenu } from './context-menu-placement'
+import { placeMenu, placeMenuOfButton, placeSubmenu } from './context-menu-placement'
 import { placeSelectMenu } from './select-placement'
 
 const window = { width: 800, height: 600 }
@@ -15,6 +15,13 @@ test.each([
 test('a context menu never begins outside a small window', () => {
   const small = { width: 120, height: 90 }
   expect(placeMenu({ left: 10, top: 10 }, { width: 150, height: 200 }, small)).toEqual({ left: 0, top: 0 })
+})
+
+test.each([
+  ['below', { top: 100, bottom: 128, right: 700 }, { left: 550, top: 132 }],
+  ['above, near the lower edge', { top: 500, bottom: 528, right: 798 }, { left: 642, top: 296 }],
+])('the menu of a button at the end of a row opens %s', (_, button, expected) => {
+  expect(placeMenuOfButton(button, { width: 150, height: 200 }, window)).toEqual(expected)
 })
 
 test('a submenu turns to the other side of its item and stays above the lower edge', () => {

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 
 /**
  * Up and down in a list of rows, each an `<li>` that begins with its button. The Tab key stops once in the list, at
@@ -17,8 +17,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     tabStop.current = rows[place.current] ?? null
     for (const row of rows) {
       const tabIndex = row === tabStop.current ? 0 : -1
-      for (const button of row.querySelectorAll('button')) {
-        if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex
+      for (const control of row.querySelectorAll<HTMLElement>('button, input')) {
+        if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
       }
     }
   }
@@ -38,7 +38,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     if (document.activeElement === document.body) focusRow(place.current)
   })
 
-  return {
+  // The same at each drawing, for lists that are drawn again only when they have changed.
+  const [navigation] = useState({
     focusRow,
     focusCurrent: () => focusRow(place.current),
     listProps: {
@@ -59,6 +60,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (target.isConnected) focused.current = null
       },
       onKeyDown(event: KeyboardEvent) {
+        // The cursor of a text in a row needs these keys itself.
+        if ((event.target as Element).matches('input:not([type=checkbox])')) return
         const rows = readRows()
         const at = rows.findIndex(row => row.contains(event.target as Node))
         const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }[event.key]
@@ -66,5 +69,6 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (focusRow(next)) event.preventDefault()
       },
     },
-  }
+  })
+  return navigation
 }

@@ -3,6 +3,7 @@ import type { UserDictionaryEntry } from '../settings/schema'
 import { validateDictionaryTerm } from './terms'
 
 export const MAX_DICTIONARY_ENTRIES = 500
+export const MAX_DICTIONARY_FILE_BYTES = 2 * 1024 * 1024
 
 const HEADER_WORDS = new Set([
   'word',

@@ -18,6 +18,7 @@ export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
   '{{count}} 个无对应记录的录音（{{bytes}}）': '1 recording without a matching record ({{bytes}})',
   '还有 {{count}} 个姓名未展示...': '1 more name hidden…',
   '已导入 {{count}} 个词条': 'Imported 1 term.',
+  '可导入 {{count}} 个新词条': '1 new term to import',
   '已导入 {{count}} 个姓名': '1 name imported',
   '已导入 {{count}} 个联系人': '1 contact imported',
   '已导入 {{count}} 个联系人姓名': 'Imported 1 contact name.',

@@ -58,7 +58,9 @@ export function attachmentExtension(fileName: string, mimeType?: string): string
 
 /** A name that says what the file is, also for a picture that came without one. */
 export function attachmentNameWithExtension(fileName: string, mimeType?: string): string {
-  const name = fileName.trim()
+  // Of these no card can hold any.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: files may have line breaks in their names.
+  const name = fileName.replace(/[\x00-\x1f<>]+/g, ' ').trim()
   const extension = extensionForMimeType(mimeType)
   if (extensionOfName(name) || !extension) return name
   return (name || (/^image\//i.test(mimeType!.trim()) ? 'image' : 'attachment')) + extension

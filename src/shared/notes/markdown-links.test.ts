@@ -4,10 +4,12 @@ import { listRelativeLinkTargets, rewriteMarkdownLinkUrls } from './markdown-lin
 const targets = new Map([
   ['a.png', 'new.png'],
   ['b c.pdf', 'two words(1).pdf'],
+  ['img/a(1).png', 'new.png'],
 ])
 
 test.each([
   ['![x](a.png "title") [y]( <b c.pdf> )', '![x](new.png "title") [y]( <two words(1).pdf> )'],
+  ['(![](img/a(1).png))', '(![](new.png))'],
   ['[report\\[1\\].pdf](<a.png>)', '[report\\[1\\].pdf](new.png)'],
   ['[![badge](a.png)](https://x.test)', '[![badge](new.png)](https://x.test)'],
   ['![x][logo]\n\n[logo]: a.png "title"', '![x][logo]\n\n[logo]: new.png "title"'],

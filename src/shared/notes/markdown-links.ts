@@ -2,15 +2,16 @@
 
 /**
  * The groups are the text up to the target, blanks, the target in angle brackets or the bare one, and the rest. A label
- * may hold an escaped "]".
+ * may hold an escaped "]", a target pairs of parentheses.
  *
  * No part is longer than 1,000 characters: without a limit, a text of nothing but brackets takes hours.
  */
 export const MARKDOWN_LINK_PATTERN =
-  /(!?\[(?:\\[\s\S]|[^[\]\\]){0,1000}\]\()(\s*)(?:<([^>\n]{0,1000})>|([^)\s]{1,1000}))(\s*(?:(?:"[^"]*"|'[^']*')\s*)?\))/g
+  /(!?\[(?:\\[\s\S]|[^[\]\\]){0,1000}\]\()(\s*)(?:<([^>\n]{0,1000})>|((?:\([^()\s]{0,1000}\)|[^)\s]){1,1000}))(\s*(?:(?:"[^"]*"|'[^']*')\s*)?\))/g
 
 /** Groups as above: `[label]: target`, to which links elsewhere in the text refer. No footnotes. */
-const LINK_DEFINITION_PATTERN = /^( {0,3}\[(?!\^)(?:\\.|[^\]\\])+\]:)([ \t]*)(?:<([^>\n]*)>|(\S+))(.*)$/gm
+const LINK_DEFINITION_PATTERN =
+  /^( {0,3}\[(?!\^)(?:\\.|[^[\]\\]){1,1000}\]:)([ \t]*)(?:<([^>\n]*)>|(\S+))(.*)$/gm
 
 /** Groups as above: many documents have their pictures as HTML. */
 const IMAGE_TAG_PATTERN = /(<img\s(?:[^>]{0,1000}\s)?src=["'])()()([^"'>]+)(["'])/gi

@@ -34,10 +34,15 @@ export function blocksToLines(html: string): string {
   return html.replace(/<\/(?:p|div|h[1-6]|li|blockquote|pre)>|<br\s*\/?>/gi, '\n').replace(/<[^>]*>/g, '')
 }
 
-export function htmlToPlainText(html: string): string {
-  return decodeCharacterReferences(blocksToLines(stripAttachmentMarkup(html)))
+/** With the names of attached files. */
+export function htmlToText(html: string): string {
+  return decodeCharacterReferences(blocksToLines(html))
     .replace(/\n{3,}/g, '\n\n')
     .trim()
+}
+
+export function htmlToPlainText(html: string): string {
+  return htmlToText(stripAttachmentMarkup(html))
 }
 
 export function htmlToSingleLineText(html: string): string {

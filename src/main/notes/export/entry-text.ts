@@ -2,8 +2,9 @@ import { rm, writeFile } from 'node:fs/promises'
 import type { Dialogs, Windows } from '#desktop/contract'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
-import { blocksToLines, decodeCharacterReferences } from '#shared/text/html'
+import { htmlToText } from '#shared/text/html'
 import { diskFailure } from '../../base/disk-failure'
+import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import { isMarkup, markdownForExport } from '../html-to-markdown'
 import { extractNoteTitle } from './note-title'
@@ -47,7 +48,7 @@ export async function exportEntryText(
 
   const stored = entry.finalText || entry.rawText
   const texts = {
-    txt: () => content ?? (isMarkup(stored) ? markupToText(stored) : stored),
+    txt: () => content ?? (isMarkup(stored) ? htmlToText(stored) : stored),
     md: () => markdownForExport({ content, storeHtml: stored }),
     pdf: () =>
       printPdf(windows, {
@@ -59,9 +60,10 @@ export async function exportEntryText(
   try {
     await writeFile(filePath, file)
   } catch (error) {
+    if (diskFailure(error) !== 'full') throw error
     // Half a file looks like a whole one.
-    if (diskFailure(error) === 'full') await rm(filePath, { force: true }).catch(() => {})
-    throw error
+    await rm(filePath, { force: true }).catch(() => {})
+    throw new Error(mt('磁盘已满'))
   }
   return { ok: true }
 }
@@ -71,11 +73,4 @@ function fileNameTime(createdAt: string): string {
   const time = new Date(createdAt)
   const known = Number.isNaN(time.getTime()) ? new Date() : time
   return known.toISOString().slice(0, 19).replaceAll(':', '-')
-}
-
-/** With the names of attached files. */
-function markupToText(html: string): string {
-  return decodeCharacterReferences(blocksToLines(html))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
 }

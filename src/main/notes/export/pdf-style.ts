@@ -17,7 +17,8 @@ code { background: #f0ebe3; padding: 0.1em 0.3em; border-radius: 3px; font-size:
 /* Nobody can scroll on paper. */
 pre { background: #f0ebe3; padding: 0.8em 1em; border-radius: 6px; white-space: pre-wrap; }
 pre code { background: none; padding: 0; }
-img { max-width: 100%; max-height: 240mm; break-inside: avoid; }
+/* As blocks: lines of pictures would be kept together, and leave half a page empty. */
+img { display: block; max-width: 100%; max-height: 240mm; margin: 0.8em 0; break-inside: avoid; }
 hr { border: 0; border-top: 1px solid #d9d2c7; margin: 1.6em 0; }
 a { color: inherit; }
 

@@ -193,11 +193,38 @@ test('what AI makes of a selection is one step, and leaves the pictures', async 
   expect(await html()).toBe(before)
 })
 
-test('words that AI gives back stand where the old ones stood', async () => {
-  await open('<p>Say <strong>one</strong> now</p>')
-  await page.call('select', 'one')
+test.each([
+  ['words', '<p>Say <strong>one</strong> now</p>', 'one', 'a\nb', '<p>Say a<br>b now</p>'],
+  [
+    'code, also between fences',
+    '<pre><code>one = 1</code></pre><p>text</p>',
+    'one = 1',
+    '```py\none = __two__\n\nthree()\n```',
+    '<pre><code>one = __two__\n\nthree()</code></pre><p>text</p>',
+  ],
+])('%s that AI gives back stand where the old ones stood', async (_, before, selected, answer, after) => {
+  await open(before)
+  await page.call('select', selected)
   await expect.poll(menu).toContain('AI Format')
   await page.call('press', 'AI Format')
-  await page.call('rewriteAsText', 'a\nb')
-  expect(await html()).toBe('<p>Say a<br>b now</p>')
+  await page.call('rewriteAsText', answer)
+  expect(await html()).toBe(after)
+})
+
+test('a list that AI makes of some words takes no others with it', async () => {
+  await open('<p>Buy milk and eggs today</p>')
+  await page.call('select', 'milk and eggs')
+  await expect.poll(menu).toContain('AI Format')
+  await page.call('press', 'AI Format')
+  const list = '<ul><li><p>milk</p></li><li><p>eggs</p></li></ul>'
+  await page.call('rewrite', list)
+  expect(await html()).toBe(`<p>Buy </p>${list}<p> today</p>`)
+})
+
+test('a pasted table has no more columns than it shows, whatever its cells say', async () => {
+  await open('<p></p>')
+  await page.call('selectAll')
+  const rows = '<tr><td colspan="99999">A</td></tr><tr><td>B</td><td>C</td></tr>'
+  await paste({ 'text/html': `<table>${rows}</table>` })
+  expect(await html()).toMatch(/<td colspan="2"><p>A<\/p><\/td><\/tr><tr><td><p>B/)
 })

@@ -57,8 +57,9 @@ function hideRange(doc: Node, from: number, to: number): Decoration[] {
   const decorations = [Decoration.inline(from, to, hidden)]
   doc.nodesBetween(from, to, (node, start) => {
     const end = start + node.nodeSize
-    // The bullet of an item that is gone would stand alone.
-    if (from <= start && end <= to && ['listItem', 'taskItem'].includes(node.type.name)) {
+    // The bullet of an item that is gone would stand alone, as would the lines of a table.
+    const isGone = from <= start && (end <= to || !doc.textBetween(to, end))
+    if (isGone && ['listItem', 'taskItem', 'table'].includes(node.type.name)) {
       decorations.push(Decoration.node(start, end, hidden))
     }
   })

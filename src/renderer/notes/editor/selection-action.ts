@@ -1,12 +1,14 @@
 import { createNodeFromContent, type Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { showInlineDiff } from './inline-diff'
 
 /** What somebody who rewrites a selection may do with it. All of it works on what was selected at the beginning. */
 export interface SelectionAction {
   selectedText: string
+  /** Code is rewritten as text: what looks like Markdown there means something else. */
+  isCode: boolean
   replaceSelection(text: string): void
   replaceSelectionWithHtml(html: string): void
   showDiff(oldText: string, newText: string): void
@@ -15,20 +17,39 @@ export interface SelectionAction {
 
 export function selectionAction(editor: Editor): SelectionAction {
   const { schema, doc, selection } = editor.state
-  const { from, to } = selection
+  const { from, to, $from, $to } = selection
+  const isCode = $from.sameParent($to) && $from.parent.type.spec.code === true
   const replaceWith = (content: Slice) => replaceRange(editor, { from, to }, content)
   return {
     selectedText: doc.textBetween(from, to, '\n', ({ type }) =>
       type === schema.nodes.hardBreak ? '\n' : '',
     ),
-    replaceSelection: text => replaceWith(new Slice(textWithBreaks(text, editor), 0, 0)),
+    isCode,
+    replaceSelection(text) {
+      replaceWith(new Slice(isCode ? codeOf(text, editor) : textWithBreaks(text, editor), 0, 0))
+    },
     replaceSelectionWithHtml(html) {
       const content = createNodeFromContent(html, schema, { parseOptions: { preserveWhitespace: false } })
-      replaceWith(Slice.maxOpen(Fragment.from(content)))
+      replaceWith(openedTowards(Fragment.from(content), $from, $to))
     },
     showDiff: (oldText, newText) => showInlineDiff(editor, { from, to, oldText, newText }),
     hideDiff: () => showInlineDiff(editor, null),
   }
+}
+
+/** Whoever rewrites code may put it between fences. */
+function codeOf(text: string, { schema }: Editor): Fragment {
+  const code = /^\s*(```|~~~)[^\n]*\n([\s\S]*?)\n?\1\s*$/.exec(text)?.[2] ?? text
+  return Fragment.from(code ? schema.text(code) : null)
+}
+
+/** The first and the last lines go on where the old ones did, but words beside the selection don't join a list. */
+function openedTowards(content: Fragment, $from: ResolvedPos, $to: ResolvedPos): Slice {
+  const { openStart, openEnd } = Slice.maxOpen(content)
+  const isInLine = (block: Node | null) => block?.isTextblock || block?.isInline
+  const joinsStart = $from.parentOffset === 0 || isInLine(content.firstChild)
+  const joinsEnd = $to.parentOffset === $to.parent.content.size || isInLine(content.lastChild)
+  return new Slice(content, joinsStart ? openStart : 0, joinsEnd ? openEnd : 0)
 }
 
 function textWithBreaks(text: string, { schema }: Editor): Fragment {

@@ -109,7 +109,7 @@ function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
 
 interface AcceptedCorrection {
   correction: Pick<InlineCorrectionController, 'source' | 'mode' | 'accept'>
-  selection: Pick<SelectionAction, 'replaceSelection' | 'replaceSelectionWithHtml'> | null
+  selection: Pick<SelectionAction, 'isCode' | 'replaceSelection' | 'replaceSelectionWithHtml'> | null
   editor: Editor
   save: NoteSave
 }
@@ -127,7 +127,7 @@ export async function acceptNoteCorrection({
   if (!result?.trim()) return { ok: true }
   const asHtml = () => markdownToNoteHtml(result)
   if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
-  else if (source === 'voice-edit') selection?.replaceSelection(result)
+  else if (source === 'voice-edit' || selection?.isCode) selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
   // The editor has told of it as of any edit. Nothing is left to store when the result was the old text.
   const html = save.peekPendingHtml()

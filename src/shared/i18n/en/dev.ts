@@ -1,7 +1,5 @@
 export const dev: Record<string, string> = {
   调试: 'Debug',
-  置顶: 'Keep on top',
   置顶窗口: 'Keep this window above the others',
-  取消置顶: 'Let other windows cover this one',
   '已注入 {{count}} 个测试姓名': 'Injected {{count}} mock names.',
 }

@@ -1,0 +1,130 @@
+import { BookA, SearchX } from 'lucide-react'
+import { Tabs } from 'radix-ui'
+import { type ReactNode, useEffect } from 'react'
+import { useI18n } from '../base/i18n'
+import { Button } from '../widgets/Button'
+import { classNames } from '../widgets/class-names'
+import { ListEnd } from '../widgets/ListEnd'
+import { SearchField } from '../widgets/SearchField'
+import { useRowNavigation } from '../widgets/useRowNavigation'
+import { DictionaryRow } from './DictionaryRow'
+import type { DictionaryActions } from './dictionary-actions'
+import type { DictionaryFilters, DictionaryListView } from './dictionary-list'
+import type { DictionaryViewState, DictionaryViewStore } from './dictionary-view-state'
+import '../widgets/SegmentedControl.css'
+import './DictionaryList.css'
+
+interface DictionaryListProps {
+  state: Pick<DictionaryViewState, 'search' | 'visibleCount' | 'rowEdit' | 'highlight'>
+  store: DictionaryViewStore
+  actions: Pick<DictionaryActions, 'add' | 'remove' | 'toggle' | 'saveEdit'>
+  filters: DictionaryFilters
+  list: DictionaryListView
+  /** Stands below the terms. */
+  children: ReactNode
+}
+
+/** The terms, and what finds one among them. */
+export function DictionaryList({ state, store, actions, filters, list, children }: DictionaryListProps) {
+  const { t } = useI18n()
+  const { search, visibleCount, rowEdit, highlight } = state
+  const rows = list.kind === 'rows' ? list.rows : []
+  const { listProps, focusCurrent } = useRowNavigation()
+  const recentPlace = rows.findIndex(({ key }) => key === highlight.key)
+  useEffect(() => void store.send({ type: 'rows.showUntil', place: recentPlace }), [store, recentPlace])
+  return (
+    <>
+      {list.kind !== 'empty' && (
+        <div className="list-screen__toolbar">
+          <SearchField
+            query={search}
+            placeholder={t('搜索词条…')}
+            onChange={query => store.send({ type: 'search.input', query })}
+            onEnterList={focusCurrent}
+          />
+          <FilterTabs {...filters} />
+        </div>
+      )}
+      <div className="list-screen__body">
+        {list.kind === 'rows' ? (
+          <Tabs.Content value={filters.active} className="list-screen__rows" {...listProps}>
+            <ul>
+              {rows.slice(0, visibleCount).map(({ key, entry }) => (
+                <DictionaryRow
+                  key={key}
+                  termKey={key}
+                  {...{ entry, store, actions }}
+                  editedText={rowEdit?.key === key ? rowEdit.value : null}
+                  isRecent={highlight.key === key}
+                />
+              ))}
+            </ul>
+            {visibleCount < rows.length && (
+              <ListEnd onReached={() => store.send({ type: 'rows.showUntil', place: visibleCount })}>
+                {t('加载更多…')}
+              </ListEnd>
+            )}
+          </Tabs.Content>
+        ) : (
+          <EmptyDictionary {...{ list, store, actions }} />
+        )}
+        {children}
+      </div>
+    </>
+  )
+}
+
+function FilterTabs({ tabs, active }: Pick<DictionaryFilters, 'tabs' | 'active'>) {
+  const { t } = useI18n()
+  return (
+    <Tabs.List className="segmented-control" aria-label={t('词条筛选')}>
+      {tabs.map(({ filter, label, count }) => (
+        <Tabs.Trigger
+          key={filter}
+          value={filter}
+          type="button"
+          className={classNames(
+            'segmented-control__option',
+            filter === active && 'segmented-control__option--active',
+          )}
+        >
+          {t(label)} {count}
+        </Tabs.Trigger>
+      ))}
+    </Tabs.List>
+  )
+}
+
+interface EmptyDictionaryProps {
+  list: Exclude<DictionaryListView, { kind: 'rows' }>
+  store: DictionaryViewStore
+  actions: Pick<DictionaryActions, 'add'>
+}
+
+/** Says why there is nothing to see, and offers the way on. */
+function EmptyDictionary({ list, store, actions }: EmptyDictionaryProps) {
+  const { t } = useI18n()
+  if (list.kind === 'empty') {
+    return (
+      <div className="list-screen__empty" role="status">
+        <BookA aria-hidden />
+        <p>{t('还没有自定义词条')}</p>
+      </div>
+    )
+  }
+  const { query, quickAdd } = list
+  return (
+    <div className="list-screen__empty" role="status">
+      <SearchX aria-hidden />
+      <p>{query ? t('未找到包含「{{query}}」的词条', { query }) : t('当前筛选条件下没有词条')}</p>
+      {quickAdd && (
+        <Button onClick={() => actions.add(quickAdd, { clearSearch: true })}>
+          {t('添加「{{word}}」', { word: quickAdd })}
+        </Button>
+      )}
+      <Button variant="ghost" onClick={() => store.send({ type: 'filters.clear' })}>
+        {t(query ? '清除筛选' : '查看全部')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,82 @@
+import { Tabs } from 'radix-ui'
+import { useDeferredValue, useEffect, useMemo } from 'react'
+import { useI18n } from '../base/i18n'
+import { useSettings } from '../base/settings-draft/settings'
+import { useSnapshot } from '../base/snapshots'
+import { useReducerStore } from '../base/useReducerStore'
+import { ContactsNamesPanel } from './ContactsNamesPanel'
+import { DictionaryComposer } from './DictionaryComposer'
+import { DictionaryHeader } from './DictionaryHeader'
+import { DictionaryImportDrawer } from './DictionaryImportDrawer'
+import { DictionaryList } from './DictionaryList'
+import { dictionaryFilterTabs, dictionaryListView, importedContacts } from './dictionary-list'
+import {
+  type DictionaryFilter,
+  type DictionaryViewState,
+  type DictionaryViewStore,
+  dictionaryViewReducer,
+  INITIAL_DICTIONARY_VIEW,
+} from './dictionary-view-state'
+import { useDictionaryActions } from './useDictionaryActions'
+import '../widgets/list-screen.css'
+
+const HIGHLIGHT_MS = 1400
+
+/** The words that dictation is to know, and the names of the people whom the user mentions. */
+export function DictionaryView() {
+  // The demonstration has a dictionary of its own: nothing of this screen holds for it.
+  const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
+  return <DictionaryScreen key={workspace} />
+}
+
+function DictionaryScreen() {
+  const { t } = useI18n()
+  const entries = useSettings(({ dictionary }) => dictionary)
+  const systemContacts = useSettings(settings => settings.systemContacts)
+  const [state, store] = useReducerStore(() => INITIAL_DICTIONARY_VIEW, dictionaryViewReducer)
+  const { importDrawer, contactsPanel, contactsImport, highlight } = state
+  const actions = useDictionaryActions(store)
+  useEndOfHighlight(highlight, store)
+
+  const filters = useMemo(() => dictionaryFilterTabs(entries, state.filter), [entries, state.filter])
+  // Typing goes before drawing the rows.
+  const search = useDeferredValue(state.search)
+  const list = useMemo(
+    () => dictionaryListView(entries, filters.active, search),
+    [entries, filters.active, search],
+  )
+  const contacts = useMemo(() => importedContacts(systemContacts), [systemContacts])
+  const selectFilter = (filter: string) =>
+    void store.send({ type: 'filter.select', filter: filter as DictionaryFilter })
+
+  return (
+    <Tabs.Root asChild value={filters.active} onValueChange={selectFilter}>
+      <section className="dictionary list-screen" aria-label={t('词典')}>
+        <DictionaryHeader {...{ state, store, actions, filters }} />
+        <DictionaryComposer
+          onAdd={actions.add}
+          onPasteLines={text => store.send({ type: 'importDrawer.openWithPaste', text })}
+        />
+        {importDrawer && <DictionaryImportDrawer {...{ entries, store, actions }} drawer={importDrawer} />}
+        <DictionaryList {...{ state, store, actions, filters, list }}>
+          {contacts && (
+            <ContactsNamesPanel
+              {...{ contacts, store, actions }}
+              panel={contactsPanel}
+              isImporting={contactsImport === 'importing'}
+            />
+          )}
+        </DictionaryList>
+      </section>
+    </Tabs.Root>
+  )
+}
+
+/** It waits while another view is shown. */
+function useEndOfHighlight({ key, token }: DictionaryViewState['highlight'], store: DictionaryViewStore) {
+  useEffect(() => {
+    if (key === null) return
+    const timer = setTimeout(() => store.send({ type: 'highlight.clear', token }), HIGHLIGHT_MS)
+    return () => clearTimeout(timer)
+  }, [key, token, store])
+}

@@ -1,0 +1,116 @@
+import { useSortable } from '@dnd-kit/sortable'
+import { CSS } from '@dnd-kit/utilities'
+import { Check, Copy, Ellipsis, GripVertical, Pin } from 'lucide-react'
+import { memo } from 'react'
+import type { Phrase } from '#shared/phrases/records'
+import { useI18n } from '../base/i18n'
+import { PlainButton } from '../widgets/Button'
+import { IconButton } from '../widgets/IconButton'
+import type { InputCodeInfo } from './codes/input-codes'
+
+interface PhraseContentProps extends InputCodeInfo {
+  phrase: Phrase
+  /** Told where phrases of several groups stand together. */
+  groupName?: string
+  /** Whether it is ticked; undefined while a click opens the phrase. */
+  isSelected?: boolean
+  isCopied: boolean
+  onOpen: (phrase: Phrase) => void
+  onCopy: (phrase: Phrase) => void
+  onMenu: (phrase: Phrase, button: Element) => void
+}
+
+interface PhraseRowProps extends PhraseContentProps {
+  isSortable: boolean
+}
+
+export function PhraseRow({ isSortable, ...content }: PhraseRowProps) {
+  const { t } = useI18n()
+  const { id } = content.phrase
+  const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } =
+    useSortable({ id, disabled: !isSortable })
+  return (
+    <li
+      ref={setNodeRef}
+      className="phrase-row"
+      data-dragged={isDragging}
+      style={{ transform: CSS.Translate.toString(transform), transition }}
+    >
+      <PhraseContent {...content} />
+      {isSortable && (
+        <PlainButton
+          ref={setActivatorNodeRef}
+          className="phrase-row__handle"
+          {...attributes}
+          {...listeners}
+          aria-roledescription={undefined}
+          aria-label={t('拖动排序')}
+        >
+          <GripVertical size={14} aria-hidden />
+        </PlainButton>
+      )}
+    </li>
+  )
+}
+
+const SHOWN_CHARS = 300
+
+/** While a phrase is dragged all rows make room for it; what stands in them isn't drawn again. */
+const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
+  const { phrase, code, isCustom, groupName, isSelected, isCopied, onOpen, onCopy, onMenu } = props
+  const { t } = useI18n()
+  const isSelecting = isSelected !== undefined
+  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
+  return (
+    <>
+      <PlainButton className="phrase-row__open" {...selection} onClick={() => onOpen(phrase)}>
+        {isSelecting && (
+          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
+        )}
+        {phrase.isPinned && (
+          <span className="phrase-row__pin" title={t('已置顶')}>
+            <Pin size={13} aria-label={t('已置顶')} />
+          </span>
+        )}
+        <span className="phrase-row__text">{phrase.text.slice(0, SHOWN_CHARS)}</span>
+        {groupName && <span className="phrase-row__group">{groupName}</span>}
+        {phrase.pendingOp && (
+          <span
+            className="phrase-row__pending"
+            role="img"
+            aria-label={t('等待同步到云端')}
+            title={t('等待同步到云端')}
+          />
+        )}
+        <span className="phrase-row__code">
+          {code && (
+            <kbd
+              data-custom={isCustom}
+              title={t(isCustom ? '自定义输入码' : '默认输入码，在 Nuvra 输入法中输入可快速触发')}
+            >
+              {code}
+            </kbd>
+          )}
+        </span>
+      </PlainButton>
+      {!isSelecting && (
+        <span className="phrase-row__actions">
+          <IconButton
+            label={t(isCopied ? '已复制' : '复制')}
+            aria-label={t('复制')}
+            onClick={() => onCopy(phrase)}
+          >
+            {isCopied ? <Check /> : <Copy />}
+          </IconButton>
+          <IconButton
+            label={t('更多操作')}
+            aria-haspopup="menu"
+            onClick={event => onMenu(phrase, event.currentTarget)}
+          >
+            <Ellipsis />
+          </IconButton>
+        </span>
+      )}
+    </>
+  )
+})

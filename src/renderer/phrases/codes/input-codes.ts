@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react'
+import { normalizePhraseShortcut, type Phrase } from '#shared/phrases/records'
+
+/** Default codes by text, as far as they are known. */
+export type DefaultCodes = ReadonlyMap<string, string | null>
+
+export interface InputCodeInfo {
+  code: string | null
+  /** Whether the user has chosen it. */
+  isCustom: boolean
+}
+
+/** What calls a phrase up. */
+export function resolveInputCode(
+  { text, shortcut }: Pick<Phrase, 'text' | 'shortcut'>,
+  defaultCodes: DefaultCodes,
+): InputCodeInfo {
+  const custom = normalizePhraseShortcut(shortcut)
+  return custom ? { code: custom, isCustom: true } : { code: defaultCodes.get(text) ?? null, isCustom: false }
+}
+
+const NONE: DefaultCodes = new Map()
+const INPUT_CODE_CACHE_LIMIT = 10_000
+
+/** The default codes of all phrases. Those of new texts come a moment later. */
+export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
+  const [codes, setCodes] = useState(NONE)
+  const [asked] = useState(() => new Set<string>())
+  // The dictionary is loaded beside the phrases, not after them.
+  useEffect(() => void deriveInputCodes([]), [])
+  useEffect(() => {
+    if (asked.size > INPUT_CODE_CACHE_LIMIT) {
+      asked.clear()
+      setCodes(NONE)
+    }
+    const missing = phrases
+      .filter(({ shortcut, text }) => !shortcut && !asked.has(text))
+      .map(({ text }) => text)
+    if (missing.length === 0) return
+    for (const text of missing) asked.add(text)
+    deriveInputCodes(missing).then(derived =>
+      setCodes(
+        known => new Map([...known, ...missing.map((text, index) => [text, derived[index]!] as const)]),
+      ),
+    )
+  }, [phrases, asked])
+  return codes
+}
+
+/** The default code of a text that is being typed. Until it is known the last one stays. */
+export function useDefaultCode(text: string): string | null {
+  const [code, setCode] = useState<string | null>(null)
+  useEffect(() => {
+    let isLatest = true
+    deriveInputCodes([text]).then(([derived]) => {
+      if (isLatest) setCode(derived!)
+    })
+    return () => {
+      isLatest = false
+    }
+  }, [text])
+  return code
+}
+
+let worker: Worker | null = null
+const waiting: ((codes: (string | null)[]) => void)[] = []
+
+function deriveInputCodes(texts: string[]): Promise<(string | null)[]> {
+  worker ??= startWorker()
+  worker.postMessage(texts)
+  return new Promise(resolve => waiting.push(resolve))
+}
+
+/** It answers in the order in which it was asked. */
+function startWorker(): Worker {
+  const started = new Worker(new URL('./input-code-worker.ts', import.meta.url), { type: 'module' })
+  started.onmessage = ({ data }) => waiting.shift()!(data)
+  return started
+}

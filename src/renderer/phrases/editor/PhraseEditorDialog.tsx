@@ -1,0 +1,154 @@
+import { X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { MAX_PHRASE_TEXT_CHARS, type PhraseGroup } from '#shared/phrases/records'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { Dialog } from '../../widgets/Dialog'
+import { IconButton } from '../../widgets/IconButton'
+import { SegmentedControl } from '../../widgets/SegmentedControl'
+import { Select } from '../../widgets/Select'
+import type { PhrasesDialog } from '../phrases-page-state'
+import type { PhrasesActions } from '../usePhrasesActions'
+import { BatchPreview } from './BatchPreview'
+import { InputCodeField } from './InputCodeField'
+import {
+  batchOf,
+  canSubmitPhraseEditor,
+  initialPhraseEditorState,
+  type PhraseEditorState,
+  phraseOf,
+} from './phrase-editor-state'
+import './PhraseEditorDialog.css'
+import '../../widgets/form.css'
+
+type Editor = Extract<PhrasesDialog, { phase: 'editor' }>
+
+interface PhraseEditorDialogProps {
+  /** Null closes it. */
+  editor: Editor | null
+  groups: PhraseGroup[]
+  /** The group that is shown: new phrases go there. */
+  groupId: string | null
+  isSaving: boolean
+  actions: Pick<PhrasesActions, 'save' | 'saveBatch'>
+  onClose: () => void
+}
+
+/** Writes a phrase, or many at once. */
+export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
+  // It keeps its words while it fades out, and the next one begins with its own.
+  const [shown, setShown] = useState({ editor, count: 0 })
+  if (editor && editor !== shown.editor) setShown({ editor, count: shown.count + 1 })
+  if (!shown.editor) return null
+  return <OpenEditor key={shown.count} isOpen={editor !== null} editor={shown.editor} {...rest} />
+}
+
+interface OpenEditorProps extends PhraseEditorDialogProps {
+  isOpen: boolean
+  editor: Editor
+}
+
+function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClose }: OpenEditorProps) {
+  const { t } = useI18n()
+  const { editing } = editor
+  const [state, setState] = useState(() => initialPhraseEditorState(editor.mode, editing, groupId))
+  const { mode, text } = state
+  const isBatch = mode === 'batch'
+  const change = (changed: Partial<PhraseEditorState>) => isSaving || setState({ ...state, ...changed })
+
+  const field = useRef<HTMLTextAreaElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text of the other mode is asked for
+  useEffect(() => field.current?.focus(), [mode])
+
+  const canSubmit = !isSaving && canSubmitPhraseEditor(state)
+  const submit = () => (isBatch ? actions.saveBatch(batchOf(state)) : actions.save(phraseOf(state), editing))
+  const submitByKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canSubmit) void submit()
+  }
+
+  return (
+    <Dialog
+      isOpen={isOpen}
+      title={t(editing ? '编辑常用语' : '新建常用语')}
+      onClose={isSaving ? undefined : onClose}
+      initialFocus={field}
+      tools={
+        <>
+          {!editing && (
+            <SegmentedControl
+              value={mode}
+              options={[
+                { value: 'single', label: t('单条') },
+                { value: 'batch', label: t('批量') },
+              ]}
+              onChange={next => change({ mode: next })}
+              ariaLabel={t('添加方式')}
+            />
+          )}
+          <IconButton label={t('关闭')} disabled={isSaving} onClick={onClose}>
+            <X />
+          </IconButton>
+        </>
+      }
+      actions={
+        <>
+          <Button disabled={isSaving} onClick={onClose}>
+            {t('取消')}
+          </Button>
+          <Button variant="primary" disabled={!canSubmit} onClick={submit}>
+            {isSaving ? t('保存中…') : t(isBatch ? '批量添加' : '保存')}
+          </Button>
+        </>
+      }
+    >
+      {isBatch && <p>{t('每行输入一条常用语，用 Tab 分隔正文与自定义输入码。')}</p>}
+      <textarea
+        ref={field}
+        className="setting-textarea"
+        rows={isBatch ? 7 : 5}
+        maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}
+        value={text}
+        disabled={isSaving}
+        placeholder={t(
+          isBatch ? '例如：\n好的，收到。\n上海市浦东新区\tdz\n我在开会，晚点联系。' : '输入常用语内容',
+        )}
+        aria-label={t('常用语内容')}
+        onChange={event => change({ text: event.target.value })}
+        onKeyDown={submitByKey}
+      />
+      {isBatch ? (
+        <BatchPreview lines={text} />
+      ) : (
+        <InputCodeField
+          text={text}
+          shortcut={state.shortcut}
+          disabled={isSaving}
+          onChange={shortcut => change({ shortcut })}
+        />
+      )}
+      <div className="phrase-editor__options">
+        <span>{t('分组')}</span>
+        <Select value={state.groupId} ariaLabel={t('选择分组')} onChange={id => change({ groupId: id })}>
+          <option value="">{t('未分组')}</option>
+          {groups.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </Select>
+        {!isBatch && (
+          <label className="phrase-editor__pin">
+            <input
+              type="checkbox"
+              className="checkbox"
+              checked={state.isPinned}
+              disabled={isSaving}
+              onChange={event => change({ isPinned: event.target.checked })}
+            />
+            {t('置顶常用语')}
+          </label>
+        )}
+      </div>
+    </Dialog>
+  )
+}

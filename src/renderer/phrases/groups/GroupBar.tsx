@@ -1,0 +1,47 @@
+import { type FormEvent, useEffect, useRef } from 'react'
+import { MAX_GROUP_NAME_CHARS } from '#shared/phrases/records'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import type { GroupComposer, PhrasesPageStore } from '../phrases-page-state'
+import type { PhrasesActions } from '../usePhrasesActions'
+import '../../widgets/form.css'
+
+interface GroupBarProps {
+  groupComposer: GroupComposer
+  isSaving: boolean
+  store: PhrasesPageStore
+  actions: Pick<PhrasesActions, 'saveGroupName'>
+}
+
+/** Names a new group, or gives an old one another name. */
+export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: GroupBarProps) {
+  const { t } = useI18n()
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current!.select(), [])
+  const cancel = () => store.send({ type: 'cancel_group_composer' })
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    void actions.saveGroupName()
+  }
+  return (
+    <form className="phrases-group-bar" onSubmit={save}>
+      <input
+        ref={field}
+        className="setting-input"
+        value={name}
+        maxLength={MAX_GROUP_NAME_CHARS}
+        placeholder={t('输入分组名称')}
+        aria-label={t('输入分组名称')}
+        disabled={isSaving}
+        onChange={event => store.send({ type: 'group_composer_input', name: event.target.value })}
+        onKeyDown={event => event.key === 'Escape' && cancel()}
+      />
+      <Button disabled={isSaving} onClick={cancel}>
+        {t('取消')}
+      </Button>
+      <Button type="submit" variant="primary" disabled={isSaving || !name.trim()}>
+        {t(isSaving ? '保存中…' : '保存')}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,22 @@
+import { arrayMove } from '@dnd-kit/sortable'
+import type { Phrase } from '#shared/phrases/records'
+
+interface ReorderedPhrases {
+  phrases: Phrase[]
+  /** The pinned ones, or all others: each have an order of their own. */
+  orderedIds: string[]
+}
+
+/** Puts a phrase in the place of another one. Null when only one of them is pinned. */
+export function movePhrase(phrases: Phrase[], id: string, targetId: string): ReorderedPhrases | null {
+  const moved = phrases.find(phrase => phrase.id === id)
+  const target = phrases.find(phrase => phrase.id === targetId)
+  if (!moved || !target || moved.isPinned !== target.isPinned) return null
+  const equals = phrases.filter(({ isPinned }) => isPinned === moved.isPinned)
+  const ordered = arrayMove(equals, equals.indexOf(moved), equals.indexOf(target))
+  const next = ordered.values()
+  return {
+    phrases: phrases.map(phrase => (phrase.isPinned === moved.isPinned ? next.next().value! : phrase)),
+    orderedIds: ordered.map(phrase => phrase.id),
+  }
+}

@@ -1,0 +1,198 @@
+// What the phrases screen shows, and what runs on it.
+import {
+  EMPTY_PHRASES_SNAPSHOT,
+  type Phrase,
+  type PhraseGroup,
+  type PhrasesSnapshot,
+} from '#shared/phrases/records'
+import type { ReducerStore } from '../base/useReducerStore'
+import { isSameFilter, type PhraseFilter } from './phrase-filter'
+
+/** So many rows at a time. */
+const PHRASES_PAGE_SIZE = 20
+
+export type EditorMode = 'single' | 'batch'
+
+export type PhrasesDialog =
+  | { phase: 'editor'; mode: EditorMode; editing: Phrase | null }
+  | { phase: 'confirm_delete_group'; group: PhraseGroup }
+  | { phase: 'confirm_delete_phrases'; ids: string[] }
+
+/** The bar that names a group, an old one or a new one. */
+export interface GroupComposer {
+  group: PhraseGroup | null
+  name: string
+}
+
+/** What the main process is asked to do, one at a time of each kind. "dialog" and "groupName" do what was entered there. */
+export type Operation = 'sync' | 'systemImport' | 'batchMove' | 'groupName' | 'dialog'
+
+export interface PhrasesPageState {
+  /** `EMPTY_PHRASES_SNAPSHOT` itself until the first one has come. */
+  snapshot: PhrasesSnapshot
+  filter: PhraseFilter
+  search: string
+  /** Null while a click on a phrase opens it. */
+  selection: ReadonlySet<string> | null
+  groupComposer: GroupComposer | null
+  dialog: PhrasesDialog | null
+  copiedId: string | null
+  /** Each with the request that it waits for. */
+  running: Partial<Record<Operation, symbol>>
+  handledCreateSeq: number
+  /** How many of the phrases that were found are drawn. */
+  drawnCount: number
+}
+
+export type PhrasesPageAction =
+  | { type: 'snapshot_received'; snapshot: PhrasesSnapshot }
+  | { type: 'select_filter'; filter: PhraseFilter }
+  | { type: 'search_input'; search: string }
+  | { type: 'draw_more'; total: number }
+  | { type: 'consume_create_seq'; seq: number }
+  | { type: 'open_dialog'; dialog: PhrasesDialog }
+  | { type: 'close_dialog' }
+  | { type: 'toggle_select_mode' }
+  | { type: 'toggle_select_id'; id: string }
+  | { type: 'toggle_select_all'; visibleIds: string[] }
+  | { type: 'open_group_composer'; group: PhraseGroup | null }
+  | { type: 'group_composer_input'; name: string }
+  | { type: 'cancel_group_composer' }
+  | { type: 'set_copied'; id: string | null }
+  | { type: 'begin'; operation: Operation; request: symbol }
+  | { type: 'end'; operation: Operation; request: symbol; isDone: boolean }
+  | { type: 'detach' }
+
+export type PhrasesPageStore = ReducerStore<PhrasesPageState, PhrasesPageAction>
+
+const ALL: PhraseFilter = { kind: 'all' }
+
+export function initialPhrasesPageState(): PhrasesPageState {
+  return {
+    snapshot: EMPTY_PHRASES_SNAPSHOT,
+    filter: ALL,
+    search: '',
+    selection: null,
+    groupComposer: null,
+    dialog: null,
+    copiedId: null,
+    running: {},
+    handledCreateSeq: 0,
+    drawnCount: PHRASES_PAGE_SIZE,
+  }
+}
+
+/** An action that changes nothing gives back the same state. */
+export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageAction): PhrasesPageState {
+  const { selection, groupComposer, running } = state
+  switch (action.type) {
+    case 'snapshot_received':
+      return receive(state, action.snapshot)
+
+    case 'select_filter':
+      if (isSameFilter(action.filter, state.filter)) return state
+      return { ...fromTheTop(state), filter: action.filter, selection: selection && new Set() }
+    case 'search_input':
+      return action.search === state.search ? state : { ...fromTheTop(state), search: action.search }
+    case 'draw_more': {
+      const drawnCount = Math.min(state.drawnCount + PHRASES_PAGE_SIZE, action.total)
+      return drawnCount === state.drawnCount ? state : { ...state, drawnCount }
+    }
+
+    case 'consume_create_seq': {
+      if (action.seq === 0 || action.seq === state.handledCreateSeq) return state
+      const dialog = { phase: 'editor', mode: 'single', editing: null } as const
+      return { ...state, dialog, handledCreateSeq: action.seq }
+    }
+    case 'open_dialog':
+      return running.dialog ? state : { ...state, dialog: action.dialog }
+    case 'close_dialog':
+      return state.dialog && !running.dialog ? { ...state, dialog: null } : state
+
+    case 'toggle_select_mode':
+      return { ...state, selection: selection ? null : new Set() }
+    case 'toggle_select_id': {
+      if (!selection) return state
+      const ids = new Set(selection)
+      if (!ids.delete(action.id)) ids.add(action.id)
+      return { ...state, selection: ids }
+    }
+    case 'toggle_select_all': {
+      if (!selection) return state
+      const { visibleIds } = action
+      const areAllSelected = visibleIds.every(id => selection.has(id))
+      return { ...state, selection: new Set(areAllSelected ? [] : visibleIds) }
+    }
+
+    case 'open_group_composer': {
+      const { group } = action
+      return compose(state, { group, name: group?.name ?? '' })
+    }
+    case 'group_composer_input': {
+      const { name } = action
+      if (!groupComposer || running.groupName || name === groupComposer.name) return state
+      return { ...state, groupComposer: { ...groupComposer, name } }
+    }
+    case 'cancel_group_composer':
+      return groupComposer ? compose(state, null) : state
+
+    case 'set_copied':
+      return action.id === state.copiedId ? state : { ...state, copiedId: action.id }
+
+    case 'begin': {
+      const { operation, request } = action
+      if (running[operation] || !isReadyFor(state, operation)) return state
+      return { ...state, running: { ...running, [operation]: request } }
+    }
+    case 'end': {
+      const { operation, request, isDone } = action
+      if (running[operation] !== request) return state
+      const ended = { ...state, running: { ...running, [operation]: undefined } }
+      return isDone ? { ...ended, ...leftBy(operation, ended) } : ended
+    }
+    case 'detach': {
+      // What is confirmed or saved in a dialog goes on: its answer closes the dialog.
+      const next = running.groupName ? compose(state, null) : state
+      return { ...next, running: { dialog: running.dialog }, copiedId: null }
+    }
+  }
+}
+
+/** Another list begins with its first phrases. */
+function fromTheTop(state: PhrasesPageState): PhrasesPageState {
+  return { ...state, drawnCount: PHRASES_PAGE_SIZE }
+}
+
+/** Whoever leaves the bar or opens it for another group doesn't wait for the old name any more. */
+function compose(state: PhrasesPageState, groupComposer: GroupComposer | null): PhrasesPageState {
+  return { ...state, groupComposer, running: { ...state.running, groupName: undefined } }
+}
+
+function isReadyFor({ selection, groupComposer, dialog }: PhrasesPageState, operation: Operation): boolean {
+  if (operation === 'batchMove') return Boolean(selection?.size)
+  if (operation === 'groupName') return Boolean(groupComposer?.name.trim())
+  return operation !== 'dialog' || dialog !== null
+}
+
+/** How the screen stands when the operation has succeeded. */
+function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): Partial<PhrasesPageState> {
+  if (operation === 'batchMove') return { selection: null }
+  if (operation === 'groupName') return { groupComposer: null }
+  if (operation !== 'dialog') return {}
+  return { dialog: null, selection: dialog?.phase === 'confirm_delete_phrases' ? null : selection }
+}
+
+/** What is gone is neither shown, selected nor asked about. */
+function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPageState {
+  if (snapshot === state.snapshot) return state
+  const { filter, selection, groupComposer, dialog } = state
+  const groupIds = new Set(snapshot.groups.map(({ id }) => id))
+  const phraseIds = new Set(snapshot.phrases.map(({ id }) => id))
+
+  const next = { ...state, snapshot }
+  if (filter.kind === 'group' && !groupIds.has(filter.groupId)) next.filter = ALL
+  if (selection) next.selection = new Set([...selection].filter(id => phraseIds.has(id)))
+  if (dialog?.phase === 'confirm_delete_group' && !groupIds.has(dialog.group.id)) next.dialog = null
+  const isNamedOneGone = groupComposer?.group && !groupIds.has(groupComposer.group.id)
+  return isNamedOneGone ? compose(next, null) : next
+}

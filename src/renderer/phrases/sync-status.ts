@@ -1,0 +1,16 @@
+import type { PhrasesSyncStatus } from '#shared/phrases/records'
+
+export type SyncStatusView =
+  | { phase: 'syncing' }
+  | { phase: 'offline' | 'pending'; count: number }
+  | { phase: 'error'; message: string | null }
+  | { phase: 'synced'; at: string | null }
+
+/** What the user wants to know of the synchronisation, the most urgent first. */
+export function syncStatusView(status: PhrasesSyncStatus, isAskedFor: boolean): SyncStatusView {
+  const { state, pendingCount: count, errorMessage, lastSyncedAt } = status
+  if (isAskedFor || state === 'syncing') return { phase: 'syncing' }
+  if (state === 'offline') return { phase: 'offline', count }
+  if (state === 'error') return { phase: 'error', message: errorMessage }
+  return count > 0 ? { phase: 'pending', count } : { phase: 'synced', at: lastSyncedAt }
+}

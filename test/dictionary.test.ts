@@ -1,0 +1,84 @@
+import { writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+import { chooseFile } from './support/file-dialog'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+afterAll(() => user.leave())
+
+/** Goes on through the page until the control of this name has the focus. */
+const tabTo = (name: string) =>
+  waitUntil(`the focus is on "${name}"`, async () => {
+    const focused = await user.page.evaluate(() => {
+      const element = document.activeElement!
+      return element.ariaLabel ?? element.textContent
+    })
+    if (focused !== name) await user.desktop.press('Tab')
+    return focused === name
+  })
+const press = (...keys: string[]) => user.desktop.press(...keys)
+const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
+
+/** What is stored, paused terms in brackets. */
+const terms = async () =>
+  (await user.snapshot()).settings.dictionary
+    .map(({ canonical, enabled }) => (enabled ? canonical : `(${canonical})`))
+    .join(' ')
+const holds = (expected: string) => expect.poll(terms).toBe(expected)
+
+test('terms are added, edited, paused, deleted and brought back by keyboard alone', async () => {
+  await waitUntil('the main window has the focus, and shows the dictionary', async () => {
+    await user.page.bringToFront()
+    await press('ctrl+3')
+    return user.page.$('::-p-text(No custom terms yet)')
+  })
+  await tabTo('Add a hotword or proper noun, press Enter')
+  for (const term of ['Grafana', 'Rust', 'Okonkwo']) {
+    await user.desktop.type(term)
+    await press('Return')
+  }
+  await holds('Okonkwo Rust Grafana')
+
+  await tabTo('Grafana')
+  await press('Up', 'Return')
+  await user.desktop.type('Rustacean')
+  await press('Return', 'Down')
+  await tabTo('Active')
+  await press('space')
+  await holds('Okonkwo Rustacean (Grafana)')
+
+  await press('Up')
+  await tabTo('Delete')
+  await press('Return')
+  await holds('Okonkwo (Grafana)')
+  await tabTo('Undo')
+  await press('Return')
+  await holds('Okonkwo Rustacean (Grafana)')
+})
+
+test('a word list comes in from a file, and one in another encoding is refused', async () => {
+  const importFile = async (name: string, content: Buffer) => {
+    const file = path.join(user.desktop.folder, name)
+    await writeFile(file, content)
+    await tabTo('Choose file')
+    await press('Return')
+    await chooseFile(user.desktop, 'Import dictionary', file)
+  }
+  await tabTo('Import dictionary')
+  await press('Return')
+  await importFile('gbk.csv', Buffer.from('d5c5c8fd', 'hex'))
+  await see('Import failed: The file is not UTF-8 text.')
+  await importFile('utf16.csv', Buffer.from('\uFEFF张三', 'utf16le'))
+  await importFile('plain.csv', Buffer.from('词条\n张三,李四\n'))
+  await see('Imported 2 terms.')
+  await tabTo('Import dictionary')
+  await press('Return')
+  await importFile('marked.csv', Buffer.from('\uFEFF词条\n王五\n张三\n'))
+  await see('Imported 1 terms (1 duplicate or invalid skipped).')
+  await holds('Okonkwo Rustacean (Grafana) 张三 李四 王五')
+})

@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+  await click('Phrases')
+})
+afterAll(() => user.leave())
+
+const press = (...keys: Parameters<DictatingUser['page']['keyboard']['press']>[0][]) =>
+  keys.reduce((before, key) => before.then(() => user.page.keyboard.press(key)), Promise.resolve())
+const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
+const find = (text: string) => user.page.locator('.phrases input[type=search]').fill(text)
+const write = async (text: string) => {
+  await user.page.waitForSelector('textarea:focus')
+  // The tab key would leave the field.
+  await user.page.keyboard.sendCharacter(text)
+}
+
+const readRows = () =>
+  user.page.$$eval('.phrase-row__text', rows => rows.map(({ textContent }) => textContent))
+const showsRows = (rows: string[]) => expect.poll(readRows).toEqual(rows)
+const showsFooter = (text: string) =>
+  expect.poll(() => user.page.$eval('.phrases-footer', footer => footer.textContent)).toContain(text)
+const spoken = () => user.page.$eval('[id^=DndLiveRegion]', region => region.textContent)
+
+async function handleOf(text: string) {
+  const row = await user.page.waitForSelector(`.phrase-row ::-p-text(${text})`)
+  const handle = await row!.evaluateHandle(
+    text => text.closest('.phrase-row')!.querySelector<HTMLElement>('.phrase-row__handle')!,
+  )
+  return handle
+}
+
+test('phrases are written one by one or many at once, and found by the letters that call them up', async () => {
+  await click('New phrase')
+  await write('重要通知：九点开会')
+  await user.page.keyboard.down('Control')
+  await press('Enter')
+  await user.page.keyboard.up('Control')
+  await click('Batch add')
+  await write('Kind regards\tsig\n12 Harbour Street\n \nokay')
+  await user.page.locator('[role=dialog] ::-p-aria([name="Batch add"][role="button"])').click()
+  await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+
+  await find('zyt')
+  await showsRows(['重要通知：九点开会'])
+  await find('SIG')
+  await showsRows(['Kind regards'])
+  await click('Clear search')
+})
+
+test('they are put in order by mouse, and by keyboard alone, which a screen reader tells', async () => {
+  const [from, to] = [await handleOf('okay'), await handleOf('Kind regards')]
+  await from.hover()
+  await user.page.mouse.down()
+  const { x, y } = await to.clickablePoint()
+  await user.page.mouse.move(x, y, { steps: 10 })
+  await user.page.mouse.up()
+  await showsRows(['okay', 'Kind regards', '12 Harbour Street', '重要通知：九点开会'])
+
+  await (await handleOf('okay')).focus()
+  await press('Space')
+  await expect.poll(spoken).toBe('1 of 4')
+  await press('ArrowDown')
+  await expect.poll(spoken).toBe('2 of 4')
+  await press('ArrowDown')
+  await expect.poll(spoken).toBe('3 of 4')
+  await press('Space')
+  await expect.poll(spoken).toBe('Dropped: 3 of 4')
+  await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+})
+
+test('without a network they wait, and go up once it is back', async () => {
+  await showsFooter('Synced')
+  await user.backend.fail({ path: '/v1/phrases', cut: true, times: 1000 })
+  await user.page.locator('.phrase-row [aria-label="More actions"]').click()
+  await user.page.locator('::-p-aria([name="Pin"][role="menuitem"])').click()
+  await showsFooter('Offline · 1 to sync')
+  await user.backend.reset()
+  await click('Sync now')
+  await showsFooter('Synced')
+
+  await user.application.quit()
+  await user.startAgain()
+  await click('Phrases')
+  await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+})
