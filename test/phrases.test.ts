@@ -39,6 +39,7 @@ test('phrases are written one by one or many at once, and found by the letters t
   await user.page.keyboard.down('Control')
   await press('Enter')
   await user.page.keyboard.up('Control')
+  await expect.poll(() => user.page.$eval(':focus', ({ textContent }) => textContent)).toBe('New phrase')
   await click('Batch add')
   await write('Kind regards\tsig\n12 Harbour Street\n \nokay')
   await user.page.locator('[role=dialog] ::-p-aria([name="Batch add"][role="button"])').click()

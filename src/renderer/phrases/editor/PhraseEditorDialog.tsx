@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { MAX_PHRASE_TEXT_CHARS, type PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
@@ -57,8 +57,10 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
   const change = (changed: Partial<PhraseEditorState>) => isSaving || setState({ ...state, ...changed })
 
   const field = useRef<HTMLTextAreaElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text of the other mode is asked for
-  useEffect(() => field.current?.focus(), [mode])
+  const switchMode = (next: PhraseEditorState['mode']) => {
+    change({ mode: next })
+    field.current?.focus()
+  }
 
   const canSubmit = !isSaving && canSubmitPhraseEditor(state)
   const submit = () => (isBatch ? actions.saveBatch(batchOf(state)) : actions.save(phraseOf(state), editing))
@@ -81,7 +83,7 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
                 { value: 'single', label: t('单条') },
                 { value: 'batch', label: t('批量') },
               ]}
-              onChange={next => change({ mode: next })}
+              onChange={switchMode}
               ariaLabel={t('添加方式')}
             />
           )}
