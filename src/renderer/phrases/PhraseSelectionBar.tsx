@@ -40,7 +40,8 @@ export function PhraseSelectionBar({ store, actions, groups, found, selection }:
         ))}
       </Select>
       <Button
-        variant="danger"
+        size="sm"
+        variant="ghost"
         disabled={selection.size === 0}
         onClick={() =>
           store.send({
@@ -51,7 +52,9 @@ export function PhraseSelectionBar({ store, actions, groups, found, selection }:
       >
         {t('删除')}
       </Button>
-      <Button onClick={() => store.send({ type: 'toggle_select_mode' })}>{t('完成')}</Button>
+      <Button size="sm" variant="ghost" onClick={() => store.send({ type: 'toggle_select_mode' })}>
+        {t('完成')}
+      </Button>
     </SelectionBar>
   )
 }

@@ -1,7 +1,8 @@
-import { type FormEvent, useEffect, useRef } from 'react'
+import { type FormEvent, useRef } from 'react'
 import { MAX_GROUP_NAME_CHARS } from '#shared/phrases/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
+import { useBorrowedFocus } from '../../widgets/useBorrowedFocus'
 import type { GroupComposer, PhrasesPageStore } from '../phrases-page-state'
 import type { PhrasesActions } from '../usePhrasesActions'
 import '../../widgets/form.css'
@@ -17,7 +18,7 @@ interface GroupBarProps {
 export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: GroupBarProps) {
   const { t } = useI18n()
   const field = useRef<HTMLInputElement>(null)
-  useEffect(() => field.current!.select(), [])
+  useBorrowedFocus(field)
   const cancel = () => store.send({ type: 'cancel_group_composer' })
   const save = (event: FormEvent) => {
     event.preventDefault()
@@ -33,6 +34,7 @@ export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: 
         placeholder={t('输入分组名称')}
         aria-label={t('输入分组名称')}
         disabled={isSaving}
+        onFocus={event => event.target.select()}
         onChange={event => store.send({ type: 'group_composer_input', name: event.target.value })}
         onKeyDown={event => event.key === 'Escape' && cancel()}
       />
