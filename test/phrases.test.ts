@@ -73,6 +73,25 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
+test('a group is made, named anew and opened by keyboard alone', async () => {
+  const focused = () => user.page.$eval(':focus', ({ textContent }) => textContent)
+  await click('New group')
+  await user.page.waitForSelector('.phrases-group-bar input:focus')
+  await user.page.keyboard.type('Work')
+  await press('Enter')
+  await expect.poll(focused).toBe('New group')
+
+  await user.page.focus('.phrases-groups button')
+  await press('Enter', 'Tab', 'Tab', 'Enter')
+  await user.page.waitForSelector('.phrases-group-bar input:focus')
+  await user.page.keyboard.type('Home')
+  await press('Enter')
+  await expect.poll(focused).toBe('Group')
+  await press('Enter', 'Tab', 'Enter')
+  await expect.poll(focused).toBe('Home0')
+  await click('All 4')
+})
+
 test('without a network they wait, and go up once it is back', async () => {
   await showsFooter('Synced')
   await user.backend.fail({ path: '/v1/phrases', cut: true, times: 1000 })
