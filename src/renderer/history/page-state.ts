@@ -1,6 +1,19 @@
 // What the history screen shows, and what runs on it.
 import type { HistoryEntry } from '#shared/history/records'
 import type { ReducerStore } from '../base/useReducerStore'
+import {
+  type ConfirmState,
+  type ConfirmStep,
+  changeConfirm,
+  NOTHING_TO_CONFIRM,
+} from '../widgets/confirm-state'
+import {
+  changeSelection,
+  type ListSelection,
+  type ListSelectionAction,
+  NO_SELECTION,
+  withoutGone,
+} from '../widgets/list-selection'
 
 /** So many entries at a time. */
 export const HISTORY_PAGE_SIZE = 20
@@ -10,14 +23,10 @@ export type DateRange = (typeof DATE_RANGES)[number]
 
 /** The one entry whose card is open. */
 export type ExpandedEntry = { sessionId: string; showRaw: boolean } | null
-export type HistorySelection = { phase: 'off' } | { phase: 'on'; ids: ReadonlySet<string> }
 
 export type HistoryConfirmAction =
   | { kind: 'delete_entry' | 'delete_recording' | 'convert_to_note'; entry: HistoryEntry }
   | { kind: 'delete_selected'; ids: string[] }
-
-export type HistoryConfirmState =
-  { phase: 'closed' } | { phase: 'open' | 'submitting'; action: HistoryConfirmAction }
 
 export interface HistoryPageState {
   query: string
@@ -25,9 +34,9 @@ export interface HistoryPageState {
   /** "desc" begins with the newest. */
   sortOrder: 'desc' | 'asc'
   expanded: ExpandedEntry
-  selection: HistorySelection
+  selection: ListSelection
   exporting: 'idle' | 'running'
-  confirm: HistoryConfirmState
+  confirm: ConfirmState<HistoryConfirmAction>
   copiedId: string | null
   /** How many of the entries that were found are drawn. */
   visibleCount: number
@@ -40,23 +49,14 @@ export type HistoryPageAction =
   | { type: 'row.toggleExpand'; sessionId: string }
   | { type: 'row.reconcile'; validIds: ReadonlySet<string>; firstId: string | null }
   | { type: 'raw.toggle' }
-  | { type: 'selection.toggleMode' }
-  | { type: 'selection.toggleOne'; sessionId: string }
-  | { type: 'selection.toggleAll'; visibleIds: string[] }
-  | { type: 'selection.clear' }
+  | ListSelectionAction
   | { type: 'export.start' }
   | { type: 'export.finish' }
-  | { type: 'confirm.open'; action: HistoryConfirmAction }
-  | { type: 'confirm.cancel' }
-  | { type: 'confirm.submit' }
-  | { type: 'confirm.finish' }
+  | ConfirmStep<HistoryConfirmAction>
   | { type: 'copied.set'; sessionId: string | null }
   | { type: 'page.loadMore'; total: number }
 
 export type HistoryPageStore = ReducerStore<HistoryPageState, HistoryPageAction>
-
-const OFF: HistorySelection = { phase: 'off' }
-const CLOSED = { phase: 'closed' } as const
 
 const cardOf = (sessionId: string | null | undefined): ExpandedEntry =>
   sessionId ? { sessionId, showRaw: false } : null
@@ -67,9 +67,9 @@ export function initialHistoryPageState([first]: HistoryEntry[]): HistoryPageSta
     dateRange: 'all',
     sortOrder: 'desc',
     expanded: cardOf(first?.sessionId),
-    selection: OFF,
+    selection: NO_SELECTION,
     exporting: 'idle',
-    confirm: CLOSED,
+    confirm: NOTHING_TO_CONFIRM,
     copiedId: null,
     visibleCount: HISTORY_PAGE_SIZE,
   }
@@ -78,10 +78,6 @@ export function initialHistoryPageState([first]: HistoryEntry[]): HistoryPageSta
 /** An action that changes nothing gives back the same state. */
 export function historyPageReducer(state: HistoryPageState, action: HistoryPageAction): HistoryPageState {
   const { expanded, selection, confirm } = state
-  const select = (ids: Iterable<string>): HistoryPageState => ({
-    ...state,
-    selection: { phase: 'on', ids: new Set(ids) },
-  })
 
   switch (action.type) {
     case 'query.set':
@@ -108,21 +104,12 @@ export function historyPageReducer(state: HistoryPageState, action: HistoryPageA
       return expanded ? { ...state, expanded: { ...expanded, showRaw: !expanded.showRaw } } : state
 
     case 'selection.toggleMode':
-      return selection.phase === 'on' ? { ...state, selection: OFF } : select([])
-    case 'selection.toggleOne': {
-      if (selection.phase === 'off') return state
-      const ids = new Set(selection.ids)
-      if (!ids.delete(action.sessionId)) ids.add(action.sessionId)
-      return select(ids)
+    case 'selection.toggleOne':
+    case 'selection.toggleAll':
+    case 'selection.clear': {
+      const next = changeSelection(selection, action)
+      return next === selection ? state : { ...state, selection: next }
     }
-    case 'selection.toggleAll': {
-      if (selection.phase === 'off') return state
-      const { visibleIds } = action
-      const areAllSelected = visibleIds.length > 0 && visibleIds.every(id => selection.ids.has(id))
-      return select(areAllSelected ? [] : visibleIds)
-    }
-    case 'selection.clear':
-      return selection.phase === 'on' && selection.ids.size > 0 ? select([]) : state
 
     case 'export.start':
       return state.exporting === 'idle' ? { ...state, exporting: 'running' } : state
@@ -130,14 +117,12 @@ export function historyPageReducer(state: HistoryPageState, action: HistoryPageA
       return state.exporting === 'running' ? { ...state, exporting: 'idle' } : state
 
     case 'confirm.open':
-      if (confirm.phase === 'submitting') return state
-      return { ...state, confirm: { phase: 'open', action: action.action } }
     case 'confirm.cancel':
-      return confirm.phase === 'open' ? { ...state, confirm: CLOSED } : state
     case 'confirm.submit':
-      return confirm.phase === 'open' ? { ...state, confirm: { ...confirm, phase: 'submitting' } } : state
-    case 'confirm.finish':
-      return confirm.phase === 'closed' ? state : { ...state, confirm: CLOSED }
+    case 'confirm.finish': {
+      const next = changeConfirm(confirm, action)
+      return next === confirm ? state : { ...state, confirm: next }
+    }
 
     case 'copied.set':
       return action.sessionId === state.copiedId ? state : { ...state, copiedId: action.sessionId }
@@ -155,14 +140,10 @@ function reconcile(
   validIds: ReadonlySet<string>,
   firstId: string | null,
 ): HistoryPageState {
-  const { expanded, selection } = state
-  const isOpenOneGone = expanded !== null && !validIds.has(expanded.sessionId)
-  const ids = selection.phase === 'on' ? [...selection.ids] : []
-  const valid = ids.filter(id => validIds.has(id))
-  if (!isOpenOneGone && valid.length === ids.length) return state
-  return {
-    ...state,
-    expanded: isOpenOneGone ? cardOf(firstId) : expanded,
-    selection: selection.phase === 'on' ? { phase: 'on', ids: new Set(valid) } : selection,
-  }
+  const isOpenOneGone = state.expanded !== null && !validIds.has(state.expanded.sessionId)
+  const expanded = isOpenOneGone ? cardOf(firstId) : state.expanded
+  const selection = withoutGone(state.selection, validIds)
+  return expanded === state.expanded && selection === state.selection
+    ? state
+    : { ...state, expanded, selection }
 }

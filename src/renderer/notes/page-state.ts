@@ -2,6 +2,19 @@
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
 import type { ReducerStore } from '../base/useReducerStore'
+import {
+  type ConfirmState,
+  type ConfirmStep,
+  changeConfirm,
+  NOTHING_TO_CONFIRM,
+} from '../widgets/confirm-state'
+import {
+  changeSelection,
+  type ListSelection,
+  type ListSelectionAction,
+  NO_SELECTION,
+  withoutGone,
+} from '../widgets/list-selection'
 
 /** So many rows at a time. */
 export const NOTES_PAGE_SIZE = 30
@@ -12,7 +25,6 @@ export type ColorFilter = 'all' | NoteColorTag
 export type NoteSortMode = 'updated' | 'created'
 
 export type NotesSurface = { mode: 'list' } | { mode: 'editor'; sessionId: string; showRaw: boolean }
-export type NoteSelection = { phase: 'off' } | { phase: 'on'; ids: ReadonlySet<string> }
 
 export type FolderDialogState =
   { phase: 'closed' } | { phase: 'create' } | { phase: 'rename'; folder: FolderEntry }
@@ -23,9 +35,6 @@ export type NoteConfirmAction =
   | { kind: 'empty_trash' }
   | { kind: 'delete_folder'; folder: FolderEntry }
 
-export type NoteConfirmState =
-  { phase: 'closed' } | { phase: 'open' | 'submitting'; action: NoteConfirmAction }
-
 export type CopiedNote = { kind: 'none' } | { kind: 'text' | 'markdown'; sessionId: string }
 
 export interface NotesPageState {
@@ -34,9 +43,9 @@ export interface NotesPageState {
   folderFilter: FolderFilter
   colorFilter: ColorFilter
   sortMode: NoteSortMode
-  selection: NoteSelection
+  selection: ListSelection
   folderDialog: FolderDialogState
-  confirm: NoteConfirmState
+  confirm: ConfirmState<NoteConfirmAction>
   transfer: { phase: 'idle' | 'importing' | 'exporting' }
   copied: CopiedNote
   visibleCount: number
@@ -51,17 +60,11 @@ export type NotesPageAction =
   | { type: 'folder.set'; folderFilter: FolderFilter }
   | { type: 'color.set'; colorFilter: ColorFilter }
   | { type: 'sort.toggle' }
-  | { type: 'selection.toggleMode' }
-  | { type: 'selection.toggleOne'; sessionId: string }
-  | { type: 'selection.toggleAll'; visibleIds: string[] }
-  | { type: 'selection.clear' }
+  | ListSelectionAction
   | { type: 'folderDialog.openCreate' }
   | { type: 'folderDialog.openRename'; folder: FolderEntry }
   | { type: 'folderDialog.close' }
-  | { type: 'confirm.open'; action: NoteConfirmAction }
-  | { type: 'confirm.cancel' }
-  | { type: 'confirm.submit' }
-  | { type: 'confirm.finish' }
+  | ConfirmStep<NoteConfirmAction>
   | { type: 'transfer.start'; phase: 'importing' | 'exporting' }
   | { type: 'transfer.finish' }
   | { type: 'copied.set'; copied: CopiedNote }
@@ -70,7 +73,6 @@ export type NotesPageAction =
 export type NotesPageStore = ReducerStore<NotesPageState, NotesPageAction>
 
 const LIST: NotesSurface = { mode: 'list' }
-const OFF: NoteSelection = { phase: 'off' }
 const CLOSED = { phase: 'closed' } as const
 
 export function initialNotesPageState(): NotesPageState {
@@ -80,9 +82,9 @@ export function initialNotesPageState(): NotesPageState {
     folderFilter: 'all',
     colorFilter: 'all',
     sortMode: 'updated',
-    selection: OFF,
+    selection: NO_SELECTION,
     folderDialog: CLOSED,
-    confirm: CLOSED,
+    confirm: NOTHING_TO_CONFIRM,
     transfer: { phase: 'idle' },
     copied: { kind: 'none' },
     visibleCount: NOTES_PAGE_SIZE,
@@ -100,10 +102,6 @@ export function folderForNewNotes({ folderFilter }: Pick<NotesPageState, 'folder
 /** An action that changes nothing gives back the same state. */
 export function notesPageReducer(state: NotesPageState, action: NotesPageAction): NotesPageState {
   const { surface, selection, folderDialog, confirm } = state
-  const select = (ids: Iterable<string>): NotesPageState => ({
-    ...state,
-    selection: { phase: 'on', ids: new Set(ids) },
-  })
 
   switch (action.type) {
     case 'surface.open': {
@@ -124,7 +122,7 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
     case 'folder.set': {
       const { folderFilter } = action
       if (folderFilter === state.folderFilter) return state
-      const kept = folderFilter === 'trash' ? OFF : selection
+      const kept = folderFilter === 'trash' ? NO_SELECTION : selection
       return { ...fromTheTop(state), folderFilter, surface: LIST, selection: kept }
     }
     case 'color.set': {
@@ -139,25 +137,13 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
     }
 
     case 'selection.toggleMode':
+    case 'selection.toggleOne':
+    case 'selection.toggleAll':
+    case 'selection.clear': {
       if (notesViewOf(state) === 'trash') return state
-      return selection.phase === 'on' ? { ...state, selection: OFF } : select([])
-    case 'selection.toggleOne': {
-      if (selection.phase === 'off') return state
-      const { sessionId } = action
-      return select(
-        selection.ids.has(sessionId)
-          ? [...selection.ids].filter(id => id !== sessionId)
-          : [...selection.ids, sessionId],
-      )
+      const next = changeSelection(selection, action)
+      return next === selection ? state : { ...state, selection: next }
     }
-    case 'selection.toggleAll': {
-      if (selection.phase === 'off') return state
-      const { visibleIds } = action
-      const areAllSelected = visibleIds.length > 0 && visibleIds.every(id => selection.ids.has(id))
-      return select(areAllSelected ? [] : visibleIds)
-    }
-    case 'selection.clear':
-      return selection.phase === 'on' && selection.ids.size > 0 ? select([]) : state
 
     case 'folderDialog.openCreate':
       return { ...state, folderDialog: { phase: 'create' } }
@@ -167,15 +153,12 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
       return folderDialog.phase === 'closed' ? state : { ...state, folderDialog: CLOSED }
 
     case 'confirm.open':
-      if (confirm.phase === 'submitting') return state
-      return { ...state, confirm: { phase: 'open', action: action.action } }
     case 'confirm.cancel':
-      return confirm.phase === 'open' ? { ...state, confirm: CLOSED } : state
     case 'confirm.submit':
-      if (confirm.phase !== 'open') return state
-      return { ...state, confirm: { phase: 'submitting', action: confirm.action } }
-    case 'confirm.finish':
-      return confirm.phase === 'closed' ? state : { ...state, confirm: CLOSED }
+    case 'confirm.finish': {
+      const next = changeConfirm(confirm, action)
+      return next === confirm ? state : { ...state, confirm: next }
+    }
 
     case 'transfer.start':
       return state.transfer.phase === 'idle' ? { ...state, transfer: { phase: action.phase } } : state
@@ -193,14 +176,8 @@ function fromTheTop(state: NotesPageState): NotesPageState {
 
 /** What is gone is neither open nor selected. */
 function reconcile(state: NotesPageState, validIds: ReadonlySet<string>): NotesPageState {
-  const { surface, selection } = state
-  const isOpenNoteGone = surface.mode === 'editor' && !validIds.has(surface.sessionId)
-  const ids = selection.phase === 'on' ? [...selection.ids] : []
-  const valid = ids.filter(id => validIds.has(id))
-  if (!isOpenNoteGone && valid.length === ids.length) return state
-  return {
-    ...state,
-    surface: isOpenNoteGone ? LIST : surface,
-    selection: selection.phase === 'on' ? { phase: 'on', ids: new Set(valid) } : selection,
-  }
+  const isOpenNoteGone = state.surface.mode === 'editor' && !validIds.has(state.surface.sessionId)
+  const surface = isOpenNoteGone ? LIST : state.surface
+  const selection = withoutGone(state.selection, validIds)
+  return surface === state.surface && selection === state.selection ? state : { ...state, surface, selection }
 }
