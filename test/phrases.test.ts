@@ -86,9 +86,13 @@ test('a group is made, named anew and opened by keyboard alone', async () => {
   await user.page.waitForSelector('.phrases-group-bar input:focus')
   await user.page.keyboard.type('Home')
   await press('Enter')
-  await expect.poll(focused).toBe('Group')
+  await expect.poll(focused).toBe('Home0')
+
+  await click('All 4')
+  await user.page.focus('.phrases-groups button')
   await press('Enter', 'Tab', 'Enter')
   await expect.poll(focused).toBe('Home0')
+  await showsRows([])
   await click('All 4')
 })
 

@@ -121,8 +121,7 @@ function HistoryScreen() {
             {groups.map(({ dateKey, heading, weekday, records }) => (
               <section key={dateKey} aria-label={heading}>
                 <h2>
-                  {heading}
-                  <span className="history-weekday">{weekday}</span>
+                  {heading} <span className="history-weekday">{weekday}</span>
                 </h2>
                 <ul>{records.map(entryOf)}</ul>
               </section>
