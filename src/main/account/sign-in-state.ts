@@ -59,7 +59,7 @@ export class SignInState {
     await this.#cancelDictation('sign-out')
     const { refreshToken } = await store.read()
     await store.clear()
-    await this.#followEnd('logout')
+    await this.#followEnd('logout', { byUser: true })
     if (refreshToken) await api.revokeRefreshToken(refreshToken)
   }
 
@@ -92,7 +92,7 @@ export class SignInState {
       refreshToken: null,
       pendingVerificationEmail: email,
     }))
-    if (hasEnded) void this.#followEnd('refresh email_not_verified', { awaitsVerification: true })
+    if (hasEnded) void this.#followEnd('refresh email_not_verified')
   }
 
   /** An access token that nothing can replace is as good as none. */
@@ -116,10 +116,10 @@ export class SignInState {
    * Only a user who leaves waits for it: it may need what is held by somebody who waits for the refresh that has
    * just failed.
    */
-  async #followEnd(reason: string, { awaitsVerification } = { awaitsVerification: false }): Promise<void> {
+  async #followEnd(reason: string, { byUser } = { byUser: false }): Promise<void> {
     const { cache, events } = this.#services
     startBroadcast()
-    await Promise.all([cache.clear(reason), events.signedOut({ awaitsVerification })])
+    await Promise.all([cache.clear(reason), events.signedOut({ byUser })])
     // Once more, for what the features have dropped.
     startBroadcast()
   }

@@ -159,6 +159,23 @@ test('who signs out on the way leaves nothing to the next user, and finds everyt
   expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
 })
 
+test('who was signed out by the back end finds the unsent edit again', async () => {
+  await edit('one')
+  await synchronise()
+  await backend.fail({ path: '/v1/me/dictionary', cut: true })
+  await edit('one', 'unsent')
+  await synchronise()
+  await backend.fail({ path: '/v1/auth/refresh', status: 401, code: 'refresh_revoked' })
+  await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
+  await ada.enter('login')
+  await signIn(ada)
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([
+    ['one', 'unsent'],
+    ['one', 'unsent'],
+  ])
+})
+
 test('terms that a crash has left behind are not taken for those of the next user', async () => {
   const bob = await TestUser.register(backend, `bob${users}@example.com`)
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })

@@ -44,9 +44,9 @@ export function dictionaryFeature({
     windowFocused(window) {
       if (window === mainState.mainWindow) void sync.requestDictionarySync('focus')
     },
-    async signedOut({ awaitsVerification }) {
+    async signedOut({ byUser }) {
       tasks.end()
-      if (!awaitsVerification && !isDemoModeActive()) await sync.resetDictionaryForLogout()
+      if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()
     },
     flush: () => baseline.flush(),
     stop: () => tasks.end(),

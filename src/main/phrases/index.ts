@@ -32,7 +32,7 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     accountRefreshed: syncFor('auth-refresh'),
     online: syncFor('network-online'),
     woke: syncFor('power-resume'),
-    signedOut: ({ awaitsVerification }) => (awaitsVerification ? engine.stop() : engine.resetForLogout()),
+    signedOut: ({ byUser }) => (byUser ? engine.resetForLogout() : engine.stop()),
     stop: () => engine.stop(),
   }
 }

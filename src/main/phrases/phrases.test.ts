@@ -236,10 +236,29 @@ describe('who leaves', () => {
     expect([await storedTexts(bob), await storedTexts()]).toEqual([['of Bob'], ['the secret of Ada']])
   })
 
-  test('for the time of the verification finds everything again', async () => {
-    await ask('phrasesCreate', { text: 'unsent' })
-    await feature.signedOut!({ awaitsVerification: true })
-    expect(textsOf(await read())).toEqual(['unsent'])
+  describe('because another device has signed this one out', () => {
+    beforeEach(async () => {
+      await ask('phrasesCreate', { text: 'unsent' })
+      const elsewhere = new TestUser(backend, ada.email, 'desktop')
+      await elsewhere.enter('login')
+      await elsewhere.call('POST', '/v1/me/devices/logout', { device_id: 'laptop' })
+      await sync()
+      expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+    })
+
+    test('finds everything again, the unsent edit too', async () => {
+      await ada.enter('login')
+      await signIn(ada)
+      expect(textsOf(await sync())).toEqual(['unsent'])
+      expect(await storedTexts()).toEqual(['unsent'])
+    })
+
+    test('leaves nothing to the next user', async () => {
+      const bob = await TestUser.register(backend, `bob${users}@example.com`)
+      await signIn(bob)
+      expect(textsOf(await sync())).toEqual([])
+      expect(await storedTexts(bob)).toEqual([])
+    })
   })
 })
 
