@@ -16,6 +16,12 @@ export interface PhrasesSyncMeta {
   last_synced_at: string | null
 }
 
+/**
+ * The time of an edit made `@now`. When the clock was set back since the last one it is later than that all the same:
+ * else what comes back of the last one would win.
+ */
+export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), ''))`
+
 type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
 
 /** How one of the two tables takes what the server sends. */
@@ -232,9 +238,9 @@ export class PhrasesMerge {
     const db = this.resolveDb()
     db.prepare(`DELETE FROM ${table.name} WHERE id = ? AND deleted_at IS NULL AND version IS NULL`).run(id)
     db.prepare(
-      `UPDATE ${table.name} SET ${table.erased}, deleted_at = ?, updated_at = ?, pending_op = 'delete'
-       WHERE id = ? AND deleted_at IS NULL`,
-    ).run(now, now, id)
+      `UPDATE ${table.name} SET ${table.erased}, deleted_at = @now, updated_at = ${EDIT_TIME}, pending_op = 'delete'
+       WHERE id = @id AND deleted_at IS NULL`,
+    ).run({ now, id })
   }
 
   private find<Row extends SyncedRow, Remote extends RemoteRecord>(

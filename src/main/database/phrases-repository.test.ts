@@ -209,6 +209,23 @@ describe('changes from elsewhere', () => {
     expect(phrases.listPendingOperations().every(operation => operation.baseVersion === 2)).toBe(true)
   })
 
+  test('an edit is later than what it changes, also after the clock was set back', () => {
+    const { id } = phrases.createPhrase({ text: 'first' })
+    const group = phrases.createGroup('first')
+    const [sentGroup, sentPhrase] = phrases.listPendingOperations()
+    clock -= 3_600_000
+    phrases.updatePhrase({ id, text: 'second' })
+    phrases.renameGroup(group.id, 'second')
+    // What was sent first comes back with the changes of the others.
+    const echo = { version: 1, seq: 1 }
+    phrases.applyRemoteChangesPage(
+      [remotePhrase(id, { ...echo, text: 'first', updated_at: sentPhrase!.updatedAt })],
+      [remoteGroup(group.id, { ...echo, name: 'first', updated_at: sentGroup!.updatedAt })],
+      2,
+    )
+    expect(pending()).toEqual(['put group second', 'put phrase second'])
+  })
+
   test('a deletion made here stays, whatever was edited there', () => {
     phrases.applyRemoteChangesPage([], [remoteGroup('g')], 1)
     phrases.deleteGroup('g')
