@@ -117,6 +117,28 @@ test('an edit made while the terms travel stays and follows them', async () => {
   expect(await terms()).toEqual(['one', 'meanwhile', 'elsewhere'])
 })
 
+test('computers that replace the terms at the same moment lose none', async () => {
+  await edit('old', 'one')
+  await synchronise()
+  const { client } = here.account
+  const send = client.request.bind(client)
+  vi.spyOn(client, 'request').mockImplementation(async (path, request) => {
+    const answer = await send(path, request)
+    // The other one has read the list before.
+    if (request?.method === 'PUT') {
+      vi.mocked(client.request).mockRestore()
+      await store(ada, 'old', 'one', 'elsewhere')
+    }
+    return answer
+  })
+  await edit('one', 'here')
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([
+    ['one', 'here', 'elsewhere'],
+    ['one', 'elsewhere', 'here'],
+  ])
+})
+
 test('the focus asks again only after a while, or when the last time came to nothing', async () => {
   const focus = () => feature.online!()
   await synchronise()
@@ -132,6 +154,21 @@ test('the focus asks again only after a while, or when the last time came to not
   await synchronise()
   await focus()
   expect(await terms()).toEqual(['two'])
+
+  await store(ada, 'three')
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await focus()
+  expect(await terms()).toEqual(['three'])
+})
+
+test('a term that could not be sent follows by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
+  await edit('one')
+  await synchronise()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['one']))
 })
 
 test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {
