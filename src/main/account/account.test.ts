@@ -256,8 +256,11 @@ describe('after a restart', () => {
 
     here.restart()
     await backend.fail({ path: '/v1/auth/refresh', cut: true })
+    here.events.accountRefreshed.mockClear()
     await here.account.feature.beforeWindows!({} as never)
     expect(await here.authState()).toMatchObject({ status: 'authenticated', email, profile: { email } })
+    // The features go on trying what the user did before.
+    await vi.waitFor(() => expect(here.events.accountRefreshed).toHaveBeenCalledOnce())
     await here.account.feature.shutDown!({} as never)
     expect((await here.account.store.read()).refreshToken).toBe(refreshToken)
   })

@@ -188,11 +188,14 @@ describe('a failure', () => {
     expect(await storedTexts()).toEqual(['mine'])
   })
 
-  test('of the network passes without a click', async () => {
+  test.each([
+    ['the network', { cut: true }, 'offline'],
+    ['the back end', { status: 503 }, 'error'],
+  ])('of %s passes without a click', async (_, fault, state) => {
     await ask('phrasesCreate', { text: 'mine' })
-    await backend.fail({ path: '/v1/phrases', cut: true })
+    await backend.fail({ path: '/v1/phrases', ...fault })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    expect((await sync()).sync.state).toBe('offline')
+    expect((await sync()).sync.state).toBe(state)
     vi.advanceTimersByTime(60_000)
     vi.useRealTimers()
     await waitUntil('it is synchronised', () => told().sync.lastSyncedAt)
