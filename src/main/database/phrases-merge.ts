@@ -113,7 +113,12 @@ export class PhrasesMerge {
   }
 
   markSyncCompleted(time = this.now().toISOString()): void {
-    this.writeMeta({ last_synced_at: time })
+    this.inTransaction(db => {
+      // By now the server would have told of them.
+      const unknown = "pending_op = 'delete' AND version IS NULL"
+      db.exec(`DELETE FROM phrases WHERE ${unknown}; DELETE FROM phrase_groups WHERE ${unknown}`)
+      this.writeMeta({ last_synced_at: time })
+    })
   }
 
   /** Demo phrases are never sent: every edit counts as synchronised at once. */
@@ -215,10 +220,8 @@ export class PhrasesMerge {
     this.inTransaction(() => {
       const local = this.find(table, remote.id)
       const isUnchanged = local?.pending_op === sentOp && local.updated_at === sentUpdatedAt
-      if (local && !isUnchanged && remote.deleted_at === null) return this.adoptVersion(table, remote)
-      this.writeClean(table, remote)
-      // Deleted while the server was creating it, when there was nothing yet to delete there.
-      if (!local && sentOp === 'put') this.entomb(table, remote.id)
+      if (local && !isUnchanged && remote.deleted_at === null) this.adoptVersion(table, remote)
+      else this.writeClean(table, remote)
     })
   }
 
@@ -232,15 +235,15 @@ export class PhrasesMerge {
     this.entomb(GROUPS, id)
   }
 
-  /** Deletes a live row: at once when the server has never confirmed it, else when it has heard of it. */
+  /** The server may know the row even if it has never confirmed it: then that answer was lost. */
   private entomb(table: { name: string; erased: string }, id: string): void {
-    const now = this.now().toISOString()
-    const db = this.resolveDb()
-    db.prepare(`DELETE FROM ${table.name} WHERE id = ? AND deleted_at IS NULL AND version IS NULL`).run(id)
-    db.prepare(
-      `UPDATE ${table.name} SET ${table.erased}, deleted_at = @now, updated_at = ${EDIT_TIME}, pending_op = 'delete'
-       WHERE id = @id AND deleted_at IS NULL`,
-    ).run({ now, id })
+    this.resolveDb()
+      .prepare(
+        `UPDATE ${table.name}
+         SET ${table.erased}, deleted_at = @now, updated_at = ${EDIT_TIME}, pending_op = 'delete'
+         WHERE id = @id AND deleted_at IS NULL`,
+      )
+      .run({ now: this.now().toISOString(), id })
   }
 
   private find<Row extends SyncedRow, Remote extends RemoteRecord>(

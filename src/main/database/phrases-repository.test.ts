@@ -91,10 +91,12 @@ describe('editing phrases', () => {
     expect(pending()).toEqual(['put group Work', 'put phrase c', 'put phrase b'])
   })
 
-  test('deleting leaves a trace only of what the server knows', () => {
+  test('a deletion is sent where the server knows the phrase, and else forgotten after the next synchronisation', () => {
     phrases.applyRemoteChangesPage([remotePhrase('known')], [], 1)
     const { id } = phrases.createPhrase({ text: 'new' })
     phrases.deletePhrases([id, 'known', 'unknown'])
+    expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 2 })
+    phrases.markSyncCompleted()
     expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 1 })
     expect(phrases.listPendingOperations()).toMatchObject([
       { op: 'delete', id: 'known', text: '', shortcut: null, baseVersion: 1 },

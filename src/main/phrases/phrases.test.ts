@@ -223,6 +223,16 @@ describe('a failure', () => {
   })
 })
 
+test('what is deleted after the answer to its creation was lost does not come back', async () => {
+  await ask('phrasesBatchCreate', { items: [{ text: 'regretted' }, { text: 'kept' }] })
+  await backend.fail({ path: '/v1/phrases/batch', cut: true })
+  const { phrases } = await sync()
+  expect(await storedTexts()).toEqual(['kept', 'regretted'])
+  await ask('phrasesDelete', [phrases[0]!.id])
+  expect(await sync()).toMatchObject({ phrases: [{ text: 'kept' }], sync: { pendingCount: 0 } })
+  expect(await storedTexts()).toEqual(['kept'])
+})
+
 describe('who leaves', () => {
   test('takes the phrases along, also those that are still on their way', async () => {
     await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
