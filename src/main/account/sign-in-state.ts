@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -11,9 +12,13 @@ import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
 import type { AuthApi } from './auth-api'
 
+/** Nobody waits longer for a back end that doesn't answer. */
+const LAST_EDITS_MS = 3_000
+
 /** Tells all features; one that fails disturbs no other. */
 export interface AccountEvents {
   signedIn(): Promise<void>
+  signingOut(): Promise<void>
   signedOut(...end: Parameters<NonNullable<Feature['signedOut']>>): Promise<void>
   accountRefreshed(): Promise<void>
 }
@@ -55,8 +60,9 @@ export class SignInState {
 
   /** The user leaves. Nothing that fails on the way keeps the tokens. */
   async signOut(): Promise<void> {
-    const { store, api } = this.#services
+    const { store, api, events } = this.#services
     await this.#cancelDictation('sign-out')
+    await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
     const { refreshToken } = await store.read()
     await store.clear()
     await this.#followEnd('logout', { byUser: true })

@@ -61,6 +61,8 @@ export interface Feature extends PageHandlers {
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
   signedIn?: () => void | Promise<void>
+  /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
+  signingOut?: () => void | Promise<void>
   /**
    * The user signed out, or the back end ended the signed-in state: for good reasons, or because an answer was lost.
    * Then they may come back, and what only this computer has of theirs stays until somebody else signs in.

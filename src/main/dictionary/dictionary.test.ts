@@ -74,7 +74,8 @@ const edit = (...words: string[]) =>
 test('terms of both sides come together, and an edit goes up by itself', async () => {
   await store(ada, 'Nuvra')
   await edit('张三')
-  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['Nuvra', '张三']))
+  await vi.waitFor(async () => expect(await terms()).toEqual(['张三', 'Nuvra']))
+  expect(await termsOf(ada)).toEqual(['Nuvra', '张三'])
   await edit('PostgreSQL', '张三')
   await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['张三', 'PostgreSQL']))
   expect(await terms()).toEqual(['PostgreSQL', '张三'])

@@ -44,6 +44,7 @@ export function dictionaryFeature({
     windowFocused(window) {
       if (window === mainState.mainWindow) void sync.requestDictionarySync('focus')
     },
+    signingOut: () => sync.requestDictionarySync('focus'),
     async signedOut({ byUser }) {
       tasks.end()
       if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()

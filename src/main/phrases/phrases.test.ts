@@ -249,6 +249,15 @@ describe('who leaves', () => {
     expect([await storedTexts(bob), await storedTexts()]).toEqual([['of Bob'], ['the secret of Ada']])
   })
 
+  test('right after an edit has it in the account all the same', async () => {
+    here.events.signingOut.mockImplementation(() => feature.signingOut!())
+    await ask('phrasesCreate', { text: 'the last words' })
+    await here.ask('authLogout')
+    expect(textsOf(await read())).toEqual([])
+    await ada.enter('login')
+    expect(await storedTexts()).toEqual(['the last words'])
+  })
+
   describe('because another device has signed this one out', () => {
     beforeEach(async () => {
       await ask('phrasesCreate', { text: 'unsent' })

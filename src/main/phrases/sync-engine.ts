@@ -13,7 +13,8 @@ const DEBOUNCE_MS = 400
 const RETRY_MS = 60_000
 
 /** What asked for a synchronisation. */
-export type SyncReason = 'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume'
+export type SyncReason =
+  'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume' | 'sign-out'
 
 interface SyncServices {
   store: PhrasesRepository
