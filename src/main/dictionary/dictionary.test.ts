@@ -27,7 +27,7 @@ beforeEach(async () => {
   here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
   start()
   ada = await TestUser.register(backend, `ada${++users}@example.com`)
-  await signIn(ada)
+  await here.signIn(ada)
 })
 afterEach(async () => {
   vi.restoreAllMocks()
@@ -52,11 +52,6 @@ function start() {
     settingsWriter: writer,
     account: here.account,
   })
-}
-
-async function signIn({ email, tokens }: TestUser) {
-  const { access_token: accessToken, refresh_token: refreshToken } = tokens
-  await here.account.store.write({ accessToken, refreshToken, email })
 }
 
 const synchronise = () => feature.accountRefreshed!()
@@ -186,13 +181,13 @@ test('who signs out on the way leaves nothing to the next user, and finds everyt
   expect(await readFile(path.join(here.folder, 'dictionary-sync-baseline.json'), 'utf8')).not.toContain(
     'secret',
   )
-  await signIn(bob)
+  await here.signIn(bob)
   await synchronise()
   expect([await terms(), await termsOf(bob)]).toEqual([['of Bob'], ['of Bob']])
   await here.ask('authLogout')
   // Its tokens ended with the sign-out.
   await ada.enter('login')
-  await signIn(ada)
+  await here.signIn(ada)
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
 })
@@ -206,7 +201,7 @@ test('who was signed out by the back end finds the unsent edit again', async () 
   await backend.fail({ path: '/v1/auth/refresh', status: 401, code: 'refresh_revoked' })
   await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
   await ada.enter('login')
-  await signIn(ada)
+  await here.signIn(ada)
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([
     ['one', 'unsent'],
@@ -220,7 +215,7 @@ test('terms that a crash has left behind are not taken for those of the next use
   await edit('secret')
   await synchronise()
   start()
-  await signIn(bob)
+  await here.signIn(bob)
   // Not even while the back end can't tell which are theirs.
   await synchronise()
   expect(await terms()).toEqual([])

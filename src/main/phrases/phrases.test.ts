@@ -44,7 +44,7 @@ beforeEach(async () => {
   })
   here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
   ada = await TestUser.register(backend, `ada${++users}@example.com`)
-  await signIn(ada)
+  await here.signIn(ada)
 })
 afterEach(async () => {
   setDemoWorkspace(null)
@@ -53,14 +53,6 @@ afterEach(async () => {
   await here.remove()
   db.close()
 })
-
-async function signIn({ email, tokens }: TestUser) {
-  await here.account.store.write({
-    accessToken: tokens.access_token,
-    refreshToken: tokens.refresh_token,
-    email,
-  })
-}
 
 async function ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>) {
   const handler = feature.requests![key] as unknown as (...args: unknown[]) => PhrasesSnapshot
@@ -242,7 +234,7 @@ describe('who leaves', () => {
       await ask('phrasesCreate', { text: 'unsent' })
       await here.ask('authLogout')
       expect(told()).toMatchObject({ phrases: [], sync: { state: 'idle', pendingCount: 0 } })
-      await signIn(bob)
+      await here.signIn(bob)
     })
     expect(textsOf(await sync())).toEqual(['of Bob'])
     await ada.enter('login')
@@ -270,14 +262,14 @@ describe('who leaves', () => {
 
     test('finds everything again, the unsent edit too', async () => {
       await ada.enter('login')
-      await signIn(ada)
+      await here.signIn(ada)
       expect(textsOf(await sync())).toEqual(['unsent'])
       expect(await storedTexts()).toEqual(['unsent'])
     })
 
     test('leaves nothing to the next user', async () => {
       const bob = await TestUser.register(backend, `bob${users}@example.com`)
-      await signIn(bob)
+      await here.signIn(bob)
       expect(textsOf(await sync())).toEqual([])
       expect(await storedTexts(bob)).toEqual([])
     })
