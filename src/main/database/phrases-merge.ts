@@ -20,7 +20,13 @@ export interface PhrasesSyncMeta {
  * The time of an edit made `@now`. When the clock was set back since the last one it is later than that all the same:
  * else what comes back of the last one would win.
  */
-export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), ''))`
+export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
+
+/**
+ * In place of `@now` for what changes no words: it is later than the last edit here, and earlier than any made
+ * elsewhere. An order is soon made again, a text isn't.
+ */
+export const REARRANGED = ''
 
 type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
 

@@ -228,6 +228,19 @@ describe('changes from elsewhere', () => {
     expect(pending()).toEqual(['put group second', 'put phrase second'])
   })
 
+  test.each([
+    ['moved', () => phrases.reorderPhrase('p', ['q', 'p'])],
+    ['put into a group', () => phrases.movePhrasesToGroup(['p'], 'g')],
+    ['pinned', () => phrases.togglePin('p')],
+  ])('a phrase that was only %s here takes the words written there before', (_, rearrange) => {
+    phrases.applyRemoteChangesPage([remotePhrase('p'), remotePhrase('q')], [remoteGroup('g')], 1)
+    rearrange()
+    expect(pending()).toEqual(['put phrase from the server'])
+    const theirs = remotePhrase('p', { text: 'theirs', updated_at: early, version: 2 })
+    phrases.applyRemoteChangesPage([theirs], [], 2)
+    expect(texts()).toContain('theirs')
+  })
+
   test('a deletion made here stays, whatever was edited there', () => {
     phrases.applyRemoteChangesPage([], [remoteGroup('g')], 1)
     phrases.deleteGroup('g')

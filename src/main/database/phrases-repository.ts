@@ -18,7 +18,7 @@ import type {
 } from '#shared/phrases/requests'
 import { ListCache } from './list-cache'
 import { groupRowToRecord, type PhraseGroupRow, type PhraseRow, phraseRowToRecord } from './phrase-rows'
-import { EDIT_TIME, PhrasesMerge } from './phrases-merge'
+import { EDIT_TIME, PhrasesMerge, REARRANGED } from './phrases-merge'
 import {
   arrange,
   clampSortOrder,
@@ -228,13 +228,18 @@ export class PhrasesRepository extends PhrasesMerge {
       updated.isPinned = isPinned
       updated.sortOrder = newPhraseSortOrder(partOf(phrases, isPinned), now.getTime())
     }
+    const hasNewWords = updated.text !== stored.text || updated.shortcut !== stored.shortcut
     const row = this.resolveDb()
       .prepare<object, PhraseRow>(
         `UPDATE phrases SET text = @text, shortcut = @shortcut, group_id = @groupId, is_pinned = @isPinned,
            sort_order = @sortOrder, updated_at = ${EDIT_TIME}, pending_op = 'put'
          WHERE id = @id RETURNING *`,
       )
-      .get({ ...updated, isPinned: updated.isPinned ? 1 : 0, now: now.toISOString() })
+      .get({
+        ...updated,
+        isPinned: updated.isPinned ? 1 : 0,
+        now: hasNewWords ? now.toISOString() : REARRANGED,
+      })
     return phraseRowToRecord(row!)
   }
 
@@ -245,13 +250,12 @@ export class PhrasesRepository extends PhrasesMerge {
 
   movePhrasesToGroup(phraseIds: string[], groupId: string | null): void {
     const target = this.liveGroupOrNone(groupId)
-    const now = this.nowIso()
     this.inTransaction(db => {
       const move = db.prepare(
         `UPDATE phrases SET group_id = @target, updated_at = ${EDIT_TIME}, pending_op = 'put'
          WHERE id = @id AND deleted_at IS NULL`,
       )
-      for (const id of phraseIds) move.run({ target, now, id })
+      for (const id of phraseIds) move.run({ target, now: REARRANGED, id })
     })
   }
 
@@ -293,12 +297,11 @@ export class PhrasesRepository extends PhrasesMerge {
   }
 
   private writePlaces(table: 'phrases' | 'phrase_groups', places: Placed[]): void {
-    const now = this.nowIso()
     this.inTransaction(db => {
       const write = db.prepare(
         `UPDATE ${table} SET sort_order = @sortOrder, updated_at = ${EDIT_TIME}, pending_op = 'put' WHERE id = @id`,
       )
-      for (const { id, sortOrder } of places) write.run({ sortOrder, now, id })
+      for (const { id, sortOrder } of places) write.run({ sortOrder, now: REARRANGED, id })
     })
   }
 
