@@ -64,8 +64,8 @@ export interface Feature extends PageHandlers {
   /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
   signingOut?: () => void | Promise<void>
   /**
-   * The user signed out, or the back end ended the signed-in state: for good reasons, or because an answer was lost.
-   * Then they may come back, and what only this computer has of theirs stays until somebody else signs in.
+   * The user signed out, or the back end ended the signed-in state, for which a lost answer is enough. Then they may
+   * come back: what only this computer has of theirs stays until somebody else signs in.
    */
   signedOut?: (end: { byUser: boolean }) => void | Promise<void>
   /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */

@@ -23,8 +23,8 @@ export interface PhrasesSyncMeta {
 export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
 
 /**
- * In place of `@now` for what changes no words: it is later than the last edit here, and earlier than any made
- * elsewhere. An order is soon made again, a text isn't.
+ * In place of `@now` for what changes no words: it counts as later than the edit before it, and as earlier than
+ * whatever was written elsewhere since. An order is soon made again, a text isn't.
  */
 export const REARRANGED = ''
 
