@@ -133,6 +133,8 @@ export class AccountUpkeep {
         console.error('[nuv] auth refresh on startup failed', error)
       } else if (error.kind === 'transient') {
         console.warn('[nuv] startup refresh temporarily unavailable:', error.code, error.httpStatus)
+        // Edits of the last time wait to be sent, and whoever sends them tries again.
+        await this.refreshAccountProfile()
       }
     }
   }

@@ -142,7 +142,7 @@ describe('an expired access token', () => {
     await backend.fail({ path: '/v1/auth/refresh', status: 401, code: 'invalid_token' })
     expect(await here.ask('getStyleProfile')).toMatchObject({ ok: false, code: 'unauthorized' })
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated', email: null })
-    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: false })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: false })
   })
 
   test('of a user who has to verify the address leads to that step and keeps what is stored', async () => {
@@ -150,7 +150,7 @@ describe('an expired access token', () => {
     await backend.fail({ path: '/v1/auth/refresh', status: 403, code: 'email_not_verified' })
     await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
     expect(await here.authState()).toMatchObject({ status: 'pending_email_verification', email })
-    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: true })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: false })
   })
 
   test('outlasts a back end that is out of order, and the user hears the reason', async () => {
@@ -222,7 +222,7 @@ describe('signing out', () => {
     here.host.cancelSession.mockRejectedValueOnce(new Error('no runtime'))
     await here.ask('authLogout')
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated', email: null })
-    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ awaitsVerification: false })
+    expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: true })
     const again = await call(backend, 'POST', '/v1/auth/refresh', { refresh_token: refreshToken })
     expect(again.body.error.code).toBe('session_expired')
   })
@@ -256,8 +256,11 @@ describe('after a restart', () => {
 
     here.restart()
     await backend.fail({ path: '/v1/auth/refresh', cut: true })
+    here.events.accountRefreshed.mockClear()
     await here.account.feature.beforeWindows!({} as never)
     expect(await here.authState()).toMatchObject({ status: 'authenticated', email, profile: { email } })
+    // The features go on trying what the user did before.
+    await vi.waitFor(() => expect(here.events.accountRefreshed).toHaveBeenCalledOnce())
     await here.account.feature.shutDown!({} as never)
     expect((await here.account.store.read()).refreshToken).toBe(refreshToken)
   })

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -11,9 +12,13 @@ import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
 import type { AuthApi } from './auth-api'
 
+/** Nobody waits longer for a back end that doesn't answer. */
+const LAST_EDITS_MS = 3_000
+
 /** Tells all features; one that fails disturbs no other. */
 export interface AccountEvents {
   signedIn(): Promise<void>
+  signingOut(): Promise<void>
   signedOut(...end: Parameters<NonNullable<Feature['signedOut']>>): Promise<void>
   accountRefreshed(): Promise<void>
 }
@@ -55,11 +60,12 @@ export class SignInState {
 
   /** The user leaves. Nothing that fails on the way keeps the tokens. */
   async signOut(): Promise<void> {
-    const { store, api } = this.#services
+    const { store, api, events } = this.#services
     await this.#cancelDictation('sign-out')
+    await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
     const { refreshToken } = await store.read()
     await store.clear()
-    await this.#followEnd('logout')
+    await this.#followEnd('logout', { byUser: true })
     if (refreshToken) await api.revokeRefreshToken(refreshToken)
   }
 
@@ -92,7 +98,7 @@ export class SignInState {
       refreshToken: null,
       pendingVerificationEmail: email,
     }))
-    if (hasEnded) void this.#followEnd('refresh email_not_verified', { awaitsVerification: true })
+    if (hasEnded) void this.#followEnd('refresh email_not_verified')
   }
 
   /** An access token that nothing can replace is as good as none. */
@@ -116,10 +122,10 @@ export class SignInState {
    * Only a user who leaves waits for it: it may need what is held by somebody who waits for the refresh that has
    * just failed.
    */
-  async #followEnd(reason: string, { awaitsVerification } = { awaitsVerification: false }): Promise<void> {
+  async #followEnd(reason: string, { byUser } = { byUser: false }): Promise<void> {
     const { cache, events } = this.#services
     startBroadcast()
-    await Promise.all([cache.clear(reason), events.signedOut({ awaitsVerification })])
+    await Promise.all([cache.clear(reason), events.signedOut({ byUser })])
     // Once more, for what the features have dropped.
     startBroadcast()
   }

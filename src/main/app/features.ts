@@ -57,6 +57,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     readDeviceId,
     events: {
       signedIn: () => tell('signedIn'),
+      signingOut: () => tell('signingOut'),
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },

@@ -61,11 +61,13 @@ export interface Feature extends PageHandlers {
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
   signedIn?: () => void | Promise<void>
+  /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
+  signingOut?: () => void | Promise<void>
   /**
-   * The user signed out, or the back end ended the signed-in state. One who only has to verify the e-mail address
-   * comes back: nothing stored is to be dropped then.
+   * The user signed out, or the back end ended the signed-in state, for which a lost answer is enough. Then they may
+   * come back: what only this computer has of theirs stays until somebody else signs in.
    */
-  signedOut?: (end: { awaitsVerification: boolean }) => void | Promise<void>
+  signedOut?: (end: { byUser: boolean }) => void | Promise<void>
   /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */
   accountRefreshed?: () => void | Promise<void>
   /** A display came, went or changed: windows with a place of their own are put there again. */

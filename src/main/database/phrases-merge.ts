@@ -16,6 +16,18 @@ export interface PhrasesSyncMeta {
   last_synced_at: string | null
 }
 
+/**
+ * The time of an edit made `@now`. When the clock was set back since the last one it is later than that all the same:
+ * else what comes back of the last one would win.
+ */
+export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
+
+/**
+ * In place of `@now` for what changes no words: it counts as later than the edit before it, and as earlier than
+ * whatever was written elsewhere since. An order is soon made again, a text isn't.
+ */
+export const REARRANGED = ''
+
 type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
 
 /** How one of the two tables takes what the server sends. */
@@ -107,7 +119,12 @@ export class PhrasesMerge {
   }
 
   markSyncCompleted(time = this.now().toISOString()): void {
-    this.writeMeta({ last_synced_at: time })
+    this.inTransaction(db => {
+      // By now the server would have told of them.
+      const unknown = "pending_op = 'delete' AND version IS NULL"
+      db.exec(`DELETE FROM phrases WHERE ${unknown}; DELETE FROM phrase_groups WHERE ${unknown}`)
+      this.writeMeta({ last_synced_at: time })
+    })
   }
 
   /** Demo phrases are never sent: every edit counts as synchronised at once. */
@@ -209,10 +226,8 @@ export class PhrasesMerge {
     this.inTransaction(() => {
       const local = this.find(table, remote.id)
       const isUnchanged = local?.pending_op === sentOp && local.updated_at === sentUpdatedAt
-      if (local && !isUnchanged && remote.deleted_at === null) return this.adoptVersion(table, remote)
-      this.writeClean(table, remote)
-      // Deleted while the server was creating it, when there was nothing yet to delete there.
-      if (!local && sentOp === 'put') this.entomb(table, remote.id)
+      if (local && !isUnchanged && remote.deleted_at === null) this.adoptVersion(table, remote)
+      else this.writeClean(table, remote)
     })
   }
 
@@ -226,15 +241,15 @@ export class PhrasesMerge {
     this.entomb(GROUPS, id)
   }
 
-  /** Deletes a live row: at once when the server has never confirmed it, else when it has heard of it. */
+  /** The server may know the row even if it has never confirmed it: then that answer was lost. */
   private entomb(table: { name: string; erased: string }, id: string): void {
-    const now = this.now().toISOString()
-    const db = this.resolveDb()
-    db.prepare(`DELETE FROM ${table.name} WHERE id = ? AND deleted_at IS NULL AND version IS NULL`).run(id)
-    db.prepare(
-      `UPDATE ${table.name} SET ${table.erased}, deleted_at = ?, updated_at = ?, pending_op = 'delete'
-       WHERE id = ? AND deleted_at IS NULL`,
-    ).run(now, now, id)
+    this.resolveDb()
+      .prepare(
+        `UPDATE ${table.name}
+         SET ${table.erased}, deleted_at = @now, updated_at = ${EDIT_TIME}, pending_op = 'delete'
+         WHERE id = @id AND deleted_at IS NULL`,
+      )
+      .run({ now: this.now().toISOString(), id })
   }
 
   private find<Row extends SyncedRow, Remote extends RemoteRecord>(

@@ -91,10 +91,12 @@ describe('editing phrases', () => {
     expect(pending()).toEqual(['put group Work', 'put phrase c', 'put phrase b'])
   })
 
-  test('deleting leaves a trace only of what the server knows', () => {
+  test('a deletion is sent where the server knows the phrase, and else forgotten after the next synchronisation', () => {
     phrases.applyRemoteChangesPage([remotePhrase('known')], [], 1)
     const { id } = phrases.createPhrase({ text: 'new' })
     phrases.deletePhrases([id, 'known', 'unknown'])
+    expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 2 })
+    phrases.markSyncCompleted()
     expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 1 })
     expect(phrases.listPendingOperations()).toMatchObject([
       { op: 'delete', id: 'known', text: '', shortcut: null, baseVersion: 1 },
@@ -207,6 +209,36 @@ describe('changes from elsewhere', () => {
     expect(texts()).toEqual(expected)
     expect(phrases.getState().pendingCount).toBe(pendingCount)
     expect(phrases.listPendingOperations().every(operation => operation.baseVersion === 2)).toBe(true)
+  })
+
+  test('an edit is later than what it changes, also after the clock was set back', () => {
+    const { id } = phrases.createPhrase({ text: 'first' })
+    const group = phrases.createGroup('first')
+    const [sentGroup, sentPhrase] = phrases.listPendingOperations()
+    clock -= 3_600_000
+    phrases.updatePhrase({ id, text: 'second' })
+    phrases.renameGroup(group.id, 'second')
+    // What was sent first comes back with the changes of the others.
+    const echo = { version: 1, seq: 1 }
+    phrases.applyRemoteChangesPage(
+      [remotePhrase(id, { ...echo, text: 'first', updated_at: sentPhrase!.updatedAt })],
+      [remoteGroup(group.id, { ...echo, name: 'first', updated_at: sentGroup!.updatedAt })],
+      2,
+    )
+    expect(pending()).toEqual(['put group second', 'put phrase second'])
+  })
+
+  test.each([
+    ['moved', () => phrases.reorderPhrase('p', ['q', 'p'])],
+    ['put into a group', () => phrases.movePhrasesToGroup(['p'], 'g')],
+    ['pinned', () => phrases.togglePin('p')],
+  ])('a phrase that was only %s here takes the words written there before', (_, rearrange) => {
+    phrases.applyRemoteChangesPage([remotePhrase('p'), remotePhrase('q')], [remoteGroup('g')], 1)
+    rearrange()
+    expect(pending()).toEqual(['put phrase from the server'])
+    const theirs = remotePhrase('p', { text: 'theirs', updated_at: early, version: 2 })
+    phrases.applyRemoteChangesPage([theirs], [], 2)
+    expect(texts()).toContain('theirs')
   })
 
   test('a deletion made here stays, whatever was edited there', () => {

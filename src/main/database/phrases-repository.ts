@@ -18,7 +18,7 @@ import type {
 } from '#shared/phrases/requests'
 import { ListCache } from './list-cache'
 import { groupRowToRecord, type PhraseGroupRow, type PhraseRow, phraseRowToRecord } from './phrase-rows'
-import { PhrasesMerge } from './phrases-merge'
+import { EDIT_TIME, PhrasesMerge, REARRANGED } from './phrases-merge'
 import {
   arrange,
   clampSortOrder,
@@ -113,11 +113,11 @@ export class PhrasesRepository extends PhrasesMerge {
   renameGroup(groupId: string, name: string): PhraseGroup {
     const validName = valid(normalizeGroupName(name), 'invalid_group_name')
     const row = this.resolveDb()
-      .prepare<[string, string, string], PhraseGroupRow>(
-        `UPDATE phrase_groups SET name = ?, updated_at = ?, pending_op = 'put'
-         WHERE id = ? AND deleted_at IS NULL RETURNING *`,
+      .prepare<object, PhraseGroupRow>(
+        `UPDATE phrase_groups SET name = @name, updated_at = ${EDIT_TIME}, pending_op = 'put'
+         WHERE id = @id AND deleted_at IS NULL RETURNING *`,
       )
-      .get(validName, this.nowIso(), groupId)
+      .get({ name: validName, now: this.nowIso(), id: groupId })
     return groupRowToRecord(valid(row, 'group_not_found'))
   }
 
@@ -131,9 +131,9 @@ export class PhrasesRepository extends PhrasesMerge {
     this.inTransaction(db => {
       // The server takes the phrases that it knows out of the group itself.
       db.prepare(
-        `UPDATE phrases SET group_id = NULL, updated_at = ?, pending_op = 'put'
-         WHERE group_id = ? AND deleted_at IS NULL AND version IS NULL`,
-      ).run(this.nowIso(), groupId)
+        `UPDATE phrases SET group_id = NULL, updated_at = ${EDIT_TIME}, pending_op = 'put'
+         WHERE group_id = @groupId AND deleted_at IS NULL AND version IS NULL`,
+      ).run({ now: this.nowIso(), groupId })
       db.prepare('UPDATE phrases SET group_id = NULL WHERE group_id = ? AND deleted_at IS NULL').run(groupId)
       this.entombGroup(groupId)
     })
@@ -220,7 +220,7 @@ export class PhrasesRepository extends PhrasesMerge {
       'phrase_not_found',
     )
     const now = this.now()
-    const updated: Phrase = { ...stored, updatedAt: now.toISOString(), pendingOp: 'put' }
+    const updated = { ...stored }
     if (text !== undefined) updated.text = valid(normalizePhraseText(text), 'invalid_phrase_text')
     if (shortcut !== undefined) updated.shortcut = normalizePhraseShortcut(shortcut)
     if (groupId !== undefined) updated.groupId = this.liveGroupOrNone(groupId)
@@ -228,14 +228,19 @@ export class PhrasesRepository extends PhrasesMerge {
       updated.isPinned = isPinned
       updated.sortOrder = newPhraseSortOrder(partOf(phrases, isPinned), now.getTime())
     }
-    this.resolveDb()
-      .prepare(
+    const hasNewWords = updated.text !== stored.text || updated.shortcut !== stored.shortcut
+    const row = this.resolveDb()
+      .prepare<object, PhraseRow>(
         `UPDATE phrases SET text = @text, shortcut = @shortcut, group_id = @groupId, is_pinned = @isPinned,
-           sort_order = @sortOrder, updated_at = @updatedAt, pending_op = @pendingOp
-         WHERE id = @id`,
+           sort_order = @sortOrder, updated_at = ${EDIT_TIME}, pending_op = 'put'
+         WHERE id = @id RETURNING *`,
       )
-      .run({ ...updated, isPinned: updated.isPinned ? 1 : 0 })
-    return updated
+      .get({
+        ...updated,
+        isPinned: updated.isPinned ? 1 : 0,
+        now: hasNewWords ? now.toISOString() : REARRANGED,
+      })
+    return phraseRowToRecord(row!)
   }
 
   togglePin(phraseId: string): Phrase {
@@ -245,12 +250,12 @@ export class PhrasesRepository extends PhrasesMerge {
 
   movePhrasesToGroup(phraseIds: string[], groupId: string | null): void {
     const target = this.liveGroupOrNone(groupId)
-    const now = this.nowIso()
     this.inTransaction(db => {
       const move = db.prepare(
-        `UPDATE phrases SET group_id = ?, updated_at = ?, pending_op = 'put' WHERE id = ? AND deleted_at IS NULL`,
+        `UPDATE phrases SET group_id = @target, updated_at = ${EDIT_TIME}, pending_op = 'put'
+         WHERE id = @id AND deleted_at IS NULL`,
       )
-      for (const id of phraseIds) move.run(target, now, id)
+      for (const id of phraseIds) move.run({ target, now: REARRANGED, id })
     })
   }
 
@@ -292,12 +297,11 @@ export class PhrasesRepository extends PhrasesMerge {
   }
 
   private writePlaces(table: 'phrases' | 'phrase_groups', places: Placed[]): void {
-    const now = this.nowIso()
     this.inTransaction(db => {
       const write = db.prepare(
-        `UPDATE ${table} SET sort_order = ?, updated_at = ?, pending_op = 'put' WHERE id = ?`,
+        `UPDATE ${table} SET sort_order = @sortOrder, updated_at = ${EDIT_TIME}, pending_op = 'put' WHERE id = @id`,
       )
-      for (const { id, sortOrder } of places) write.run(sortOrder, now, id)
+      for (const { id, sortOrder } of places) write.run({ sortOrder, now: REARRANGED, id })
     })
   }
 

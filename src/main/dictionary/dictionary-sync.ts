@@ -14,6 +14,8 @@ type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 
 /** Windows get the focus all the time. */
 const FOCUS_THROTTLE_MS = 30_000
+const RETRY_MS = 60_000
+const MAX_ATTEMPTS = 3
 const PATH = '/v1/me/dictionary'
 
 const dictionarySchema = z.object({ entries: z.array(z.unknown()) })
@@ -32,6 +34,7 @@ export class DictionarySync {
   #reason: DictionarySyncReason = 'focus'
   /** Null from the beginning of a run until it has succeeded. */
   #syncedAt: number | null = null
+  #retry: NodeJS.Timeout | undefined
 
   constructor(services: SyncServices) {
     this.#services = services
@@ -54,8 +57,10 @@ export class DictionarySync {
   readonly #run = singleFlight(async () => {
     const reason = this.#reason
     this.#reason = 'focus'
-    const isRecent = this.#syncedAt !== null && Date.now() - this.#syncedAt < FOCUS_THROTTLE_MS
+    // The clock may have been set back since.
+    const isRecent = this.#syncedAt !== null && Math.abs(Date.now() - this.#syncedAt) < FOCUS_THROTTLE_MS
     if (reason === 'focus' && isRecent) return
+    clearTimeout(this.#retry)
     this.#syncedAt = null
     const task = await this.#services.tasks.begin()
     if (!task) return
@@ -66,7 +71,10 @@ export class DictionarySync {
         `[nuv] dictionary synced (${count} ${count === 1 ? 'entry' : 'entries'}, reason=${reason})`,
       )
     } catch (error) {
-      if (!task.isOver()) console.error('[nuv] dictionary sync error', error)
+      if (task.isOver()) return
+      console.error('[nuv] dictionary sync error', error)
+      // A dictation spells what the account knows: a new term must not wait until the window is opened again.
+      this.#retry = setTimeout(() => void this.#run(), RETRY_MS).unref()
     }
   })
 
@@ -76,9 +84,7 @@ export class DictionarySync {
     const accountEmail = task.account.trim().toLocaleLowerCase()
     const base = await this.#readBase(task, accountEmail)
     const local = termsOf((await settings.read()).dictionary)
-    const remote = await fetchTerms(task)
-    const merged = mergeTermsThreeWay(base, remote, local)
-    const agreed = deepEqual(merged, remote) ? remote : await replaceTerms(task, merged)
+    const agreed = await agree(base, local, task)
     await this.#takeIn(agreed, local, task)
     task.throwIfOver()
     await baseline.write({ version: 1, accountEmail, lastSyncedEntries: agreed })
@@ -113,6 +119,20 @@ export class DictionarySync {
       { skipDictionarySync: true },
     )
   }
+}
+
+/** Gives what the account has in the end. */
+async function agree(base: string[], local: string[], task: AccountTask): Promise<string[]> {
+  let remote = await fetchTerms(task)
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+    const merged = mergeTermsThreeWay(base, remote, local)
+    if (deepEqual(merged, remote)) break
+    const stored = await replaceTerms(task, merged)
+    // The list has no version: another computer may have replaced it at the same moment.
+    remote = await fetchTerms(task)
+    if (deepEqual(stored, remote)) break
+  }
+  return remote
 }
 
 async function fetchTerms(task: AccountTask): Promise<string[]> {

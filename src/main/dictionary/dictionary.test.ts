@@ -27,7 +27,7 @@ beforeEach(async () => {
   here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
   start()
   ada = await TestUser.register(backend, `ada${++users}@example.com`)
-  await signIn(ada)
+  await here.signIn(ada)
 })
 afterEach(async () => {
   vi.restoreAllMocks()
@@ -54,11 +54,6 @@ function start() {
   })
 }
 
-async function signIn({ email, tokens }: TestUser) {
-  const { access_token: accessToken, refresh_token: refreshToken } = tokens
-  await here.account.store.write({ accessToken, refreshToken, email })
-}
-
 const synchronise = () => feature.accountRefreshed!()
 const terms = async () => (await settings.read()).dictionary.map(({ canonical }) => canonical)
 const termsOf = async (user: TestUser) => (await user.call('GET', '/v1/me/dictionary')).body.entries
@@ -74,7 +69,8 @@ const edit = (...words: string[]) =>
 test('terms of both sides come together, and an edit goes up by itself', async () => {
   await store(ada, 'Nuvra')
   await edit('张三')
-  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['Nuvra', '张三']))
+  await vi.waitFor(async () => expect(await terms()).toEqual(['张三', 'Nuvra']))
+  expect(await termsOf(ada)).toEqual(['Nuvra', '张三'])
   await edit('PostgreSQL', '张三')
   await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['张三', 'PostgreSQL']))
   expect(await terms()).toEqual(['PostgreSQL', '张三'])
@@ -117,6 +113,28 @@ test('an edit made while the terms travel stays and follows them', async () => {
   expect(await terms()).toEqual(['one', 'meanwhile', 'elsewhere'])
 })
 
+test('computers that replace the terms at the same moment lose none', async () => {
+  await edit('old', 'one')
+  await synchronise()
+  const { client } = here.account
+  const send = client.request.bind(client)
+  vi.spyOn(client, 'request').mockImplementation(async (path, request) => {
+    const answer = await send(path, request)
+    // The other one has read the list before.
+    if (request?.method === 'PUT') {
+      vi.mocked(client.request).mockRestore()
+      await store(ada, 'old', 'one', 'elsewhere')
+    }
+    return answer
+  })
+  await edit('one', 'here')
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([
+    ['one', 'here', 'elsewhere'],
+    ['one', 'elsewhere', 'here'],
+  ])
+})
+
 test('the focus asks again only after a while, or when the last time came to nothing', async () => {
   const focus = () => feature.online!()
   await synchronise()
@@ -132,6 +150,21 @@ test('the focus asks again only after a while, or when the last time came to not
   await synchronise()
   await focus()
   expect(await terms()).toEqual(['two'])
+
+  await store(ada, 'three')
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await focus()
+  expect(await terms()).toEqual(['three'])
+})
+
+test('a term that could not be sent follows by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
+  await edit('one')
+  await synchronise()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['one']))
 })
 
 test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {
@@ -148,15 +181,32 @@ test('who signs out on the way leaves nothing to the next user, and finds everyt
   expect(await readFile(path.join(here.folder, 'dictionary-sync-baseline.json'), 'utf8')).not.toContain(
     'secret',
   )
-  await signIn(bob)
+  await here.signIn(bob)
   await synchronise()
   expect([await terms(), await termsOf(bob)]).toEqual([['of Bob'], ['of Bob']])
   await here.ask('authLogout')
   // Its tokens ended with the sign-out.
   await ada.enter('login')
-  await signIn(ada)
+  await here.signIn(ada)
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
+})
+
+test('who was signed out by the back end finds the unsent edit again', async () => {
+  await edit('one')
+  await synchronise()
+  await backend.fail({ path: '/v1/me/dictionary', cut: true })
+  await edit('one', 'unsent')
+  await synchronise()
+  await backend.fail({ path: '/v1/auth/refresh', status: 401, code: 'refresh_revoked' })
+  await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
+  await ada.enter('login')
+  await here.signIn(ada)
+  await synchronise()
+  expect([await terms(), await termsOf(ada)]).toEqual([
+    ['one', 'unsent'],
+    ['one', 'unsent'],
+  ])
 })
 
 test('terms that a crash has left behind are not taken for those of the next user', async () => {
@@ -165,7 +215,7 @@ test('terms that a crash has left behind are not taken for those of the next use
   await edit('secret')
   await synchronise()
   start()
-  await signIn(bob)
+  await here.signIn(bob)
   // Not even while the back end can't tell which are theirs.
   await synchronise()
   expect(await terms()).toEqual([])

@@ -44,9 +44,10 @@ export function dictionaryFeature({
     windowFocused(window) {
       if (window === mainState.mainWindow) void sync.requestDictionarySync('focus')
     },
-    async signedOut({ awaitsVerification }) {
+    signingOut: () => sync.requestDictionarySync('focus'),
+    async signedOut({ byUser }) {
       tasks.end()
-      if (!awaitsVerification && !isDemoModeActive()) await sync.resetDictionaryForLogout()
+      if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()
     },
     flush: () => baseline.flush(),
     stop: () => tasks.end(),

@@ -32,7 +32,10 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     accountRefreshed: syncFor('auth-refresh'),
     online: syncFor('network-online'),
     woke: syncFor('power-resume'),
-    signedOut: ({ awaitsVerification }) => (awaitsVerification ? engine.stop() : engine.resetForLogout()),
+    async signingOut() {
+      if (engine.getSnapshot().sync.pendingCount > 0) await engine.sync('sign-out')
+    },
+    signedOut: ({ byUser }) => (byUser ? engine.resetForLogout() : engine.stop()),
     stop: () => engine.stop(),
   }
 }

@@ -44,7 +44,7 @@ beforeEach(async () => {
   })
   here.events.signedOut.mockImplementation(end => feature.signedOut!(end))
   ada = await TestUser.register(backend, `ada${++users}@example.com`)
-  await signIn(ada)
+  await here.signIn(ada)
 })
 afterEach(async () => {
   setDemoWorkspace(null)
@@ -53,14 +53,6 @@ afterEach(async () => {
   await here.remove()
   db.close()
 })
-
-async function signIn({ email, tokens }: TestUser) {
-  await here.account.store.write({
-    accessToken: tokens.access_token,
-    refreshToken: tokens.refresh_token,
-    email,
-  })
-}
 
 async function ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>) {
   const handler = feature.requests![key] as unknown as (...args: unknown[]) => PhrasesSnapshot
@@ -188,11 +180,14 @@ describe('a failure', () => {
     expect(await storedTexts()).toEqual(['mine'])
   })
 
-  test('of the network passes without a click', async () => {
+  test.each([
+    ['the network', { cut: true }, 'offline'],
+    ['the back end', { status: 503 }, 'error'],
+  ])('of %s passes without a click', async (_, fault, state) => {
     await ask('phrasesCreate', { text: 'mine' })
-    await backend.fail({ path: '/v1/phrases', cut: true })
+    await backend.fail({ path: '/v1/phrases', ...fault })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    expect((await sync()).sync.state).toBe('offline')
+    expect((await sync()).sync.state).toBe(state)
     vi.advanceTimersByTime(60_000)
     vi.useRealTimers()
     await waitUntil('it is synchronised', () => told().sync.lastSyncedAt)
@@ -220,6 +215,16 @@ describe('a failure', () => {
   })
 })
 
+test('what is deleted after the answer to its creation was lost does not come back', async () => {
+  await ask('phrasesBatchCreate', { items: [{ text: 'regretted' }, { text: 'kept' }] })
+  await backend.fail({ path: '/v1/phrases/batch', cut: true })
+  const { phrases } = await sync()
+  expect(await storedTexts()).toEqual(['kept', 'regretted'])
+  await ask('phrasesDelete', [phrases[0]!.id])
+  expect(await sync()).toMatchObject({ phrases: [{ text: 'kept' }], sync: { pendingCount: 0 } })
+  expect(await storedTexts()).toEqual(['kept'])
+})
+
 describe('who leaves', () => {
   test('takes the phrases along, also those that are still on their way', async () => {
     await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
@@ -229,17 +234,45 @@ describe('who leaves', () => {
       await ask('phrasesCreate', { text: 'unsent' })
       await here.ask('authLogout')
       expect(told()).toMatchObject({ phrases: [], sync: { state: 'idle', pendingCount: 0 } })
-      await signIn(bob)
+      await here.signIn(bob)
     })
     expect(textsOf(await sync())).toEqual(['of Bob'])
     await ada.enter('login')
     expect([await storedTexts(bob), await storedTexts()]).toEqual([['of Bob'], ['the secret of Ada']])
   })
 
-  test('for the time of the verification finds everything again', async () => {
-    await ask('phrasesCreate', { text: 'unsent' })
-    await feature.signedOut!({ awaitsVerification: true })
-    expect(textsOf(await read())).toEqual(['unsent'])
+  test('right after an edit has it in the account all the same', async () => {
+    here.events.signingOut.mockImplementation(() => feature.signingOut!())
+    await ask('phrasesCreate', { text: 'the last words' })
+    await here.ask('authLogout')
+    expect(textsOf(await read())).toEqual([])
+    await ada.enter('login')
+    expect(await storedTexts()).toEqual(['the last words'])
+  })
+
+  describe('because another device has signed this one out', () => {
+    beforeEach(async () => {
+      await ask('phrasesCreate', { text: 'unsent' })
+      const elsewhere = new TestUser(backend, ada.email, 'desktop')
+      await elsewhere.enter('login')
+      await elsewhere.call('POST', '/v1/me/devices/logout', { device_id: 'laptop' })
+      await sync()
+      expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+    })
+
+    test('finds everything again, the unsent edit too', async () => {
+      await ada.enter('login')
+      await here.signIn(ada)
+      expect(textsOf(await sync())).toEqual(['unsent'])
+      expect(await storedTexts()).toEqual(['unsent'])
+    })
+
+    test('leaves nothing to the next user', async () => {
+      const bob = await TestUser.register(backend, `bob${users}@example.com`)
+      await here.signIn(bob)
+      expect(textsOf(await sync())).toEqual([])
+      expect(await storedTexts(bob)).toEqual([])
+    })
   })
 })
 

@@ -10,10 +10,11 @@ import { SyncRun } from './sync-run'
 
 const DEBOUNCE_MS = 400
 /** A back end that was away for a while comes back without a sign of the network. */
-const OFFLINE_RETRY_MS = 60_000
+const RETRY_MS = 60_000
 
 /** What asked for a synchronisation. */
-export type SyncReason = 'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume'
+export type SyncReason =
+  'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume' | 'sign-out'
 
 interface SyncServices {
   store: PhrasesRepository
@@ -93,7 +94,7 @@ export class PhrasesSyncEngine {
         return
       }
       this.#show(stateAfter(error, reason))
-      if (this.#state.state === 'offline' && !this.#schedule) this.scheduleSync(OFFLINE_RETRY_MS)
+      if (isPassing(error) && !this.#schedule) this.scheduleSync(RETRY_MS)
     }
   }
 
@@ -106,6 +107,13 @@ export class PhrasesSyncEngine {
     this.#state = state
     this.emitSnapshot()
   }
+}
+
+/** The network or the back end is out of order; a refusal would only be repeated. */
+function isPassing(error: unknown): boolean {
+  if (!(error instanceof PhrasesRequestError)) return false
+  const { httpStatus } = error.failure
+  return httpStatus === 0 || httpStatus >= 500
 }
 
 function stateAfter(error: unknown, reason: SyncReason): SyncState {

@@ -25,9 +25,9 @@ export function speechScenesFeature({ userDataFolder, settings, account }: Speec
       if (before.asrSceneId !== after.asrSceneId) void selection.requestSceneSelectionSync()
     },
     languageChanged: () => void catalog.load(),
-    async signedOut({ awaitsVerification }) {
+    async signedOut() {
       tasks.end()
-      if (!awaitsVerification && !isDemoModeActive()) await selection.forget()
+      if (!isDemoModeActive()) await selection.forget()
     },
     stop: () => tasks.end(),
   }

@@ -35,7 +35,7 @@ beforeEach(async () => {
   })
   feature = speechScenesFeature({ userDataFolder: here.folder, settings, account: here.account })
   ada = await TestUser.register(backend, `ada${++users}@example.com`)
-  await signIn(ada)
+  await here.signIn(ada)
 })
 afterEach(async () => {
   vi.restoreAllMocks()
@@ -43,11 +43,6 @@ afterEach(async () => {
   await backend.reset()
   await here.remove()
 })
-
-async function signIn({ email, tokens }: TestUser) {
-  const { access_token: accessToken, refresh_token: refreshToken } = tokens
-  await here.account.store.write({ accessToken, refreshToken, email })
-}
 
 const reconcile = () => feature.accountRefreshed!()
 const loadCatalog = () => feature.requests!.getAsrSceneCatalog!(null as never)
@@ -109,7 +104,7 @@ test('the next user gets their own scene', async () => {
   expect(await selected()).toBe('law')
   await here.ask('authLogout')
   expect(await selected()).toBeNull()
-  await signIn(bob)
+  await here.signIn(bob)
   await reconcile()
   expect(await selected()).toBe('medicine')
 })

@@ -8,12 +8,17 @@ import { type Host, initHost } from '../../base/host'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { createAccount } from '..'
 
+interface SignIn {
+  email: string
+  tokens: { access_token: string; refresh_token: string }
+}
+
 /** The account of one installed application: its files outlast `restart`, as those of a user do. */
 export class TestInstallation {
   readonly #backend: { url: string }
   readonly #deviceId: string
   readonly folder: string
-  readonly events = { signedIn: vi.fn(), signedOut: vi.fn(), accountRefreshed: vi.fn() }
+  readonly events = { signedIn: vi.fn(), signingOut: vi.fn(), signedOut: vi.fn(), accountRefreshed: vi.fn() }
   readonly host = { broadcastSnapshot: vi.fn(async () => {}), cancelSession: vi.fn(async () => {}) }
   desktop!: ReturnType<typeof installFakeDesktop>
   account!: ReturnType<typeof createAccount>
@@ -46,6 +51,12 @@ export class TestInstallation {
   async ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>): Promise<RequestAnswer<Key>> {
     const handler = this.account.feature.requests?.[key] as unknown as (...args: unknown[]) => never
     return handler(null, ...args)
+  }
+
+  /** Takes over a sign-in that was made elsewhere, and tells nobody. */
+  async signIn({ email, tokens }: SignIn): Promise<void> {
+    const { access_token: accessToken, refresh_token: refreshToken } = tokens
+    await this.account.store.write({ accessToken, refreshToken, email })
   }
 
   authState() {

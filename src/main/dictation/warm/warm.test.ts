@@ -211,7 +211,7 @@ describe('what stands ready belongs to its user', () => {
     const answer = program.answers['/warm/up'] as () => object
     program.answers['/warm/up'] = () => new Promise(resolve => (open = () => resolve(answer())))
     await start()
-    await sessions.feature.signedOut!({ awaitsVerification: false })
+    await sessions.feature.signedOut!({ byUser: true })
     open()
     await pass()
     expect([mainState.prewarmedAsrSession, dropped()]).toEqual([null, [1]])
@@ -260,7 +260,7 @@ describe('the persistent channel', () => {
     await pass(10_000)
     expect(asked('/channel/token')).toHaveLength(2)
 
-    await sessions.feature.signedOut!({ awaitsVerification: true })
+    await sessions.feature.signedOut!({ byUser: false })
     expect([isUp(), asked('/channel/close').length]).toEqual([false, 1])
   })
 
