@@ -6,13 +6,13 @@ import type { AppSnapshot } from '../../src/shared/snapshot/records'
 const listeners = new Set<{ channel: string; hear: (payload: unknown) => void }>()
 const sent: [channel: string, args: unknown[]][] = []
 
-/** The main window, with a process behind it that notes what it is told. */
-export function show(snapshot: AppSnapshot): void {
+/** The main window, with a process behind it that notes what it is told, and answers what is given for a channel. */
+export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {}): void {
   const transport: PageTransport = {
     async invoke(channel, args) {
       sent.push([channel, args])
       if (channel === 'nuv:save-settings') throw new Error('disk full')
-      return channel === 'nuv:get-snapshot' ? snapshot : undefined
+      return channel === 'nuv:get-snapshot' ? snapshot : answers[channel]
     },
     send: (channel, args) => void sent.push([channel, args]),
     sendSync: () => {},

@@ -3,7 +3,8 @@ import { DRAFTS_SAVED, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
 import { sendToWindow } from '../base/send-to-page'
 import { isWindowAlive } from '../base/windows/recovery'
 
-const LONGEST_WAIT_MS = 1_000
+/** A long text that was written as Markdown takes a slow computer a while. */
+const LONGEST_WAIT_MS = 5_000
 
 /** Lets a page store what the user typed last. A page that doesn't answer is not waited for. */
 export async function saveDraftsOf(window: AppWindow | null, messages: Messages): Promise<void> {

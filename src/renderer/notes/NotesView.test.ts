@@ -8,7 +8,7 @@ import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
-  await page.call('show', withNotes('Bread'))
+  await page.call('show', withNotes('Bread'), { 'nuv:search-notes': { sessionIds: ['Cheese'] } })
 }, 60_000)
 afterAll(() => page?.close())
 
@@ -43,4 +43,25 @@ test('the list comes back with the focus on its row, and when the note is gone',
   await broadcast('Butter')
   await expect.poll(heading).toBe('Notes')
   await expect.poll(() => page.hear()).toMatch(/^button Butter/)
+})
+
+test('a search right after a start waits for the notes that have not arrived', async () => {
+  await page.click('input[type=search]')
+  await page.type('Cheese')
+  await expect.poll(() => page.call('readPage')).toContain('Loading')
+  await broadcast('Bread', 'Cheese')
+  await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
+})
+
+test('a dictated note whose Markdown is deleted stays empty', async () => {
+  const dictated = { ...note('Tea'), rawText: 'tea', finalText: '<p>Tea</p>' }
+  const snapshot = withNotes()
+  const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
+  await page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes: [dictated] }))
+  await page.call('tell', 'nuv:open-note', 'Tea')
+  await expect.poll(() => page.hear()).toMatch(/Tea$/)
+  await page.press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', 'Backspace', 'Backspace')
+  await expect
+    .poll(() => page.call('wasSent', 'nuv:update-note-text'), { timeout: 10_000 })
+    .toEqual([[{ sessionId: 'Tea', finalText: '<p></p>' }]])
 })

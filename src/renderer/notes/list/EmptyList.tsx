@@ -14,7 +14,7 @@ interface EmptyListProps {
 /** Says why there is nothing to see. */
 export function EmptyList({ view, isLoading, isFiltered, trash }: EmptyListProps) {
   const { t } = useI18n()
-  if (isLoading && trash.hasFailed) {
+  if (view === 'trash' && isLoading && trash.hasFailed) {
     return (
       <div className="list-screen__empty" role="alert">
         <TriangleAlert aria-hidden />

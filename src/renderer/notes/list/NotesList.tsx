@@ -41,7 +41,7 @@ export function NotesList(props: NotesListProps) {
   const { folderFilter, selection, query, colorFilter } = state
   const { t } = useI18n()
   const view = notesViewOf(state)
-  const { found, groups, today } = useNoteList(state, notes ?? NONE)
+  const { found, groups, isArriving, today } = useNoteList(state, notes ?? NONE)
   const folderNames = useMemo(() => new Map(folders.map(({ id, name }) => [id, name])), [folders])
 
   const { listProps, focusRow, focusCurrent } = useRowNavigation()
@@ -116,7 +116,9 @@ export function NotesList(props: NotesListProps) {
             )}
           </div>
         )}
-        {found.length === 0 && <EmptyList {...{ view, isFiltered, trash }} isLoading={!notes} />}
+        {found.length === 0 && (
+          <EmptyList {...{ view, isFiltered, trash }} isLoading={!notes || isArriving} />
+        )}
         {isNew && !isFiltered && welcome}
       </div>
     </div>

@@ -29,11 +29,11 @@ function confirmed(action: NoteConfirmAction, fails = false) {
   return { store, submit, confirm: () => store.send({ type: 'confirm.open', action }) }
 }
 
-test('what was typed last is in a deleted note, also when it could not be saved at once', async () => {
+test('several notes are deleted together, each with what was typed in it last', async () => {
   const { confirm, submit } = confirmed({ kind: 'delete_selected', ids: ['a', 'b'] })
   confirm()
   await submit()
-  expect(done).toEqual(['save a', 'delete a', 'save b', 'delete b'])
+  expect(done).toEqual(['save a', 'save b', 'delete a', 'delete b'])
 })
 
 test('two presses delete once', async () => {

@@ -38,7 +38,8 @@ async function carryOut(action: NoteConfirmAction, submission: ConfirmSubmission
     case 'delete_note':
       return deleteNote(action.entry.sessionId)
     case 'delete_selected':
-      for (const sessionId of action.ids) await deleteNote(sessionId)
+      // One after the other, thousands would take minutes: after each the whole list is sent, searched and drawn.
+      await Promise.all(action.ids.map(deleteNote))
       store.send({ type: 'selection.clear' })
       return
     case 'delete_recording':

@@ -17,6 +17,8 @@ interface NoteList {
   found: NoteListRecord[]
   /** As many of them as are drawn. */
   groups: NoteGroup[]
+  /** Nothing is found yet, but there are hits among the notes that have still to arrive after a start. */
+  isArriving: boolean
   today: number
 }
 
@@ -42,5 +44,11 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
     const hasHeadings = sortMode === 'updated' && view === 'notes'
     return hasHeadings ? groupNotesByRecency(records, today) : [{ label: null, records }]
   }, [found, visibleCount, sortMode, view, today])
-  return { found, groups, today }
+  const isArriving = useMemo(() => {
+    // In the trash the search finds live notes, too.
+    if (found.length > 0 || view === 'trash') return false
+    const arrived = new Set(notes.map(({ sessionId }) => sessionId))
+    return [...(search.matchSessionIds ?? [])].some(id => !arrived.has(id))
+  }, [found, view, notes, search])
+  return { found, groups, isArriving, today }
 }

@@ -7,6 +7,8 @@ import { getNoteSaveQueue } from './save-queue'
 
 /** Snapshots that are under way when a text is written may still bring one of these. */
 const REMEMBERED_TEXTS = 10
+/** A dictated note that has no text at all shows again what was recognised. */
+const EMPTY_NOTE = '<p></p>'
 
 interface SourceText {
   markdown: string
@@ -31,7 +33,7 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
       const { knownHtml } = source
       let html: string | undefined
       const readHtml = () => {
-        html ??= markdownToNoteHtml(markdown, note.attachments)
+        html ??= markdownToNoteHtml(markdown, note.attachments) || EMPTY_NOTE
         knownHtml.set(html, true)
         return html
       }
