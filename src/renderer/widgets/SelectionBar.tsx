@@ -4,8 +4,8 @@ import './SelectionBar.css'
 import './form.css'
 
 interface SelectionBarProps {
-  /** All that were found, also those below the rows that are drawn. */
-  foundIds: string[]
+  /** All that were found, also those below the rows that are drawn; null while some are still to come. */
+  foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
   /** What can be done with the selected ones. */
@@ -21,10 +21,11 @@ export function SelectionBar({ foundIds, selected, onToggleAll, children }: Sele
         <input
           type="checkbox"
           className="checkbox"
-          checked={foundIds.length > 0 && foundIds.every(id => selected.has(id))}
-          onChange={() => onToggleAll(foundIds)}
+          disabled={!foundIds}
+          checked={Boolean(foundIds?.length) && foundIds!.every(id => selected.has(id))}
+          onChange={() => onToggleAll(foundIds!)}
         />
-        {t('全选 ({{count}})', { count: foundIds.length })}
+        {foundIds ? t('全选 ({{count}})', { count: foundIds.length }) : t('加载中...')}
       </label>
       <span className="selection-bar__count" role="status">
         {t('已选 {{count}}', { count: selected.size })}
