@@ -93,6 +93,6 @@ function changeSetting(page: Page) {
     const changed = { ...settings, attachmentMaxMB: 10 + Math.floor(Math.random() * 40) }
     const start = performance.now()
     const answer = await nuv.saveSettings(changed, settings)
-    return { time: performance.now() - start, isPartial: 'isPartial' in answer }
+    return { time: performance.now() - start, isPartial: 'incomplete' in answer }
   }, DEFAULT_SETTINGS)
 }

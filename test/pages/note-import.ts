@@ -7,8 +7,9 @@ import { importMarkdownNote } from '../../src/renderer/notes/import-note'
 type Picked = Parameters<typeof importMarkdownNote>[2]
 
 /** Imports into a note "new". Its files are numbered. */
-export async function importFrom(picked: Picked) {
+export async function importFrom(picked: Picked, isDiskFull = false) {
   const added: string[] = []
+  const deleted: string[] = []
   let stored: string | null = null
   const api = {
     async addNoteAttachment({ sourcePath = '', fileName, mimeType = '' }: AddAttachmentRequest) {
@@ -27,9 +28,11 @@ export async function importFrom(picked: Picked) {
       return { ok: true, attachment }
     },
     async updateNoteText({ finalText }: { finalText: string }) {
+      if (isDiskFull) throw new Error('database or disk is full')
       stored = finalText
     },
+    permanentDeleteNote: async (sessionId: string) => void deleted.push(sessionId),
   } as unknown as PageApi
   const answer = await importMarkdownNote(api, async () => 'new', picked)
-  return { answer, added, stored }
+  return { answer, added, stored, deleted }
 }

@@ -13,11 +13,16 @@ beforeEach(async () => {
   desktop = installFakeDesktop()
   desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'application-'))
 })
-afterEach(() => rm(desktop.app.folders, { recursive: true }))
+afterEach(async () => {
+  // What a start has begun would go on writing, also into the folder of the next one.
+  await quit()
+  await rm(desktop.app.folders, { recursive: true })
+})
 
 async function quit(): Promise<void> {
   const { quits } = desktop.app
-  desktop.app.isPrevented('quitRequested')
+  // Nothing is left to be put away.
+  if (!desktop.app.isPrevented('quitRequested')) return
   // Pages that keep no drafts answer at once.
   const { mainWindow } = mainState
   if (mainWindow) await desktop.messages.ask('nuv:__drafts-saved', mainWindow.page)

@@ -1,13 +1,12 @@
 // A quit that has begun: nothing may make windows, restart children or begin work any more.
 import { devLog } from './dev-log'
-
-let isQuitting = false
+import { mainState } from './state'
 
 export function markAppQuitting(reason: string): void {
-  if (!isQuitting) devLog(`app quit flag set by ${reason}`)
-  isQuitting = true
+  if (!mainState.isQuitting) devLog(`app quit flag set by ${reason}`)
+  mainState.isQuitting = true
 }
 
 export function isAppQuitting(): boolean {
-  return isQuitting
+  return mainState.isQuitting
 }

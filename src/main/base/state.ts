@@ -47,6 +47,7 @@ interface WindowState {
   mainReadyToShow: boolean
   lastBroadcastedSnapshot: AppSnapshot | null
   bootstrapComplete: boolean
+  isQuitting: boolean
   appMenuLastSignature: string | null
   powerSaveBlockerId: number | null
 }
@@ -169,6 +170,7 @@ export function createMainProcessState(): MainProcessState {
     mainReadyToShow: false,
     lastBroadcastedSnapshot: null,
     bootstrapComplete: false,
+    isQuitting: false,
     appMenuLastSignature: null,
     powerSaveBlockerId: null,
 

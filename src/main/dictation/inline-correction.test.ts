@@ -71,6 +71,8 @@ test('a newer correction takes the place of the running one, and the user can en
 test('failures are told in our own words', async () => {
   answer = () => Response.json({ error: { code: 'content_filtered', message: 'policy 17' } }, { status: 422 })
   await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('This content cannot be processed.')
+  answer = () => Response.json({ error: { code: 'server_error' } }, { status: 503 })
+  await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('The AI service is busy.')
   answer = () => {
     throw new TypeError('fetch failed')
   }

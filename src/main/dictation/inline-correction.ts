@@ -62,7 +62,13 @@ async function correct(
     show(corrected)
     return corrected
   } catch (error) {
-    const refusal = error instanceof BackendPolishError ? error : { category: 'connection' }
-    throw new Error(classifyError(refusal).message)
+    throw new Error(explain(error))
   }
+}
+
+function explain(error: unknown): string {
+  if (!(error instanceof BackendPolishError)) return classifyError({ category: 'connection' }).message
+  // With the code of a service that is down, the user would read that speech recognition is.
+  const code = error.code === 'server_error' ? 'upstream_error' : error.code
+  return classifyError({ ...error, code }).message
 }

@@ -14,17 +14,30 @@ export interface DeletedFiles {
 }
 
 /** Deletes for good what lies in the trash now, notes and history entries. */
-export async function emptyTrash({ notes, history }: DatabaseStores, files: DeletedFiles): Promise<void> {
+export async function emptyTrash(stores: DatabaseStores, files: DeletedFiles): Promise<void> {
+  const { notes, history } = stores
+  await deleteTrashed(stores, files, { notes: notes.trashedIds(), history: history.trashedIds() })
+}
+
+/** Deletes these notes and history entries for good, but for what leaves the trash meanwhile. Says how many went. */
+export async function deleteTrashed(
+  { notes, history }: Pick<DatabaseStores, 'notes' | 'history'>,
+  files: DeletedFiles,
+  trashed: { notes: string[]; history: string[] },
+): Promise<{ notes: number; history: number }> {
   const demoRevision = currentDemoRevision()
-  const trashed = { notes: notes.trashedIds(), history: history.trashedIds() }
+  const deleted = { notes: 0, history: 0 }
   await inPortions(trashed.notes, demoRevision, portion => {
-    for (const sessionId of notes.emptyTrash(portion).sessionIds) deleteNoteFiles(files, sessionId)
+    const { sessionIds } = notes.emptyTrash(portion)
+    for (const sessionId of sessionIds) deleteNoteFiles(files, sessionId)
+    deleted.notes += sessionIds.length
   })
   await inPortions(trashed.history, demoRevision, portion => {
-    for (const sessionId of history.emptyTrash(portion).sessionIds) {
-      files.permanentDeleteHistoryRecordingFile(sessionId)
-    }
+    const { sessionIds } = history.emptyTrash(portion)
+    for (const sessionId of sessionIds) files.permanentDeleteHistoryRecordingFile(sessionId)
+    deleted.history += sessionIds.length
   })
+  return deleted
 }
 
 /** Deletes all notes for good, also those in the trash. */
@@ -44,7 +57,7 @@ export function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
 }
 
 /** Stops when demo mode puts other data in the place of those that were listed. */
-async function inPortions(
+export async function inPortions(
   sessionIds: string[],
   demoRevision: number,
   step: (portion: string[]) => void,

@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, startTransition, useContext, useState } from 'react'
+import { createContext, type ReactNode, startTransition, useContext, useEffect, useState } from 'react'
+import type { SnapshotListName } from '#shared/snapshot/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from './BridgeGate'
 import { BootErrorPanel } from './ErrorPanel'
@@ -58,4 +59,20 @@ export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selecte
   const snapshots = useContext(SnapshotContext)
   if (!snapshots) throw new Error('There is no SnapshotGate above')
   return useSelected(snapshots, snapshot => select(snapshot!))
+}
+
+/**
+ * Whether all items of a list are here. Thousands take a moment after a start, and until then nobody can say what the
+ * list doesn't hold. It is whole sooner when the user waits for it.
+ */
+export function useIsListWhole(name: SnapshotListName, isAwaited: boolean): boolean {
+  const api = useDesktopApi()
+  const isWhole = useSnapshot(() => api.hasWholeList(name))
+  const isHurried = isAwaited && !isWhole
+  useEffect(() => {
+    if (!isHurried) return
+    api.hurryLists(true)
+    return () => api.hurryLists(false)
+  }, [api, isHurried])
+  return isWhole
 }

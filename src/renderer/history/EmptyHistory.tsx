@@ -1,15 +1,21 @@
 import { Clock } from 'lucide-react'
 import { useI18n } from '../base/i18n'
-import type { HistoryPageState } from './page-state'
+import { Spinner } from '../widgets/Spinner'
+
+interface EmptyHistoryProps {
+  /** Not all entries have arrived. */
+  isLooking: boolean
+  isFiltered: boolean
+}
 
 /** Says why there is nothing to see. */
-export function EmptyHistory({ state }: { state: Pick<HistoryPageState, 'query' | 'dateRange'> }) {
+export function EmptyHistory({ isLooking, isFiltered }: EmptyHistoryProps) {
   const { t } = useI18n()
-  const isFiltered = state.query !== '' || state.dateRange !== 'all'
+  const text = isFiltered ? '没有匹配的记录。' : '还没有识别历史'
   return (
     <div className="list-screen__empty" role="status">
-      <Clock aria-hidden />
-      <p>{t(isFiltered ? '没有匹配的记录。' : '还没有识别历史')}</p>
+      {isLooking ? <Spinner /> : <Clock aria-hidden />}
+      <p>{t(isLooking ? '加载中...' : text)}</p>
     </div>
   )
 }

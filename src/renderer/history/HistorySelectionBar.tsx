@@ -13,18 +13,20 @@ interface HistorySelectionBarProps {
   found: HistoryRecord[]
   /** The selection outlives a change of the search: it may hold entries that are not found now. */
   history: HistoryEntry[]
+  /** Not all entries have arrived before. */
+  isWhole: boolean
   selected: ReadonlySet<string>
 }
 
 /** What can be done with several dictations at once. */
 export function HistorySelectionBar(props: HistorySelectionBarProps) {
-  const { state, store, actions, found, history, selected } = props
+  const { state, store, actions, found, history, isWhole, selected } = props
   const { t } = useI18n()
   const recorded = history.filter(({ sessionId, hasAudio }) => hasAudio && selected.has(sessionId))
   const isExporting = state.exporting === 'running'
   return (
     <SelectionBar
-      foundIds={found.map(({ sessionId }) => sessionId)}
+      foundIds={isWhole ? found.map(({ sessionId }) => sessionId) : null}
       selected={selected}
       onToggleAll={visibleIds => store.send({ type: 'selection.toggleAll', visibleIds })}
     >

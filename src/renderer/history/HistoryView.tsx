@@ -1,7 +1,7 @@
 import { ListChecks } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectEvent } from 'react'
 import { useI18n } from '../base/i18n'
-import { useSnapshot } from '../base/snapshots'
+import { useIsListWhole, useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
 import { useIsViewShown } from '../base/view-state'
 import { useInlineCorrection } from '../correction/use-inline-correction'
@@ -38,6 +38,12 @@ function HistoryScreen() {
   const [state, store] = useReducerStore(() => initialHistoryPageState(history), historyPageReducer)
   const { expanded, selection, confirm, copiedId } = state
   const { found, groups } = useHistoryList(state, history)
+  const isSelecting = selection.phase === 'on'
+  const isFiltered = state.query !== '' || state.dateRange !== 'all'
+  const isOldestFirst = state.sortOrder === 'asc'
+  const isWhole = useIsListWhole('history', isSelecting || isFiltered || isOldestFirst)
+  // The newest come first: whoever looks for others would see wrong ones until the rest is here.
+  const isLooking = !isWhole && (found.length === 0 || isOldestFirst)
   const correction = useInlineCorrection()
   const actions = useHistoryActions(store)
   const { listProps, focusRow } = useRowNavigation()
@@ -75,7 +81,6 @@ function HistoryScreen() {
     if (!isShown) closeMenu()
   }, [isShown])
 
-  const isSelecting = selection.phase === 'on'
   const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
   const endSelection = (event: KeyboardEvent) => {
     // A dialog in front has taken the key for itself.
@@ -112,11 +117,14 @@ function HistoryScreen() {
       </header>
       <HistoryToolbar {...{ state, store }} onOpenMenu={menu.openBelow} onEnterList={() => focusRow(0)} />
       {isSelecting && (
-        <HistorySelectionBar {...{ state, store, actions, found, history }} selected={selection.ids} />
+        <HistorySelectionBar
+          {...{ state, store, actions, found, history, isWhole }}
+          selected={selection.ids}
+        />
       )}
       <div className="list-screen__body">
-        {found.length === 0 && <EmptyHistory state={state} />}
-        {found.length > 0 && (
+        {(isLooking || found.length === 0) && <EmptyHistory {...{ isLooking, isFiltered }} />}
+        {!isLooking && found.length > 0 && (
           <div className="list-screen__rows" {...listProps}>
             {groups.map(({ dateKey, heading, weekday, records }) => (
               <section key={dateKey} aria-label={heading}>

@@ -16,8 +16,8 @@ interface Outcome {
 }
 
 const baseDir = '/home/a'
-const importFrom = (markdown: string, assetPaths: string[] = []) =>
-  page.call('importFrom', { markdown, baseDir, assetPaths }) as Promise<Outcome>
+const importFrom = (markdown: string, assetPaths: string[] = [], isDiskFull = false) =>
+  page.call('importFrom', { markdown, baseDir, assetPaths }, isDiskFull) as Promise<Outcome>
 
 /** With "(name)" for a card. */
 const withShortCards = (html: string | null) =>
@@ -64,4 +64,11 @@ test('a text that would leave an empty note makes none', async () =>
     answer: { ok: false, reason: 'parse-failed' },
     added: [],
     stored: null,
+    deleted: [],
+  }))
+
+test('a text that can’t be stored leaves no empty note with its files', async () =>
+  expect(await importFrom('![](a.png)', [`${baseDir}/a.png`], true)).toMatchObject({
+    answer: { ok: false, reason: 'store-failed' },
+    deleted: ['new'],
   }))

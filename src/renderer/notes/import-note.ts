@@ -8,11 +8,11 @@ import type { PageApi } from '../base/bridge/desktop-api'
 import { isEmptyNote } from '../note-text/plain-text'
 
 type PickedMarkdown = Extract<MarkdownImportPick, { markdown: string }>
-type ImportApi = Pick<PageApi, 'addNoteAttachment' | 'updateNoteText'>
+type ImportApi = Pick<PageApi, 'addNoteAttachment' | 'updateNoteText' | 'permanentDeleteNote'>
 
 export type ImportAnswer =
   | { ok: true; sessionId: string; assetFailCount: number }
-  | { ok: false; reason: 'parse-failed' | 'create-failed' }
+  | { ok: false; reason: 'parse-failed' | 'create-failed' | 'store-failed' }
 
 /** `createNote` gives the id of a new note, or null. It is not called for a text that can't become one. */
 export async function importMarkdownNote(
@@ -37,9 +37,16 @@ export async function importMarkdownNote(
   if (!sessionId) return { ok: false, reason: 'create-failed' }
 
   const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, markdown, files)
-  // A long text takes seconds.
-  if (addresses.size > 0) finalText = convert(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
-  await api.updateNoteText({ sessionId, finalText })
+  try {
+    // A long text takes seconds.
+    if (addresses.size > 0) finalText = convert(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
+    await api.updateNoteText({ sessionId, finalText })
+  } catch (error) {
+    console.error('[nuv-renderer] an imported text could not be stored', error)
+    // Its files may be what has filled the disk.
+    await api.permanentDeleteNote(sessionId)
+    return { ok: false, reason: 'store-failed' }
+  }
   return { ok: true, sessionId, assetFailCount }
 }
 

@@ -52,6 +52,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       if (!pick.markdown) return
       const { importMarkdownNote } = await import('./import-note')
       const answer = await importMarkdownNote(api, createNote, pick)
+      if (!answer.ok && answer.reason === 'store-failed') return void toast.show(t('保存失败，请重试'))
       if (!answer.ok) throw new Error(answer.reason)
       navigation.openForWriting(answer.sessionId)
       toast.show(t(answer.assetFailCount ? '正文已导入，部分本地图片未能加入附件' : '已导入笔记'))

@@ -31,7 +31,7 @@ function Player({ sessionId, source }: RecordingPlayerProps) {
   const { t } = useI18n()
   const isShown = useIsViewShown()
   const [playback] = useState(() => new RecordingPlayback(sessionId, SCHEMES[source]))
-  const { playingId, duration, currentTime } = useSyncExternalStore(
+  const { playingId, duration, currentTime, hasFailed } = useSyncExternalStore(
     playback.store.subscribe,
     playback.store.read,
   )
@@ -53,13 +53,19 @@ function Player({ sessionId, source }: RecordingPlayerProps) {
       >
         {isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}
       </PlainButton>
-      <Waveform
-        sessionId={sessionId}
-        played={duration > 0 ? position / duration : 0}
-        times={times}
-        onSeek={fraction => playback.seek(fraction)}
-      />
-      <span className="recording-player__time">{times}</span>
+      {hasFailed ? (
+        <span role="alert">{t('录音文件已丢失或损坏，无法播放')}</span>
+      ) : (
+        <>
+          <Waveform
+            sessionId={sessionId}
+            played={duration > 0 ? position / duration : 0}
+            times={times}
+            onSeek={fraction => playback.seek(fraction)}
+          />
+          <span className="recording-player__time">{times}</span>
+        </>
+      )}
     </div>
   )
 }

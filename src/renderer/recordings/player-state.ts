@@ -4,6 +4,8 @@ export interface HistoryPlayerState {
   /** In seconds; 0 while nobody knows. */
   duration: number
   currentTime: number
+  /** Its file is gone, or can't be read. */
+  hasFailed: boolean
 }
 
 export type HistoryPlayerAction =
@@ -12,8 +14,14 @@ export type HistoryPlayerAction =
   | { type: 'play.start'; sessionId: string }
   | { type: 'play.time'; currentTime: number }
   | { type: 'play.stop'; resetTime: boolean }
+  | { type: 'play.fail' }
 
-export const STOPPED_PLAYER: HistoryPlayerState = { playingId: null, duration: 0, currentTime: 0 }
+export const STOPPED_PLAYER: HistoryPlayerState = {
+  playingId: null,
+  duration: 0,
+  currentTime: 0,
+  hasFailed: false,
+}
 
 export function historyPlayerReducer(
   state: HistoryPlayerState,
@@ -26,10 +34,12 @@ export function historyPlayerReducer(
     case 'play.duration':
       return { ...state, duration: action.duration }
     case 'play.start':
-      return { ...state, playingId: action.sessionId }
+      return { ...state, playingId: action.sessionId, hasFailed: false }
     case 'play.time':
       return { ...state, currentTime: action.currentTime }
     case 'play.stop':
       return { ...state, playingId: null, currentTime: action.resetTime ? 0 : state.currentTime }
+    case 'play.fail':
+      return { ...state, playingId: null, hasFailed: true }
   }
 }

@@ -90,9 +90,14 @@ export class RecordingPlayback {
       this.store.send({ type: 'play.time', currentTime: element.currentTime }),
     )
     this.#hear(sound, 'ended', () => this.stop(true))
-    this.#hear(sound, 'error', () => this.stop())
+    this.#hear(sound, 'error', () => this.#fail())
     element.currentTime = from
-    element.play().catch(() => sound.ending.signal.aborted || this.stop())
+    element.play().catch(() => sound.ending.signal.aborted || this.#fail())
+  }
+
+  #fail(): void {
+    this.stop()
+    this.store.send({ type: 'play.fail' })
   }
 
   #load(preload: 'metadata' | 'auto'): Sound {

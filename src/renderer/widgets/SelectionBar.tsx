@@ -4,8 +4,8 @@ import './SelectionBar.css'
 import './form.css'
 
 interface SelectionBarProps {
-  /** All that were found, also those below the rows that are drawn. */
-  foundIds: string[]
+  /** All that were found, also those below the rows that are drawn; null while some are still to come. */
+  foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
   /** Other words for how many there are, and how many of them are ticked. */
@@ -23,10 +23,11 @@ export function SelectionBar({ foundIds, selected, onToggleAll, labels, children
         <input
           type="checkbox"
           className="checkbox"
-          checked={foundIds.length > 0 && foundIds.every(id => selected.has(id))}
-          onChange={() => onToggleAll(foundIds)}
+          disabled={!foundIds}
+          checked={Boolean(foundIds?.length) && foundIds!.every(id => selected.has(id))}
+          onChange={() => onToggleAll(foundIds!)}
         />
-        {labels?.all ?? t('全选 ({{count}})', { count: foundIds.length })}
+        {foundIds ? (labels?.all ?? t('全选 ({{count}})', { count: foundIds.length })) : t('加载中...')}
       </label>
       <span className="selection-bar__count" role="status">
         {labels?.selected ?? t('已选 {{count}}', { count: selected.size })}

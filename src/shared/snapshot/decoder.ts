@@ -16,8 +16,8 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private value: S | undefined
   /** 0 while nothing is held, and for a snapshot that came without one. */
   revision = 0
-  /** Whether items of its lists are still to come. */
-  isPartial = false
+  /** The lists of which items are still to come. */
+  incomplete: readonly string[] = []
 
   get current(): S | undefined {
     return this.value
@@ -31,7 +31,7 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private decodeSnapshot(message: S & Partial<SnapshotRevisionStamp>): S {
     const { __nuvSnapshotRevision: revision = 0, ...snapshot } = message
     if (this.value && revision !== 0 && revision <= this.revision) return this.value
-    this.isPartial = false
+    this.incomplete = []
     return this.hold(revision, snapshot, (held, name) => {
       const next = (snapshot as SnapshotLists)[name]
       return next && mergeListPreservingIdentity(held ?? [], next)
@@ -42,7 +42,7 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
     const { revision, baseRevision, state, datasets } = envelope
     if (this.value && revision <= this.revision) return this.value
     if (baseRevision !== null && baseRevision !== this.revision) return undefined
-    this.isPartial = envelope.isPartial ?? false
+    this.incomplete = envelope.incomplete ?? []
     // Of the held snapshot only lists stay: `state` has every other member, and one that it lacks is gone.
     return this.hold(revision, state, (held, name) => {
       const next = datasets[name]

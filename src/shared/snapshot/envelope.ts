@@ -66,14 +66,14 @@ export class SnapshotEnvelopeEncoder {
     if (this.repetition && revision <= this.repetition.revision) return this.repetition
 
     const base = this.sent.get(held)
-    const { lists, datasets, isPartial } = encodeLists(base ?? {}, snapshot, portion)
+    const { lists, datasets, incomplete } = encodeLists(base ?? {}, snapshot, portion)
     const envelope = {
       __nuvSnapshot: 1,
       revision,
       baseRevision: base ? held : null,
       state: stateOf(snapshot),
       datasets,
-      ...(isPartial && { isPartial }),
+      ...(incomplete.length > 0 && { incomplete }),
     } as SnapshotEnvelope
     this.remember(revision, lists)
     this.repetition = { ...envelope, baseRevision: revision, datasets: {} }
@@ -95,7 +95,7 @@ function stateOf(snapshot: Snapshot) {
 function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number) {
   const lists: SnapshotLists = {}
   const datasets: Record<string, SnapshotTransportItem[] | SnapshotListChange> = {}
-  let isPartial = false
+  const incomplete: SnapshotListName[] = []
   for (const name of SNAPSHOT_DATASET_KEYS) {
     const before = held[name]
     const after = wanted[name]
@@ -105,12 +105,12 @@ function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number
     const { list, change } = changeList(before ?? [], after, portion)
     if (list.length < after.length) {
       lists[name] = list
-      isPartial = true
+      incomplete.push(name)
     }
     if (!before) datasets[name] = list
     else if (change.upsert.length || change.remove.length || change.order) datasets[name] = change
   }
-  return { lists, datasets, isPartial }
+  return { lists, datasets, incomplete }
 }
 
 /** The wanted list, but for new items that have to wait, and how it comes out of the one that is held. */

@@ -1,5 +1,5 @@
 import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
-import type { Snapshot } from './envelope'
+import type { Snapshot, SnapshotListName } from './envelope'
 
 export interface SnapshotSource<S extends Snapshot> {
   /** A snapshot for a page that holds this revision; without one it stands alone. */
@@ -24,9 +24,14 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     return this.decoder.current
   }
 
+  /** Whether all items of the list are here. */
+  hasWhole(list: SnapshotListName): boolean {
+    return !this.decoder.incomplete.includes(list)
+  }
+
   accept(message: SnapshotMessage<S>): S | undefined {
     const snapshot = this.decoder.decode(message)
-    if (this.decoder.isPartial) this.completion ??= this.complete()
+    if (this.decoder.incomplete.length > 0) this.completion ??= this.complete()
     return snapshot
   }
 
@@ -81,7 +86,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
 
   private async complete(): Promise<void> {
     try {
-      while (this.decoder.isPartial) {
+      while (this.decoder.incomplete.length > 0) {
         await this.receive(await this.source.readOn(this.decoder.revision))
         for (const tell of this.listeners) tell()
       }

@@ -54,7 +54,7 @@ export const snapshotEnvelopeSchema = z.object({
     phrases: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
     groups: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
   }),
-  /** More items wait until the page asks for them. */
-  isPartial: z.literal(true).optional(),
+  /** The lists of which more items wait until the page asks for them. */
+  incomplete: z.array(z.string()).optional(),
 })
 export type SnapshotEnvelope = z.infer<typeof snapshotEnvelopeSchema>

@@ -11,13 +11,21 @@ import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 import type { PhrasesSnapshot } from '#shared/phrases/records'
 import type { SnapshotMessage } from '#shared/snapshot/decoder'
+import type { SnapshotListName } from '#shared/snapshot/envelope'
 import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import { flushAllDrafts } from './draft-flushers'
 
 /** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
 export type PageBridge = (PlainDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
-export type PageApi = DesktopApi & Partial<DraftSavingApi> & { __dev?: DesktopDevApi }
+export type PageApi = DesktopApi & Partial<DraftSavingApi> & ListArrival & { __dev?: DesktopDevApi }
+
+/** After a start, long lists of the snapshot come little by little. */
+export interface ListArrival {
+  hasWholeList(name: SnapshotListName): boolean
+  /** The rest comes faster, at the cost of what the user does meanwhile. */
+  hurryLists(isHurried: boolean): void
+}
 
 const wrappers = new WeakMap<PageBridge, PageApi>()
 
@@ -40,9 +48,13 @@ export function wrapDesktopApi(bridge: PageBridge): PageApi {
 function buildPageApi(bridge: PageBridge): PageApi {
   const readMain = bridge.getSnapshotTransport ?? bridge.getSnapshot
   const readCapsule = bridge.getCapsuleSnapshotTransport ?? bridge.getCapsuleSnapshot
+  let isHurried = false
   const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
     readBaseline: readMain,
-    readOn: unhurried(() => bridge.refresh()),
+    readOn: unhurried(
+      () => bridge.refresh(),
+      () => isHurried,
+    ),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
     readBaseline: readCapsule,
@@ -72,6 +84,10 @@ function buildPageApi(bridge: PageBridge): PageApi {
   return {
     ...whole,
     getSnapshot: () => main.read(),
+    hasWholeList: name => main.hasWhole(name),
+    hurryLists(isWanted) {
+      isHurried = isWanted
+    },
     saveSettings: (settings, base, revision) =>
       whole.saveSettings(settings, base ?? main.current?.settings, revision ?? demoRevision()),
     authLogout: revision => bridge.authLogout(revision ?? demoRevision()),
@@ -96,10 +112,10 @@ const logAs = (what: string) => (error: unknown) =>
 type SnapshotRequest = () => Promise<SnapshotMessage<AppSnapshot>>
 
 /** Rests before each request for as long as the last one took: the other half is for what the user does meanwhile. */
-function unhurried(request: SnapshotRequest): SnapshotRequest {
+function unhurried(request: SnapshotRequest, isHurried: () => boolean): SnapshotRequest {
   let rest = 0
   return async () => {
-    await new Promise(resolve => setTimeout(resolve, rest))
+    if (!isHurried()) await new Promise(resolve => setTimeout(resolve, rest))
     const start = performance.now()
     const answer = await request()
     rest = performance.now() - start

@@ -1,5 +1,6 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
+import { useIsListWhole } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { SelectionBar } from '../../widgets/SelectionBar'
 import type { NotesPageState, NotesPageStore } from '../page-state'
@@ -19,6 +20,7 @@ interface BatchBarProps {
 /** What can be done with several notes at once. */
 export function BatchBar({ state, store, actions, found, notes, selected }: BatchBarProps) {
   const { t } = useI18n()
+  const isWhole = useIsListWhole('notes', true)
   const isExporting = state.transfer.phase === 'exporting'
   const byId = new Map(notes.map(note => [note.sessionId, note]))
   const selectedNotes = [...selected].flatMap(id => byId.get(id) ?? [])
@@ -30,7 +32,7 @@ export function BatchBar({ state, store, actions, found, notes, selected }: Batc
   )
   return (
     <SelectionBar
-      foundIds={found.map(({ sessionId }) => sessionId)}
+      foundIds={isWhole ? found.map(({ sessionId }) => sessionId) : null}
       selected={selected}
       onToggleAll={visibleIds => store.send({ type: 'selection.toggleAll', visibleIds })}
     >

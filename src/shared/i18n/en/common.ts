@@ -12,6 +12,7 @@ export const common: Record<string, string> = {
   多选: 'Multi-select',
   清空搜索: 'Clear search',
   录音文件: 'Recording',
+  '录音文件已丢失或损坏，无法播放': 'The recording can’t be played: its file is missing or damaged.',
   导出录音: 'Export Recording',
   '导出中…': 'Exporting…',
   '处理中…': 'Processing…',

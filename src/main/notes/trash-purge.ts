@@ -1,6 +1,8 @@
-import type { HistoryRepository } from './history-repository'
-import type { Logger } from './logger'
-import type { NotesRepository } from './notes-repository'
+import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import type { DatabaseStores } from '../database'
+import type { Logger } from '../database/logger'
+import type { ExpiredTrashItem } from '../database/stores'
+import { type DeletedFiles, deleteTrashed, inPortions } from './deletion'
 
 export interface TrashPurgeResult {
   notes: number
@@ -9,17 +11,10 @@ export interface TrashPurgeResult {
 }
 
 export interface TrashPurgeOptions {
-  notes: NotesRepository
-  history: HistoryRepository
+  stores: Pick<DatabaseStores, 'notes' | 'history'>
   /** How many days the user keeps trash; null when this isn't known for certain. */
   readRetentionDays: () => Promise<number | null>
-  isDemoModeActive: () => boolean
-  currentDemoRevision: () => number
-  files: {
-    permanentDeleteNoteRecordingFile(sessionId: string): unknown
-    permanentDeleteHistoryRecordingFile(sessionId: string): unknown
-    removeNoteAttachmentsDir(sessionId: string): unknown
-  }
+  files: DeletedFiles
   now?: () => Date
   logger?: Logger
 }
@@ -28,11 +23,8 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Removes for good what has lain in the trash longer than the user wants, with its files. */
 export async function purgeExpiredTrash({
-  notes,
-  history,
+  stores,
   readRetentionDays,
-  isDemoModeActive,
-  currentDemoRevision,
   files,
   now = () => new Date(),
   logger = console,
@@ -46,26 +38,23 @@ export async function purgeExpiredTrash({
     logger.warn('[nuv][trash] not purged: how long to keep trash is unknown')
     return purged
   }
-  // From here on nothing waits, so demo mode can't put its own data under the repositories.
+  // Demo mode has put its own data under the stores.
   if (currentDemoRevision() !== demoRevision) return purged
   const cutOff = new Date(now().getTime() - retentionDays * DAY_MS).toISOString()
 
-  for (const { sessionId } of notes.listExpired(cutOff)) {
-    notes.hardDelete(sessionId)
-    files.permanentDeleteNoteRecordingFile(sessionId)
-    files.removeNoteAttachmentsDir(sessionId)
-    purged.notes++
-  }
-  for (const { sessionId } of notes.listRecordingExpired(cutOff)) {
-    files.permanentDeleteNoteRecordingFile(sessionId)
-    notes.forgetRecording(sessionId)
-    purged.recordings++
-  }
-  for (const { sessionId } of history.listExpired(cutOff)) {
-    history.hardDelete(sessionId)
-    files.permanentDeleteHistoryRecordingFile(sessionId)
-    purged.history++
-  }
+  const { notes, history } = stores
+  const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
+  const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))
+  Object.assign(purged, await deleteTrashed(stores, files, expired))
+  await inPortions(expiredRecordings, demoRevision, portion => {
+    for (const sessionId of portion) {
+      // It may have left the trash meanwhile.
+      if (!notes.findById(sessionId)?.recordingDeletedAt) continue
+      files.permanentDeleteNoteRecordingFile(sessionId)
+      notes.forgetRecording(sessionId)
+      purged.recordings++
+    }
+  })
 
   if (purged.notes + purged.history + purged.recordings > 0) {
     logger.info(
@@ -74,3 +63,5 @@ export async function purgeExpiredTrash({
   }
   return purged
 }
+
+const idsOf = (items: ExpiredTrashItem[]) => items.map(({ sessionId }) => sessionId)

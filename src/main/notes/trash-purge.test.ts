@@ -1,8 +1,9 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openInMemoryDatabase } from './connection'
-import { HistoryRepository } from './history-repository'
-import { NotesRepository } from './notes-repository'
+import { getDemoModeStatus } from '../base/demo-state'
+import { openInMemoryDatabase } from '../database/connection'
+import { HistoryRepository } from '../database/history-repository'
+import { NotesRepository } from '../database/notes-repository'
 import { purgeExpiredTrash, type TrashPurgeOptions } from './trash-purge'
 
 const now = new Date('2026-02-08T00:00:00.000Z')
@@ -27,15 +28,15 @@ beforeEach(() => {
   db.exec(`INSERT INTO history (session_id, created_at, payload_json, deleted_at)
     VALUES ('old', '', '{}', '${justBefore}'), ('new', '', '{}', '${onTheDay}')`)
 })
-afterEach(() => db.close())
+afterEach(() => {
+  getDemoModeStatus().active = false
+  db.close()
+})
 
 function purge(options: Partial<TrashPurgeOptions> = {}) {
   return purgeExpiredTrash({
-    notes,
-    history: new HistoryRepository(() => db),
+    stores: { notes, history: new HistoryRepository(() => db) },
     readRetentionDays: async () => 7,
-    isDemoModeActive: () => false,
-    currentDemoRevision: () => 1,
     files: {
       permanentDeleteNoteRecordingFile: id => deletedFiles.push(`note recording ${id}`),
       permanentDeleteHistoryRecordingFile: id => deletedFiles.push(`history recording ${id}`),
@@ -52,8 +53,8 @@ test('removes what has lain there longer than the user wants, with its files', a
   expect(deletedFiles).toEqual([
     'note recording expired',
     'attachments expired',
-    'note recording recording',
     'history recording old',
+    'note recording recording',
   ])
   expect(db.prepare('SELECT session_id FROM notes').pluck().all().sort()).toEqual([
     'live',
@@ -70,14 +71,39 @@ test('removes what has lain there longer than the user wants, with its files', a
   expect(info).toHaveBeenCalledOnce()
 })
 
+test('leaves room for what the user does, and keeps what they take out of the trash meanwhile', async () => {
+  const insertNote = db.prepare(`INSERT INTO notes (session_id, created_at, deleted_at) VALUES (?, '', ?)`)
+  for (let index = 0; index < 10; index++) insertNote.run(`many ${index}`, justBefore)
+  const takeOut = () => {
+    notes.restore('many 9')
+    notes.restoreRecording('recording')
+  }
+  const files = {
+    permanentDeleteNoteRecordingFile: vi.fn(),
+    permanentDeleteHistoryRecordingFile() {},
+    removeNoteAttachmentsDir: vi.fn().mockImplementationOnce(() => setImmediate(takeOut)),
+  }
+  expect(await purge({ files })).toEqual({ notes: 10, history: 1, recordings: 0 })
+  expect(notes.findById('many 9')).not.toBeNull()
+  expect(files.permanentDeleteNoteRecordingFile).not.toHaveBeenCalledWith('recording')
+})
+
 test.each<[string, () => Partial<TrashPurgeOptions>]>([
-  ['in demo mode', () => ({ isDemoModeActive: () => true })],
+  [
+    'in demo mode',
+    () => {
+      getDemoModeStatus().active = true
+      return {}
+    },
+  ],
   [
     'when demo mode begins while the settings are read',
-    () => {
-      let revision = 1
-      return { currentDemoRevision: () => revision++ }
-    },
+    () => ({
+      async readRetentionDays() {
+        getDemoModeStatus().revision++
+        return 7
+      },
+    }),
   ],
   ['when the settings cannot be read', () => ({ readRetentionDays: () => Promise.reject(new Error('EIO')) })],
   ['when nobody knows what the user wants', () => ({ readRetentionDays: async () => null })],
