@@ -9,6 +9,7 @@ import { getNoteSaveQueue } from './save-queue'
 const REMEMBERED_TEXTS = 10
 
 interface SourceText {
+  /** What is typed changes it in place: it stands in its field already, and drawing a long text anew takes a while. */
   markdown: string
   /** The note HTML that it began with or was written as: none of it is news from elsewhere. */
   knownHtml: BoundedMap<string, true>
@@ -28,6 +29,7 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
 
     handleSourceChange(markdown: string): void {
       if (!source) return
+      source.markdown = markdown
       const { knownHtml } = source
       let html: string | undefined
       const readHtml = () => {
@@ -36,7 +38,6 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
         return html
       }
       queue.stage(note.sessionId, { kind: 'source-dirty', markdown, readHtml })
-      setSource({ markdown, knownHtml })
     },
   }
 }
