@@ -55,7 +55,15 @@ test('some modes show the text while it is written, the others when it is done',
       : Response.json({ text: 'We met.' })
   expect(await correct({ text: 'we met', mode: 'note-polish' })).toEqual({ text: 'We met.' })
   expect(await correct({ text: 'we met', mode: 'structure' })).toEqual({ text: 'We met.' })
-  expect(shown()).toEqual([{ text: 'We ' }, { text: 'We met.' }, { text: 'We met.' }])
+  expect(shown()).toEqual([{ text: 'We ' }, { text: 'We met.' }])
+})
+
+test('a long text that is written fast reaches the page in few steps', async () => {
+  const words = Array.from({ length: 5_000 }, () => event({ type: 'delta', text: 'word ' }))
+  answer = () => new Response(words.join('') + event({ type: 'done' }))
+  const { text } = await correct({ text: 'words', mode: 'note-polish' })
+  expect(text).toHaveLength(25_000)
+  expect(shown().length).toBeLessThan(100)
 })
 
 test('a newer correction takes the place of the running one, and the user can end it', async () => {

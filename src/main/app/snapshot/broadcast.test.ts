@@ -92,14 +92,14 @@ test('a page without features sees the stores, a signed-out user and a runtime t
   })
 })
 
-test('a change in memory reads no store and sends no list', async () => {
+test('a change in memory reads no store and sends neither a list nor what was selected', async () => {
   const notes = Array.from({ length: 5_000 }, (_, index) => note(`note ${index}`))
   const list = vi.spyOn(stores.notes, 'list').mockReturnValue(notes)
   const { host, page } = start()
   await host.broadcastSnapshot()
   await vi.waitFor(async () => expect((await page.snapshot()).notes).toHaveLength(notes.length))
   list.mockClear()
-  mainState.activeSession = sampleSession()
+  mainState.activeSession = sampleSession({ selectedText: 'selected '.repeat(10_000) })
   mainState.activePartialText = 'Dear'
   host.broadcastSessionSnapshot()
 

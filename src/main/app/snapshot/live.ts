@@ -1,6 +1,6 @@
 // The members of a snapshot that live in memory and are taken anew for every one of them.
 
-import type { RetryablePolish } from '#shared/dictation/records'
+import type { DictationSession, RetryablePolish } from '#shared/dictation/records'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import { phoneMicStateSchema } from '#shared/phone-mic/records'
 import { type AppSnapshot, EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
@@ -30,7 +30,7 @@ function liveMembers(features: Feature[], language: ResolvedUiLanguage, isDemo: 
   return {
     ...ofFeatures,
     runtime: localizeRuntimeStatus(ofFeatures.runtime, language),
-    activeSession: mainState.activeSession,
+    activeSession: mainState.activeSession && shownSession(mainState.activeSession),
     target: mainState.activeTarget,
     // What was dictated outside the demonstration has no place in it.
     lastResult: isDemo ? null : mainState.lastResult,
@@ -48,6 +48,11 @@ function liveMembers(features: Feature[], language: ResolvedUiLanguage, isDemo: 
       lastWarmError: mainState.lastWarmError,
     },
   }
+}
+
+/** What was selected can be a whole book. No page shows it, and snapshots follow each other many times a second. */
+function shownSession({ selectedText: _, ...session }: DictationSession): DictationSession {
+  return session
 }
 
 export function retryablePolishSummary(record: RetryablePolishRecord | null): RetryablePolish | null {

@@ -1,5 +1,6 @@
 // What the runtime program tells of the text between the stop and the end of its speech stream.
 
+import { atMostEvery, GROWING_TEXT_MS } from '../../base/at-most-every'
 import { endsWithin } from '../../base/ends-within'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { sendEvent } from '../../base/requests'
@@ -17,6 +18,7 @@ const LAST_EVENT_GRACE_MS = 250
 /** Fills in `dictation.stream` until the returned function has heard the stream's last event. */
 export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDictation): () => Promise<void> {
   const { sessionId, stream, log } = dictation
+  const isTimeToShow = atMostEvery(GROWING_TEXT_MS)
   let hearClose = () => {}
   const isClosed = new Promise<void>(resolve => {
     hearClose = resolve
@@ -43,6 +45,7 @@ export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDic
       stream.accumulated += text
       if (!dictation.isCurrent()) return
       mainState.activePartialText = stream.accumulated
+      if (!isTimeToShow()) return
       sendPartialText()
       if (dictation.isNoteEdit) {
         sendEvent(mainState.mainWindow, 'noteVoiceEditDelta', { sessionId, text: stream.accumulated })

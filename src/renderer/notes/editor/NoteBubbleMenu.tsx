@@ -35,7 +35,7 @@ import {
   turnInto,
 } from './bubble-menu-items'
 import { LinkEditorRow } from './LinkEditorRow'
-import { selectedRange } from './selected-range'
+import { selectedEnds } from './selected-range'
 import { type SelectionAction, selectionAction } from './selection-action'
 import { useSettledSelection } from './useSettledSelection'
 import './NoteBubbleMenu.css'
@@ -208,12 +208,22 @@ function selectedPlace(editor: Editor): VirtualElement {
   const { from, to, empty } = state.selection
   const contextElement = view.dom
   if (empty) return { getBoundingClientRect: () => posToDOMRect(view, from, to), contextElement }
-  const range = selectedRange(editor)
+  const ends = selectedEnds(editor)
   return {
-    getBoundingClientRect: () => range.getBoundingClientRect(),
-    getClientRects: () => range.getClientRects(),
+    getBoundingClientRect: () => around(ends.map(end => end.getBoundingClientRect())),
+    getClientRects: () => ends.flatMap(end => [...end.getClientRects()]),
     contextElement,
   }
+}
+
+function around(places: DOMRect[]): DOMRect {
+  const [left, top] = [
+    Math.min(...places.map(place => place.left)),
+    Math.min(...places.map(place => place.top)),
+  ]
+  const right = Math.max(...places.map(place => place.right))
+  const bottom = Math.max(...places.map(place => place.bottom))
+  return new DOMRect(left, top, right - left, bottom - top)
 }
 
 const EDGE = 12

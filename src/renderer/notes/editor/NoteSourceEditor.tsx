@@ -1,8 +1,9 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '../../base/i18n'
 import './NoteSourceEditor.css'
 
 interface NoteSourceEditorProps {
+  /** What is typed need not come back here. */
   value: string
   onChange: (text: string) => void
 }
@@ -10,6 +11,11 @@ interface NoteSourceEditorProps {
 /** A note as the Markdown that it is written in. */
 export function NoteSourceEditor({ value, onChange }: NoteSourceEditorProps) {
   const { t } = useI18n()
+  const [firstValue] = useState(value)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(() => {
+    if (field.current!.value !== value) field.current!.value = value
+  }, [value])
   const indent = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || event.metaKey || event.ctrlKey || event.altKey) return
     event.preventDefault()
@@ -18,11 +24,12 @@ export function NoteSourceEditor({ value, onChange }: NoteSourceEditorProps) {
   }
   return (
     <textarea
+      ref={field}
       className="hv__note-source"
       spellCheck={false}
       aria-label={t('源码')}
       placeholder={t('开始编辑笔记…')}
-      value={value}
+      defaultValue={firstValue}
       onChange={event => onChange(event.target.value)}
       onKeyDown={indent}
     />

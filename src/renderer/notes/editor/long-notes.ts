@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 
 const LONG_NOTE = 20_000
+const LONG_SELECTION = 2_000
 const MARK = 'data-long'
 const FAR_KEYS = ['Home', 'End', 'ArrowUp', 'ArrowDown']
 
@@ -18,7 +19,11 @@ export const longNotes = Extension.create({
         view(view) {
           let isDrawn = false
           const mark = () => {
-            view.dom.toggleAttribute(MARK, isDrawn && view.state.doc.content.size > LONG_NOTE)
+            const { doc, selection } = view.state
+            // The browser goes through all that it has left out again for each part of a selection: with "select all"
+            // that takes minutes.
+            const isLongSelection = selection.to - selection.from > LONG_SELECTION
+            view.dom.toggleAttribute(MARK, isDrawn && !isLongSelection && doc.content.size > LONG_NOTE)
           }
           let frame = requestAnimationFrame(() => {
             frame = requestAnimationFrame(() => {

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
@@ -26,7 +26,8 @@ export function NoteFooter(props: NoteFooterProps) {
   const { note, isInTrash, mode, isAiAtWork, onChangeColor, onChangeMode } = props
   const { t } = useI18n()
   const folderName = useSnapshot(({ folders }) => folders.find(({ id }) => id === note.folderId)?.name)
-  const body = noteBody(note)
+  // Counting a long text can wait until nobody types.
+  const body = useDeferredValue(noteBody(note))
   const count = useMemo(() => noteCharCount(body), [body])
   return (
     <footer className="note-footer">

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { htmlToPlainText } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
@@ -19,7 +19,8 @@ interface NoteOriginProps {
 export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
   const { t } = useI18n()
   const isRawShown = useSelected(store, ({ surface }) => surface.mode === 'editor' && surface.showRaw)
-  const { rawText, finalText } = note
+  const { rawText } = note
+  const finalText = useDeferredValue(note.finalText)
   const hasOtherWords = useMemo(
     () => rawText !== '' && rawText.trim() !== htmlToPlainText(finalText),
     [rawText, finalText],

@@ -52,6 +52,25 @@ test('a burst of typing is written two seconds after its first key, and what fol
   expect([state.attempts, state.stored.n, queue.getStatus('n')]).toEqual([3, 'typed for 4.5 s', 'saved'])
 })
 
+test('a text waits for a moment between two keys, unless somebody waits for it', async () => {
+  const written: string[] = []
+  const moments: (() => void)[] = []
+  const queue = new NoteSaveQueue(
+    async ({ finalText }) => void written.push(finalText),
+    run => void moments.push(run),
+  )
+  queue.stage('n', html('a'))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(written).toEqual([])
+  await queue.flush('n')
+  queue.stage('n', html('ab'))
+  moments.shift()!()
+  expect(written).toEqual(['a'])
+  await vi.advanceTimersByTimeAsync(2000)
+  moments.shift()!()
+  expect(written).toEqual(['a', 'ab'])
+})
+
 test('who waits for a text also waits for what is typed while it is written', async () => {
   const { queue, writes, written } = slowDisk()
   const saved = vi.fn()

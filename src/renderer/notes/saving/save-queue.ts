@@ -32,6 +32,7 @@ export const NOTE_SAVE_RETRY_DELAYS_MS = [1000, 2000, 4000]
 const PATIENT_RETRY_DELAY_MS = 30_000
 
 type WriteNote = (note: { sessionId: string; finalText: string }) => Promise<unknown>
+type WhenIdle = (run: () => void) => void
 
 interface Draft {
   text: UnsavedNoteText
@@ -47,14 +48,17 @@ interface Draft {
  */
 export class NoteSaveQueue {
   readonly #write: WriteNote
+  readonly #whenIdle: WhenIdle
   readonly #drafts = new Map<string, Draft>()
   readonly #writing = new Set<string>()
   readonly #timers = new Map<string, { timer: ReturnType<typeof setTimeout>; dueAt: number }>()
   readonly #statusListeners = new Set<() => void>()
   readonly #problemListeners = new Set<(problem: NoteSaveProblem) => void>()
 
-  constructor(write: WriteNote) {
+  /** Handing over a long text takes longer than a frame: whoever types must not wait for it. */
+  constructor(write: WriteNote, whenIdle: WhenIdle = run => run()) {
     this.#write = write
+    this.#whenIdle = whenIdle
   }
 
   subscribeStatus = (listener: () => void): (() => void) => {
@@ -170,10 +174,13 @@ export class NoteSaveQueue {
     const dueAt = Date.now() + delay
     if ((this.#timers.get(sessionId)?.dueAt ?? Number.POSITIVE_INFINITY) <= dueAt) return
     this.#stopTimer(sessionId)
-    const timer = setTimeout(() => {
+    const write = () => {
+      // Written meanwhile, because somebody could not wait.
+      if (this.#timers.get(sessionId)?.timer !== timer) return
       this.#timers.delete(sessionId)
       void this.#writeNow(sessionId)
-    }, delay)
+    }
+    const timer = setTimeout(() => this.#whenIdle(write), delay)
     this.#timers.set(sessionId, { timer, dueAt })
   }
 
@@ -217,12 +224,15 @@ export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution
   }
 }
 
+const LONGEST_TYPING_MS = 500
+const betweenKeys: WhenIdle = run => void requestIdleCallback(run, { timeout: LONGEST_TYPING_MS })
+
 let queue: NoteSaveQueue | undefined
 
 /** The one queue of the page. It goes on when the notes are left, and saves everything before the page ends. */
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
-    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note))
+    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), betweenKeys)
     registerDraftFlusher(() => created.flushAll())
     addEventListener('beforeunload', () => void created.flushAll().catch(() => {}))
     queue = created

@@ -11,6 +11,7 @@ const REMEMBERED_TEXTS = 10
 const EMPTY_NOTE = '<p></p>'
 
 interface SourceText {
+  /** What is typed changes it in place: it stands in its field already, and drawing a long text anew takes a while. */
   markdown: string
   /** The note HTML that it began with or was written as: none of it is news from elsewhere. */
   knownHtml: BoundedMap<string, true>
@@ -30,6 +31,7 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
 
     handleSourceChange(markdown: string): void {
       if (!source) return
+      source.markdown = markdown
       const { knownHtml } = source
       let html: string | undefined
       const readHtml = () => {
@@ -38,7 +40,6 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
         return html
       }
       queue.stage(note.sessionId, { kind: 'source-dirty', markdown, readHtml })
-      setSource({ markdown, knownHtml })
     },
   }
 }
