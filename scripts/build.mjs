@@ -27,9 +27,25 @@ async function bundle(options) {
   return build({ root, configFile: false, logLevel: 'warn', define, ...options })
 }
 
-/** Modules for Node; packages stay outside and are loaded from `node_modules`. */
+/**
+ * These have native parts, load files of their own by name, or are wanted only now and then. Every start loads all
+ * others, which takes twice as long from the hundreds of files in `node_modules`.
+ */
+const PACKAGES_OUTSIDE = [
+  'better-sqlite3',
+  'x11',
+  'ws',
+  'tar',
+  'pngjs',
+  'turndown',
+  '@joplin/turndown-plugin-gfm',
+  '@jellybrick/dbus-next',
+]
+
+/** Modules for Node. */
 function bundleForNode(folder, input) {
   return bundle({
+    ssr: { noExternal: true, external: PACKAGES_OUTSIDE },
     build: {
       ssr: true,
       target: 'node20',

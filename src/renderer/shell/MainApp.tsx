@@ -1,5 +1,6 @@
-import { lazy, useDeferredValue, useEffect } from 'react'
+import { useDeferredValue, useEffect } from 'react'
 import { needsSetup } from '#shared/settings/needs-setup'
+import { AuthView } from '../account/AuthView'
 import { BridgeGate, useDesktopApi } from '../base/BridgeGate'
 import { saveDraftsOnRequest } from '../base/bridge/draft-flushers'
 import { useI18n } from '../base/i18n'
@@ -13,8 +14,6 @@ import { ForcedLogoutNotice, useForcedLogout } from './ForcedLogoutNotice'
 import { MainFrame } from './MainFrame'
 import { playTonesOnRequest } from './recording-tones'
 import { useMainTheme } from './theme'
-
-const AuthView = lazy(async () => ({ default: (await import('../account/AuthView')).AuthView }))
 
 export default function MainApp() {
   return (
@@ -44,7 +43,7 @@ function Screens() {
   const api = useDesktopApi()
   const [logoutReason, clearLogoutReason] = useForcedLogout()
   const isUpdateRequired = useSnapshot(({ update }) => update.updateRequired)
-  // Deferred: who signs out sees the last screen until the next one is loaded.
+  // Deferred: who signs in sees the last screen until the first view can be drawn, and no sign of loading.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
   const isUnprepared = useSettings(needsSetup)
   const isCompact = !isSignedIn || isUnprepared

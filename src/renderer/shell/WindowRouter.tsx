@@ -1,14 +1,19 @@
-import { type ComponentType, lazy, useState } from 'react'
+import { type ComponentType, lazy } from 'react'
+
+type LoadRoot = () => Promise<{ default: ComponentType }>
 
 /** By a word in the page's hash; the first that matches. Each loads only what its window shows. */
-const ROOTS: [word: string, Root: ComponentType][] = [
-  ['hud', lazy(() => import('./roots/HudWindowRoot'))],
-  ['dealer-workspace', lazy(() => import('./roots/DealerWorkspaceRoot'))],
-  ['debug', lazy(() => import('./roots/DebugWindowRoot'))],
-  ['', lazy(() => import('./MainApp'))],
+const ROOTS: [word: string, load: LoadRoot][] = [
+  ['hud', () => import('./roots/HudWindowRoot')],
+  ['dealer-workspace', () => import('./roots/DealerWorkspaceRoot')],
+  ['debug', () => import('./roots/DebugWindowRoot')],
+  ['', () => import('./MainApp')],
 ]
 
+// Asked for at once: the browser may paint an empty page before the first rendering, which would ask for it too late.
+const root = ROOTS.find(([word]) => location.hash.includes(word))![1]()
+const Root = lazy(() => root)
+
 export function WindowRouter() {
-  const [Root] = useState(() => ROOTS.find(([word]) => location.hash.includes(word))![1])
   return <Root />
 }
