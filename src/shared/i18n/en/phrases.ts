@@ -29,7 +29,7 @@ export const phrases: Record<string, string> = {
   完成: 'Done',
   已移动常用语: 'Phrases moved',
   '删除选中的 {{count}} 条常用语？': 'Delete {{count}} selected phrases?',
-  '删除后会同步到已登录的所有设备。': 'They will be gone on every device you are signed in to.',
+  '删除后会同步到已登录的所有设备。': 'This deletes from every device you are signed in to.',
 
   常用语内容: 'Phrase',
   输入码: 'Code',
