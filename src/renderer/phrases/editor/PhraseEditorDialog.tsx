@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { MAX_PHRASE_TEXT_CHARS, type PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
@@ -7,7 +7,7 @@ import { Dialog } from '../../widgets/Dialog'
 import { IconButton } from '../../widgets/IconButton'
 import { SegmentedControl } from '../../widgets/SegmentedControl'
 import { Select } from '../../widgets/Select'
-import type { PhrasesDialog } from '../phrases-page-state'
+import type { EditorMode, PhrasesDialog } from '../phrases-page-state'
 import type { PhrasesActions } from '../usePhrasesActions'
 import { BatchPreview } from './BatchPreview'
 import { InputCodeField } from './InputCodeField'
@@ -57,8 +57,10 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
   const change = (changed: Partial<PhraseEditorState>) => isSaving || setState({ ...state, ...changed })
 
   const field = useRef<HTMLTextAreaElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text of the other mode is asked for
-  useEffect(() => field.current?.focus(), [mode])
+  const turnTo = (next: EditorMode) => {
+    change({ mode: next })
+    field.current!.focus()
+  }
 
   const canSubmit = !isSaving && canSubmitPhraseEditor(state)
   const submit = () => (isBatch ? actions.saveBatch(batchOf(state)) : actions.save(phraseOf(state), editing))
@@ -81,7 +83,7 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
                 { value: 'single', label: t('单条') },
                 { value: 'batch', label: t('批量') },
               ]}
-              onChange={next => change({ mode: next })}
+              onChange={turnTo}
               ariaLabel={t('添加方式')}
             />
           )}
@@ -108,7 +110,8 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
         rows={isBatch ? 7 : 5}
         maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}
         value={text}
-        disabled={isSaving}
+        // It keeps the focus, and has the cursor where it was when saving fails.
+        readOnly={isSaving}
         placeholder={t(
           isBatch ? '例如：\n好的，收到。\n上海市浦东新区\tdz\n我在开会，晚点联系。' : '输入常用语内容',
         )}

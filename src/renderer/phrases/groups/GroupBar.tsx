@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useRef } from 'react'
 import { MAX_GROUP_NAME_CHARS } from '#shared/phrases/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
+import { useBorrowedFocus } from '../../widgets/useBorrowedFocus'
 import type { GroupComposer, PhrasesPageStore } from '../phrases-page-state'
 import type { PhrasesActions } from '../usePhrasesActions'
 import '../../widgets/form.css'
@@ -17,6 +18,7 @@ interface GroupBarProps {
 export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: GroupBarProps) {
   const { t } = useI18n()
   const field = useRef<HTMLInputElement>(null)
+  useBorrowedFocus(field)
   useEffect(() => field.current!.select(), [])
   const cancel = () => store.send({ type: 'cancel_group_composer' })
   const save = (event: FormEvent) => {
@@ -34,7 +36,7 @@ export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: 
         aria-label={t('输入分组名称')}
         disabled={isSaving}
         onChange={event => store.send({ type: 'group_composer_input', name: event.target.value })}
-        onKeyDown={event => event.key === 'Escape' && cancel()}
+        onKeyDown={event => event.key === 'Escape' && !event.nativeEvent.isComposing && cancel()}
       />
       <Button disabled={isSaving} onClick={cancel}>
         {t('取消')}
