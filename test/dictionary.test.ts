@@ -79,7 +79,7 @@ test('a word list comes in from a file, and one in another encoding is refused',
   await tabTo('Import dictionary')
   await press('Return')
   await importFile('marked.csv', Buffer.from('\uFEFF词条\n王五\n张三\n'))
-  await see('Imported 1 terms (1 duplicate or invalid skipped).')
+  await see('1 imported, 1 duplicate or invalid skipped.')
   await holds('Okonkwo Rustacean (Grafana) 张三 李四 王五')
 })
 
