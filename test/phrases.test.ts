@@ -65,6 +65,7 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await user.page.mouse.down()
   const { x, y } = await to.clickablePoint()
   await user.page.mouse.move(x, y, { steps: 10 })
+  await expect.poll(spoken).toBe('1 of 4')
   await user.page.mouse.up()
   await showsRows(['okay', 'Kind regards', '12 Harbour Street', '重要通知：九点开会'])
 
@@ -78,6 +79,19 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await press('Space')
   await expect.poll(spoken).toBe('Dropped: 3 of 4')
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+})
+
+test('whoever thinks better of deleting phrases has them still selected', async () => {
+  await user.page.locator('.phrases .list-screen__header [aria-haspopup=menu]').click()
+  await user.page.locator('::-p-aria([name="Select multiple"][role="menuitem"])').click()
+  await user.page.locator('::-p-aria([name="Select All"][role="checkbox"])').click()
+  await click('Delete')
+  await user.page.locator('::-p-text(Delete 4 selected phrases?)').wait()
+  await press('Escape')
+  await expect.poll(() => user.page.$('[role=dialog]')).toBeNull()
+  expect(await user.page.$eval('.selection-bar__count', count => count.textContent)).toBe('4 selected')
+  await press('Escape')
+  await user.page.locator('.phrases-filters').wait()
 })
 
 test('without a network they wait, and go up once it is back', async () => {
