@@ -79,6 +79,27 @@ test('a word list comes in from a file, and one in another encoding is refused',
   await tabTo('Import dictionary')
   await press('Return')
   await importFile('marked.csv', Buffer.from('\uFEFF词条\n王五\n张三\n'))
-  await see('Imported 1 terms (1 duplicate or invalid skipped).')
+  await see('1 imported, 1 duplicate or invalid skipped.')
   await holds('Okonkwo Rustacean (Grafana) 张三 李四 王五')
+})
+
+test('the names of the contacts stay in sight below a long list while one of them is searched for', async () => {
+  await user.page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    const [term] = settings.dictionary
+    const dictionary = Array.from({ length: 200 }, (_, index) => ({ ...term!, canonical: `term ${index}` }))
+    const names = Array.from({ length: 100 }, (_, index) => `Ann ${index}`)
+    await nuv.saveSettings({ ...settings, dictionary, systemContacts: { ...settings.systemContacts, names } })
+  })
+  await user.page.locator('::-p-aria([name="Manage contacts"][role="button"])').click()
+  await user.page.keyboard.type('Ann 42')
+  await waitUntil('only she is left', () =>
+    user.page.$$eval('.contacts-names__all li', names => names.length === 1),
+  )
+  const isFieldInSight = await user.page.evaluate(async () => {
+    // More terms would come with the next pictures.
+    for (let picture = 0; picture < 10; picture++) await new Promise(requestAnimationFrame)
+    return document.activeElement!.getBoundingClientRect().bottom < innerHeight
+  })
+  expect(isFieldInSight).toBe(true)
 })

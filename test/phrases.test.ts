@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PhrasesSnapshot } from '#shared/phrases/records'
+import { SnapshotEnvelopeDecoder } from '#shared/snapshot/decoder'
 import { DictatingUser } from './support/dictating-user'
 
 let user: DictatingUser
@@ -18,6 +20,13 @@ const write = async (text: string) => {
   await user.page.keyboard.sendCharacter(text)
 }
 
+const save = async () => {
+  await user.page.keyboard.down('Control')
+  await press('Enter')
+  await user.page.keyboard.up('Control')
+}
+const focused = () => user.page.evaluate(() => document.activeElement!.textContent)
+
 const readRows = () =>
   user.page.$$eval('.phrase-row__text', rows => rows.map(({ textContent }) => textContent))
 const showsRows = (rows: string[]) => expect.poll(readRows).toEqual(rows)
@@ -36,10 +45,8 @@ async function handleOf(text: string) {
 test('phrases are written one by one or many at once, and found by the letters that call them up', async () => {
   await click('New phrase')
   await write('重要通知：九点开会')
-  await user.page.keyboard.down('Control')
-  await press('Enter')
-  await user.page.keyboard.up('Control')
-  await expect.poll(() => user.page.$eval(':focus', ({ textContent }) => textContent)).toBe('New phrase')
+  await save()
+  await expect.poll(focused).toBe('New phrase')
   await click('Batch add')
   await write('Kind regards\tsig\n12 Harbour Street\n \nokay')
   await user.page.locator('[role=dialog] ::-p-aria([name="Batch add"][role="button"])').click()
@@ -58,6 +65,7 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await user.page.mouse.down()
   const { x, y } = await to.clickablePoint()
   await user.page.mouse.move(x, y, { steps: 10 })
+  await expect.poll(spoken).toBe('1 of 4')
   await user.page.mouse.up()
   await showsRows(['okay', 'Kind regards', '12 Harbour Street', '重要通知：九点开会'])
 
@@ -74,7 +82,6 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
 })
 
 test('a group is made, named anew and opened by keyboard alone', async () => {
-  const focused = () => user.page.$eval(':focus', ({ textContent }) => textContent)
   await click('New group')
   await user.page.waitForSelector('.phrases-group-bar input:focus')
   await user.page.keyboard.type('Work')
@@ -96,6 +103,19 @@ test('a group is made, named anew and opened by keyboard alone', async () => {
   await click('All 4')
 })
 
+test('whoever thinks better of deleting phrases has them still selected', async () => {
+  await user.page.locator('.phrases .list-screen__header [aria-haspopup=menu]').click()
+  await user.page.locator('::-p-aria([name="Select multiple"][role="menuitem"])').click()
+  await user.page.locator('::-p-aria([name="Select All"][role="checkbox"])').click()
+  await click('Delete')
+  await user.page.locator('::-p-text(Delete 4 selected phrases?)').wait()
+  await press('Escape')
+  await expect.poll(() => user.page.$('[role=dialog]')).toBeNull()
+  expect(await user.page.$eval('.selection-bar__count', count => count.textContent)).toBe('4 selected')
+  await press('Escape')
+  await user.page.locator('.phrases-filters').wait()
+})
+
 test('without a network they wait, and go up once it is back', async () => {
   await showsFooter('Synced')
   await user.backend.fail({ path: '/v1/phrases', cut: true, times: 1000 })
@@ -110,4 +130,29 @@ test('without a network they wait, and go up once it is back', async () => {
   await user.startAgain()
   await click('Phrases')
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+})
+
+test('a phrase that another computer deletes while it is edited comes back with the new words', async () => {
+  await user.page.locator('.phrase-row ::-p-text(okay)').click()
+  await user.page.locator('textarea').fill('okay then')
+  const message = await user.page.evaluate(() => nuv.phrasesGetState())
+  const { phrases } = new SnapshotEnvelopeDecoder<PhrasesSnapshot>().decode(message)!
+  await user.page.evaluate(id => nuv.phrasesDelete([id]), phrases.find(({ text }) => text === 'okay')!.id)
+  await showsRows(['Kind regards', '12 Harbour Street', '重要通知：九点开会'])
+  await save()
+  await showsRows(['Kind regards', 'okay then', '12 Harbour Street', '重要通知：九点开会'])
+})
+
+test('what finds no room among the phrases stays in the editor', async () => {
+  await user.page.evaluate(async () => {
+    await nuv.phrasesBatchCreate({
+      items: Array.from({ length: 5000 }, (_, index) => ({ text: `${index}` })),
+    })
+  })
+  await click('Batch add')
+  await write('first\nsecond')
+  await save()
+  await user.page.locator('::-p-text(Your account has reached its limit)').wait()
+  await user.page.keyboard.sendCharacter(' and last')
+  expect(await user.page.$eval('textarea', ({ value }) => value)).toBe('first\nsecond and last')
 })

@@ -15,7 +15,7 @@ import '../widgets/SegmentedControl.css'
 import './DictionaryList.css'
 
 interface DictionaryListProps {
-  state: Pick<DictionaryViewState, 'search' | 'visibleCount' | 'rowEdit' | 'highlight'>
+  state: Pick<DictionaryViewState, 'search' | 'visibleCount' | 'rowEdit' | 'highlight' | 'contactsPanel'>
   store: DictionaryViewStore
   actions: Pick<DictionaryActions, 'add' | 'remove' | 'toggle' | 'saveEdit'>
   filters: DictionaryFilters
@@ -27,8 +27,10 @@ interface DictionaryListProps {
 /** The terms, and what finds one among them. */
 export function DictionaryList({ state, store, actions, filters, list, children }: DictionaryListProps) {
   const { t } = useI18n()
-  const { search, visibleCount, rowEdit, highlight } = state
+  const { search, rowEdit, highlight, contactsPanel } = state
   const rows = list.kind === 'rows' ? list.rows : []
+  // Terms that came later would push the open contacts out of sight.
+  const visibleCount = contactsPanel ? rows.length : state.visibleCount
   const { listProps, focusCurrent } = useRowNavigation()
   const recentPlace = rows.findIndex(({ key }) => key === highlight.key)
   useEffect(() => void store.send({ type: 'rows.showUntil', place: recentPlace }), [store, recentPlace])

@@ -97,10 +97,10 @@ test('of saving and cancelling an edit only the first counts', () => {
 
 test.each([
   ['Cy\nDee', [], 'Imported 2 terms.'],
-  ['Cy\nann\na=>b', [], 'Imported 1 terms (2 duplicate or invalid skipped).'],
+  ['Cy\nann\na=>b', [], '1 imported, 2 duplicate or invalid skipped.'],
   ['ann\nANN', [], 'The dictionary has these terms already.'],
   ['a=>b', [], 'No new terms to import'],
-  ['Cy\nDee', full.slice(2), 'Imported 1 terms. The dictionary is full now (500 terms).'],
+  ['Cy\nDee', full.slice(2), '1 imported. The dictionary is full now (500 terms).'],
   ['Cy', full.slice(1), 'The dictionary is full (500 terms).'],
 ])('the import of %j tells what became of it', (text, others, told) => {
   const screen = openScreen([entry('Ann'), ...others])
@@ -122,6 +122,16 @@ test.each([
   await screen.actions.importDroppedFile(new File([bytes], 'terms.csv'))
   expect(screen.terms()).toEqual(expected)
   expect(screen.told()).toEqual([told])
+})
+
+test('terms that stand written beside a file wait for their own import', async () => {
+  const { actions, store, terms } = openScreen()
+  store.send({ type: 'importDrawer.openWithPaste', text: 'Cy' })
+  await actions.importDroppedFile(new File(['Ann'], 'terms.txt'))
+  expect(store.read().importDrawer?.text).toBe('Cy')
+  actions.importText('Cy')
+  expect(store.read().importDrawer).toBeNull()
+  expect(terms()).toEqual(['Ann', 'Cy'])
 })
 
 test('what the user changes while contacts are read stays', async () => {

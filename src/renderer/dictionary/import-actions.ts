@@ -39,6 +39,13 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
     if (importWords(parseDictionaryImportText(text))) store.send({ type: 'importDrawer.close' })
   }
 
+  const importFile = (text: string): void => {
+    const isImported = importWords(parseDictionaryImportText(text))
+    // What is written beside it waits for its own import.
+    const isWritten = store.read().importDrawer?.text.trim()
+    if (isImported && !isWritten) store.send({ type: 'importDrawer.close' })
+  }
+
   const fail = (error: unknown) => toast.show(importFailure(error, t))
 
   return {
@@ -48,7 +55,7 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
     async importDroppedFile(file: Pick<File, 'size' | 'arrayBuffer'>): Promise<void> {
       try {
         if (file.size > MAX_DICTIONARY_FILE_BYTES) throw new Error('file-too-large')
-        importText(decodeDictionaryFile(await file.arrayBuffer()))
+        importFile(decodeDictionaryFile(await file.arrayBuffer()))
       } catch (error) {
         fail(error)
       }
@@ -58,7 +65,7 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
       if (!store.send({ type: 'fileImport.begin' })) return
       try {
         const choice = await api.importDictionaryFile()
-        if (!choice.cancelled) importText(choice.text)
+        if (!choice.cancelled) importFile(choice.text)
       } catch (error) {
         fail(error)
       } finally {

@@ -61,7 +61,8 @@ function PhrasesScreen() {
   const navigation = useRowNavigation()
 
   const endSelection = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !selection) return
+    // A dialog in front has taken the key for itself.
+    if (event.key !== 'Escape' || event.defaultPrevented || !selection) return
     event.preventDefault()
     store.send({ type: 'toggle_select_mode' })
   }

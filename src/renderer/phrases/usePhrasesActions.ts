@@ -88,17 +88,25 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       togglePin: ({ id }: Phrase) => change(api.phrasesTogglePin(id)),
       remove: ({ id }: Phrase) => change(api.phrasesDelete([id]), t('已删除常用语')),
 
-      save: (phrase: PhraseCreateRequest, editing: Phrase | null) =>
-        operate(
+      save(phrase: PhraseCreateRequest, editing: Phrase | null) {
+        // What another computer has deleted meanwhile comes back with the new words.
+        const stored = store.read().snapshot.phrases.find(({ id }) => id === editing?.id)
+        return operate(
           'dialog',
-          () => (editing ? api.phrasesUpdate({ id: editing.id, ...phrase }) : api.phrasesCreate(phrase)),
+          () => (stored ? api.phrasesUpdate({ id: stored.id, ...phrase }) : api.phrasesCreate(phrase)),
           thenTell(t(editing ? '已保存常用语' : '已添加常用语')),
-        ),
+        )
+      },
 
       saveBatch: (batch: PhraseBatchCreateRequest) =>
         operate(
           'dialog',
-          () => api.phrasesBatchCreate(batch),
+          async () => {
+            const answer = await api.phrasesBatchCreate(batch)
+            // The lines stay in the editor.
+            if (answer.added === 0 && answer.skippedLimit > 0) throw new Error('phrases_limit_reached')
+            return answer
+          },
           ({ snapshot, added, skippedLimit }) =>
             thenTell(
               skippedLimit > 0

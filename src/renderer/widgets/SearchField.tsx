@@ -19,7 +19,7 @@ export function SearchField(props: SearchFieldProps) {
   const { query, placeholder, label = placeholder, clearLabel, onChange, onEnterList } = props
   const { t } = useI18n()
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'ArrowDown') return
+    if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return
     event.preventDefault()
     onEnterList()
   }

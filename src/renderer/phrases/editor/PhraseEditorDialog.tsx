@@ -7,7 +7,7 @@ import { Dialog } from '../../widgets/Dialog'
 import { IconButton } from '../../widgets/IconButton'
 import { SegmentedControl } from '../../widgets/SegmentedControl'
 import { Select } from '../../widgets/Select'
-import type { PhrasesDialog } from '../phrases-page-state'
+import type { EditorMode, PhrasesDialog } from '../phrases-page-state'
 import type { PhrasesActions } from '../usePhrasesActions'
 import { BatchPreview } from './BatchPreview'
 import { InputCodeField } from './InputCodeField'
@@ -57,9 +57,9 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
   const change = (changed: Partial<PhraseEditorState>) => isSaving || setState({ ...state, ...changed })
 
   const field = useRef<HTMLTextAreaElement>(null)
-  const switchMode = (next: PhraseEditorState['mode']) => {
+  const turnTo = (next: EditorMode) => {
     change({ mode: next })
-    field.current?.focus()
+    field.current!.focus()
   }
 
   const canSubmit = !isSaving && canSubmitPhraseEditor(state)
@@ -83,7 +83,7 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
                 { value: 'single', label: t('单条') },
                 { value: 'batch', label: t('批量') },
               ]}
-              onChange={switchMode}
+              onChange={turnTo}
               ariaLabel={t('添加方式')}
             />
           )}
@@ -110,7 +110,8 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
         rows={isBatch ? 7 : 5}
         maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}
         value={text}
-        disabled={isSaving}
+        // It keeps the focus, and has the cursor where it was when saving fails.
+        readOnly={isSaving}
         placeholder={t(
           isBatch ? '例如：\n好的，收到。\n上海市浦东新区\tdz\n我在开会，晚点联系。' : '输入常用语内容',
         )}

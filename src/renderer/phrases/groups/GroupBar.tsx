@@ -36,7 +36,7 @@ export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: 
         disabled={isSaving}
         onFocus={event => event.target.select()}
         onChange={event => store.send({ type: 'group_composer_input', name: event.target.value })}
-        onKeyDown={event => event.key === 'Escape' && cancel()}
+        onKeyDown={event => event.key === 'Escape' && !event.nativeEvent.isComposing && cancel()}
       />
       <Button disabled={isSaving} onClick={cancel}>
         {t('取消')}

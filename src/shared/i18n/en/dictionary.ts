@@ -42,7 +42,7 @@ export const dictionary: Record<string, string> = {
   '跳过 {{count}} 个重复或无效': '{{count}} duplicate or invalid skipped',
   '词条已存在，无需重复导入': 'The dictionary has these terms already.',
   '已导入 {{added}} 个词条，已达到上限（{{max}} 条）':
-    'Imported {{added}} terms. The dictionary is full now ({{max}} terms).',
+    '{{added}} imported. The dictionary is full now ({{max}} terms).',
   系统词典中没有找到词条: 'The system dictionary has no terms.',
   '文件过大，请选择 2 MB 以内的 .txt 或 .csv 文件':
     'The file is too large. Choose a .txt or .csv file of up to 2 MB.',
@@ -71,7 +71,7 @@ export const dictionary: Record<string, string> = {
 
   '已导入 {{count}} 个词条': 'Imported {{count}} terms.',
   '已导入 {{added}} 个词条，跳过 {{skipped}} 个重复或无效项':
-    'Imported {{added}} terms ({{skipped}} duplicate or invalid skipped).',
+    '{{added}} imported, {{skipped}} duplicate or invalid skipped.',
   '已导入 {{count}} 个姓名': '{{count}} names imported',
   '已导入 {{count}} 个联系人': '{{count}} contacts imported',
   '已导入 {{count}} 个联系人姓名': 'Imported {{count}} contact names.',

@@ -29,7 +29,7 @@ export const phrases: Record<string, string> = {
   完成: 'Done',
   已移动常用语: 'Phrases moved',
   '删除选中的 {{count}} 条常用语？': 'Delete {{count}} selected phrases?',
-  '删除后会同步到已登录的所有设备。': 'They will be gone on every device you are signed in to.',
+  '删除后会同步到已登录的所有设备。': 'This deletes from every device you are signed in to.',
 
   常用语内容: 'Phrase',
   输入码: 'Code',
@@ -86,7 +86,7 @@ export const phrases: Record<string, string> = {
   已保存常用语: 'Phrase saved',
   已添加常用语: 'Phrase added',
   '已添加 {{count}} 条常用语': 'Added {{count}} phrases',
-  '已添加 {{added}} 条常用语，已达上限': 'Added {{added}} phrases. You have reached the limit.',
+  '已添加 {{added}} 条常用语，已达上限': '{{added}} added. You have reached the limit.',
   '已删除 {{count}} 条常用语': 'Deleted {{count}} phrases',
 
   '已导入 {{count}} 条文本替换': 'Imported {{count}} text replacements',
