@@ -48,8 +48,9 @@ export function Dialog(props: DialogProps) {
           }}
           onCloseAutoFocus={event => {
             event.preventDefault()
-            // What had the focus may be gone by the answer: then the nearest thing around it takes it.
-            focusBefore.current.some(takesFocus)
+            // Whoever took the focus while the dialog faded keeps it. What had it before may be gone by the answer: then
+            // the nearest thing around it takes it.
+            if (document.activeElement === document.body) focusBefore.current.some(takesFocus)
           }}
           onPointerDown={({ target, currentTarget, button }) => {
             // An open menu closes alone.
