@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import type { InstalledApp } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
 import { IconButton } from '../../widgets/IconButton'
+import { useRowNavigation } from '../../widgets/useRowNavigation'
 import { InstalledAppIcon } from './InstalledAppIcon'
 import { InstalledAppPicker } from './InstalledAppPicker'
 import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
@@ -19,6 +20,7 @@ interface InstalledAppListEditorProps {
 export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
   const { apps, onChange, emptyText, installed, icons } = props
   const { t } = useI18n()
+  const { listProps } = useRowNavigation<HTMLUListElement>()
   const identifiers = apps.map(({ identifier }) => identifier)
   const wantedIcons = identifiers.join('\n')
   useEffect(() => icons.load(wantedIcons.split('\n').filter(Boolean)), [icons.load, wantedIcons])
@@ -27,7 +29,7 @@ export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
     <div className="setting-row setting-row--col">
       {apps.length === 0 && <p className="setting-row__hint">{emptyText}</p>}
       {apps.length > 0 && (
-        <ul className="app-list">
+        <ul className="app-list" {...listProps}>
           {apps.map(app => {
             const current = installed.apps.find(({ identifier }) => identifier === app.identifier)
             const name = current?.name ?? app.name
@@ -37,7 +39,7 @@ export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
                 <InstalledAppIcon name={name} url={url} />
                 <span className="setting-row__info">
                   <span className="setting-row__label">
-                    {name}
+                    {name}{' '}
                     {!current && !installed.loading && <span className="app-row__tag">{t('未安装')}</span>}
                   </span>
                   <span className="setting-row__hint">{app.identifier}</span>

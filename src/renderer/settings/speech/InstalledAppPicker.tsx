@@ -94,7 +94,7 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
           role="listbox"
           aria-label={t('搜索已安装应用')}
           onMouseDown={event => event.preventDefault()}
-          onScroll={event => setIconCount(count => Math.max(count, wantedIconCount(event.currentTarget)))}
+          onScroll={({ currentTarget }) => setIconCount(Math.max(iconCount, wantedIconCount(currentTarget)))}
         >
           {candidates.map(app => (
             <PlainButton
