@@ -23,6 +23,7 @@ import { runtime } from './runtime'
 import { settings } from './settings'
 import { shell } from './shell'
 import { statistics } from './statistics'
+import { updates } from './updates'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
@@ -51,6 +52,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   settings,
   shell,
   statistics,
+  updates,
 }
 
 /** Chinese source text to English text. */
