@@ -24,6 +24,7 @@ import { settings } from './settings'
 import { shell } from './shell'
 import { speech } from './speech'
 import { statistics } from './statistics'
+import { updates } from './updates'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
@@ -53,6 +54,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   shell,
   speech,
   statistics,
+  updates,
 }
 
 /** Chinese source text to English text. */
