@@ -135,6 +135,7 @@ export class FakeApplication extends Emitter implements Application {
   relaunch(): void {
     this.relaunches += 1
   }
+  hasLoginItem = () => false
   setLoginItem(): void {}
   preferredLanguages = () => this.languages
   locale = () => this.languages[0] ?? ''
