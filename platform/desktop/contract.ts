@@ -83,6 +83,7 @@ export interface Application {
   onReactivated(listener: () => void): Unsubscribe
   onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe
 
+  hasLoginItem(): boolean
   setLoginItem(openAtLogin: boolean): void
   /** The user's languages, most wanted first; may be empty. */
   preferredLanguages(): string[]

@@ -138,6 +138,7 @@ export class FakeApplication extends Emitter implements Application {
   relaunch(): void {
     this.relaunches += 1
   }
+  hasLoginItem = () => false
   setLoginItem(): void {}
   preferredLanguages = () => this.languages
   locale = () => this.languages[0] ?? ''
