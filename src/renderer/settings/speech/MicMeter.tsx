@@ -10,34 +10,29 @@ const QUIET_LEVEL = 0.1
 const LOUD_LEVEL = 0.98
 
 /** How loud the microphone is, and whether that will do. */
-export function MicMeter({ bars, level, peakLevel, secondsLeft }: RunningMicTest) {
+export function MicMeter({ bars, level }: Pick<RunningMicTest, 'bars' | 'level'>) {
   const { t } = useI18n()
   const advice =
     (level < QUIET_LEVEL && t('太安静 — 请靠近麦克风说话')) ||
     (level > LOUD_LEVEL && t('音量过大 — 请远离麦克风'))
   return (
     <div className="mic-meter">
-      <div className="mic-meter__levels">
-        <svg width={WIDTH} height={HEIGHT} aria-hidden>
-          {bars.map((bar, index) => {
-            const height = Math.max(3, bar * 44)
-            return (
-              <rect
-                // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
-                key={index}
-                x={GAP + index * (BAR_WIDTH + GAP)}
-                y={(HEIGHT - height) / 2}
-                width={BAR_WIDTH}
-                height={height}
-                rx={2}
-              />
-            )
-          })}
-        </svg>
-        <span className="mic-meter__figures">
-          {t('峰值 {{percent}}%', { percent: Math.round(peakLevel * 100) })} · {secondsLeft}s
-        </span>
-      </div>
+      <svg width={WIDTH} height={HEIGHT} aria-hidden>
+        {bars.map((bar, index) => {
+          const height = Math.max(3, bar * 44)
+          return (
+            <rect
+              // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+              key={index}
+              x={GAP + index * (BAR_WIDTH + GAP)}
+              y={(HEIGHT - height) / 2}
+              width={BAR_WIDTH}
+              height={height}
+              rx={2}
+            />
+          )
+        })}
+      </svg>
       <span className={classNames('mic-meter__advice', advice && 'mic-meter__advice--warning')} role="status">
         {advice || t('音量正常')}
       </span>

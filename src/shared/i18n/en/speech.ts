@@ -24,7 +24,7 @@ export const speech: Record<string, string> = {
   输入设备: 'Input device',
   系统默认: 'System default',
   录音时静音: 'Mute while recording',
-  '避免录入系统声音。': 'Keeps the computer’s own sound out of the recording.',
+  '避免录入系统声音。': 'Keeps the system’s sound out.',
   录音提示音: 'Recording Sound Cue',
   麦克风测试: 'Microphone test',
   测试麦克风: 'Test Microphone',
@@ -38,7 +38,7 @@ export const speech: Record<string, string> = {
 
   选中文本时自动进入帮我写: 'Rewrite selected text automatically',
   '按语音输入键时若已选中文字，自动改写选区；未选文字时说完按动作键起草内容。':
-    'Dictating with text selected rewrites it. With none selected, end with the action key to have a text drafted.',
+    'Dictating over selected text rewrites it. Without a selection, the action key drafts a text.',
 
   静默模式: 'Silent mode',
   启用静默模式: 'Enable silent mode',
