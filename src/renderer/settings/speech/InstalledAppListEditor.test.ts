@@ -17,7 +17,7 @@ test('applications that could not be listed are listed when the user wants to se
   await page.call('install', [app('Mail', 'com.mail'), app('Code', 'com.maker.code'), ...numbered])
   await page.click('input')
   await expect.poll(() => page.call('alerts')).toEqual([])
-  expect(await page.call('listed')).toEqual(['O Old Chat Not installed com.old', 'M Mail com.mail'])
+  expect(await page.call('listed')).toEqual(['O Old Chat com.old Not installed', 'M Mail com.mail'])
 })
 
 test('one is found by words of its name and its identifier, and added by keyboard', async () => {
