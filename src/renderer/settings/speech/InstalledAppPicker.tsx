@@ -1,0 +1,112 @@
+import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import type { InstalledApp } from '#shared/settings/schema'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { findApps, ICONS_AHEAD, wantedIconCount } from './app-search'
+import { InstalledAppMenu } from './InstalledAppMenu'
+import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
+
+interface InstalledAppPickerProps {
+  installed: InstalledAppList
+  icons: InstalledAppIcons
+  /** Identifiers of those that can't be picked any more. */
+  taken: readonly string[]
+  onAdd: (app: InstalledApp) => void
+}
+
+/** Finds an application of this computer by its name: one is chosen, then added. */
+export function InstalledAppPicker({ installed, icons, taken, onAdd }: InstalledAppPickerProps) {
+  const { t } = useI18n()
+  const [query, setQuery] = useState('')
+  const [chosen, setChosen] = useState<InstalledApp | null>(null)
+  const [isOpen, setOpen] = useState(false)
+  /** The place of the one that Enter chooses. */
+  const [highlight, setHighlight] = useState(0)
+  const [iconCount, setIconCount] = useState(ICONS_AHEAD)
+  const menuId = useId()
+  const candidates = findApps(
+    installed.apps.filter(({ identifier }) => !taken.includes(identifier)),
+    query,
+  )
+  const isMenuShown = isOpen && candidates.length > 0
+  const hasNone = !installed.loading && !installed.loadFailed && installed.apps.length === 0
+
+  const wantedIcons = candidates
+    .slice(0, iconCount)
+    .map(({ identifier }) => identifier)
+    .join('\n')
+  useEffect(() => icons.load(wantedIcons.split('\n').filter(Boolean)), [icons.load, wantedIcons])
+
+  const search = (text: string) => {
+    setQuery(text)
+    setHighlight(0)
+    setIconCount(ICONS_AHEAD)
+  }
+  const choose = (app: InstalledApp) => {
+    search(app.name)
+    setChosen(app)
+    setOpen(false)
+  }
+  const add = (app: InstalledApp) => {
+    onAdd(app)
+    search('')
+    setChosen(null)
+    setOpen(false)
+  }
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    const highlighted = candidates[highlight]
+    if (event.key === 'Enter' && chosen) add(chosen)
+    else if (event.key === 'Enter' && highlighted) choose(highlighted)
+    else if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, candidates.length - 1))
+    else if (event.key === 'ArrowUp') setHighlight(Math.max(highlight - 1, 0))
+    else if (event.key === 'Escape') setOpen(false)
+    else return
+    event.preventDefault()
+  }
+
+  const placeholder =
+    (installed.loading && t('正在读取已安装应用...')) ||
+    (hasNone && t('没有找到已安装的应用')) ||
+    t('搜索已安装应用')
+  return (
+    <div className="app-picker">
+      <input
+        className="setting-input"
+        role="combobox"
+        aria-expanded={isMenuShown}
+        aria-controls={menuId}
+        aria-activedescendant={isMenuShown ? `${menuId}-${highlight}` : undefined}
+        aria-label={t('搜索已安装应用')}
+        placeholder={placeholder}
+        disabled={hasNone}
+        value={query}
+        onChange={event => {
+          search(event.target.value)
+          setChosen(null)
+          setOpen(true)
+        }}
+        onFocus={() => {
+          setOpen(true)
+          void installed.load()
+        }}
+        onBlur={() => setOpen(false)}
+        onKeyDown={handleKey}
+      />
+      <Button disabled={!chosen} onClick={() => chosen && add(chosen)}>
+        {t('添加')}
+      </Button>
+      {isMenuShown && (
+        <InstalledAppMenu
+          id={menuId}
+          apps={candidates}
+          icons={icons}
+          highlight={highlight}
+          onHighlight={setHighlight}
+          onChoose={choose}
+          onScroll={menu => setIconCount(Math.max(iconCount, wantedIconCount(menu)))}
+        />
+      )}
+    </div>
+  )
+}
