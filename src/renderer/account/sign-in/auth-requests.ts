@@ -1,6 +1,6 @@
 import type { RecaptchaAction, RequestFailure } from '#shared/account/requests'
 import type { DesktopApi } from '#shared/desktop-api'
-import type { ReducerStore } from '../base/useReducerStore'
+import type { ReducerStore } from '../../base/useReducerStore'
 import { authErrorMessage } from './auth-errors'
 import {
   type AuthAction,
