@@ -20,6 +20,7 @@ import { phoneMic } from './phone-mic'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
 import { runtime } from './runtime'
+import { settings } from './settings'
 import { shell } from './shell'
 import { statistics } from './statistics'
 
@@ -47,6 +48,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   phrases,
   recordings,
   runtime,
+  settings,
   shell,
   statistics,
 }

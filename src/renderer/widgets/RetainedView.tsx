@@ -1,7 +1,8 @@
 import { Activity, type ReactNode, Suspense, useState } from 'react'
 import { useI18n } from '../base/i18n'
-import { Spinner } from '../widgets/Spinner'
+import { Spinner } from './Spinner'
 import { ViewErrorBoundary } from './ViewErrorBoundary'
+import './RetainedView.css'
 
 interface RetainedViewProps {
   active: boolean

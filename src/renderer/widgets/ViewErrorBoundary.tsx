@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react'
 import { flushAllDrafts } from '../base/bridge/draft-flushers'
 import { useI18n } from '../base/i18n'
 import { CodeNotLoaded } from '../base/loaded-code'
-import { Button } from '../widgets/Button'
+import { Button } from './Button'
 import './ViewErrorBoundary.css'
 
 /** One view that fails takes neither the window nor the other views with it. */

@@ -1,0 +1,5 @@
+import { SystemSettings } from './SystemSettings'
+
+export function GeneralTab() {
+  return <SystemSettings />
+}

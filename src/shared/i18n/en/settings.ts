@@ -1,0 +1,25 @@
+/** The settings window: its tabs, and what stands in those that belong to no other feature. */
+export const settings: Record<string, string> = {
+  通用: 'General',
+  '管理快捷键、语言和启动偏好。': 'Manage shortcuts, language, and startup preferences.',
+  '查看个人资料、听写额度和登录设备。': 'View profile, dictation quota, and signed-in devices.',
+  语音识别: 'Speech recognition',
+  '调整语言、标点和录音方式。': 'Adjust language, punctuation, and recording options.',
+  手机连接: 'iPhone',
+  '将 iPhone 用作电脑的无线麦克风。': 'Use your iPhone as a wireless mic for this Mac.',
+  外观: 'Appearance',
+  '选择适合你的界面主题。': 'Choose an appearance theme.',
+  '管理搜索的打开方式与信息来源。': 'Manage how parallel search opens and its sources.',
+  存储: 'Storage',
+  '查看空间使用情况，管理本地录音。': 'View disk usage and manage local recordings.',
+  'AI 笔记': 'AI Notes',
+  '管理笔记保留、附件与导出。': 'Manage note retention, attachments, and export.',
+  关于: 'About',
+  '版本信息、相关链接与帮助。': 'Version details, links, and support.',
+
+  系统: 'System',
+  界面语言: 'Interface language',
+  跟随系统: 'Follow System',
+  中文: 'Chinese',
+  开机自动启动: 'Launch at login',
+}
