@@ -1,6 +1,7 @@
 // How the user's devices are shown: those that are signed in, and those that serve as a microphone.
 import { Laptop, type LucideIcon, Monitor, Smartphone, Watch } from 'lucide-react'
 import type { Translate } from '#shared/i18n/translate'
+import './devices.css'
 
 interface Platform {
   name: string

@@ -1,6 +1,7 @@
 /** Short texts that several features show. */
 export const common: Record<string, string> = {
   保存: 'Save',
+  编辑: 'Edit',
   取消: 'Cancel',
   复制: 'Copy',
   粘贴: 'Paste',
