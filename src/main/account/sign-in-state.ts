@@ -118,7 +118,7 @@ export class SignInState {
         buttons: [mt('取消'), mt('退出登录')],
         defaultId: 0,
         cancelId: 0,
-        title: 'Nuvra',
+        title: mt('退出登录'),
         message: mt('常用语或词典的最新修改还没有同步到你的账号。'),
         detail: mt('现在退出登录，这些修改会丢失。'),
       },

@@ -2,16 +2,12 @@ import { useMemo } from 'react'
 import { useI18n } from '../base/i18n'
 import { qrToSvgPath } from './qr-code'
 
-/** A whole number, so that all modules are equally wide. */
-const MODULE_PIXELS = 3
-
 export function PairingQrCode({ url }: { url: string }) {
   const { t } = useI18n()
   const { size, path } = useMemo(() => qrToSvgPath(url), [url])
   return (
     <svg
       className="phone-mic-qr"
-      width={size * MODULE_PIXELS}
       viewBox={`0 0 ${size} ${size}`}
       role="img"
       aria-label={t('配对二维码')}
