@@ -6,4 +6,11 @@ type LoadTab = () => Promise<{ default: ComponentType }>
 /** The settings tabs that exist. One more is a line here; it is loaded when it is first shown or pointed at. */
 export const SETTINGS_TAB_LOADERS: Partial<Record<SettingsTabId, LoadTab>> = {
   general: async () => ({ default: (await import('../settings/general/GeneralTab')).GeneralTab }),
+  speech: async () => ({ default: (await import('../settings/speech/SpeechTab')).SpeechTab }),
+  appearance: async () => ({
+    default: (await import('../settings/appearance/AppearanceTab')).AppearanceTab,
+  }),
+  storage: async () => ({ default: (await import('../settings/storage/StorageTab')).StorageTab }),
+  'ai-notes': async () => ({ default: (await import('../notes/settings/AiNotesTab')).AiNotesTab }),
+  about: async () => ({ default: (await import('../updates/about/AboutTab')).AboutTab }),
 }
