@@ -21,7 +21,8 @@ const chosen = (select: string) =>
   user.page.$eval(`[aria-label="${select}"] .nuv-select__value`, value => value.textContent)
 
 /** How many programs listen to a microphone. */
-const listeners = async () => (await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).split('\n').length
+const listeners = async () =>
+  (await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).split('\n').length
 
 /** The tallest bar of the meter. */
 const loudness = () =>
