@@ -2,9 +2,12 @@
 // the environment variable NUV_BUILD_SETTINGS.
 
 const defaults = {
+  /** The application's own, as `package.json` has it. */
+  version: '0.0.0',
+
   /** Accounts, speech and polishing. */
   apiOrigin: 'http://127.0.0.1:18080',
-  /** The product's web site: terms, privacy and changelog. */
+  /** The product's web site: terms, privacy, releases and changelog. Without it nothing leads there. */
   webOrigin: 'http://127.0.0.1:18080',
   updateOrigin: 'http://127.0.0.1:18080',
   /**
@@ -23,7 +26,9 @@ const defaults = {
   exampleEmail: 'name@example.com',
   /** Named to users who wait for the mail with their reset link. */
   resetLinkHost: 'nuvra.example',
+  /** Without it nobody is asked to write. */
   supportEmail: 'support@nuvra.example',
+  makerName: 'Zorvik',
   makerHost: 'zorvik.example',
 }
 

@@ -14,6 +14,7 @@ import { readSystemTextReplacements } from '../dictionary/system-words'
 import { historyFeature } from '../history'
 import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
+import { installedAppsFeature } from '../installed-apps'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
@@ -134,6 +135,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
     speechScenesFeature({ userDataFolder, settings, account }),
+    installedAppsFeature(desktop),
   ]
   const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }
   return { features, host }

@@ -1,5 +1,5 @@
 import { RequestedTabProvider, ViewCreationProvider, ViewShownProvider } from '../base/view-state'
-import { UpdateToastBridge } from '../updates/UpdateToastBridge'
+import { UpdateNews } from '../updates/UpdateNews'
 import { RetainedView } from '../widgets/RetainedView'
 import { MainToastBridge } from './MainToastBridge'
 import { Sidebar } from './Sidebar'
@@ -13,7 +13,7 @@ export function MainFrame() {
   const { view } = destination
   return (
     <div className="frame">
-      <UpdateToastBridge />
+      <UpdateNews />
       <MainToastBridge />
       {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">

@@ -25,6 +25,5 @@ export const hud: Record<string, string> = {
 
   存为笔记: 'Save as Note',
   翻译: 'Translate',
-  帮我写: 'Help Me Write',
   未配置: 'Not set',
 }

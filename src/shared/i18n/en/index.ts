@@ -22,7 +22,9 @@ import { recordings } from './recordings'
 import { runtime } from './runtime'
 import { settings } from './settings'
 import { shell } from './shell'
+import { speech } from './speech'
 import { statistics } from './statistics'
+import { updates } from './updates'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
@@ -50,7 +52,9 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   runtime,
   settings,
   shell,
+  speech,
   statistics,
+  updates,
 }
 
 /** Chinese source text to English text. */
