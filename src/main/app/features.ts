@@ -59,6 +59,10 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     events: {
       signedIn: () => tell('signedIn'),
       signingOut: () => tell('signingOut'),
+      hasUnsentEdits: async () => {
+        const answers = await Promise.all(features.map(feature => feature.hasUnsentEdits?.()))
+        return answers.includes(true)
+      },
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },

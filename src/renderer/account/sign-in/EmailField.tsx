@@ -1,7 +1,7 @@
 import { type KeyboardEventHandler, type Ref, useId } from 'react'
 import { buildSettings } from '#shared/build-settings'
-import { useI18n } from '../base/i18n'
-import '../widgets/form.css'
+import { useI18n } from '../../base/i18n'
+import '../../widgets/form.css'
 
 interface EmailFieldProps {
   value: string

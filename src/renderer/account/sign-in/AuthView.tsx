@@ -1,12 +1,13 @@
 import { Globe } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { useDesktopApi } from '../base/BridgeGate'
-import { useI18n } from '../base/i18n'
-import { useSettingsDraft } from '../base/settings-draft/settings'
-import { useSnapshot } from '../base/snapshots'
-import { useReducerStore } from '../base/useReducerStore'
-import { Select } from '../widgets/Select'
-import { useToast } from '../widgets/toasts'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSnapshot } from '../../base/snapshots'
+import { useReducerStore } from '../../base/useReducerStore'
+import { Select } from '../../widgets/Select'
+import { useToast } from '../../widgets/toasts'
+import { useEverySecond } from '../useEverySecond'
 import { createAuthRequests } from './auth-requests'
 import { authReducer, initialAuthState } from './auth-state'
 import { CredentialsStep } from './CredentialsStep'
@@ -88,13 +89,4 @@ function LanguageSelect() {
       <option value="en">English</option>
     </Select>
   )
-}
-
-function useEverySecond(isRunning: boolean, onSecond: () => void): void {
-  const tick = useEffectEvent(onSecond)
-  useEffect(() => {
-    if (!isRunning) return
-    const timer = setInterval(() => tick(), 1000)
-    return () => clearInterval(timer)
-  }, [isRunning])
 }

@@ -1,11 +1,11 @@
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SourcePage } from '../../../test/support/source-page'
-import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
+import { SourcePage } from '../../../../test/support/source-page'
+import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
 
 let page: SourcePage
 beforeAll(async () => {
-  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/sign-in.tsx'))
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/sign-in.tsx'))
   const auth = { status: 'unauthenticated', email: null, profile: null, profileHydrated: false } as const
   await page.call('show', sampleSnapshot({ auth }))
 }, 60_000)

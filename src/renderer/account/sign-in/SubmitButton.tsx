@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { useI18n } from '../base/i18n'
-import { Button } from '../widgets/Button'
-import { Spinner } from '../widgets/Spinner'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { Spinner } from '../../widgets/Spinner'
 
 interface SubmitButtonProps {
   /** What runs now, while something does. */

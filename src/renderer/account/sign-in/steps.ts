@@ -1,5 +1,5 @@
 import type { KeyboardEventHandler, RefObject } from 'react'
-import type { ReducerStore } from '../base/useReducerStore'
+import type { ReducerStore } from '../../base/useReducerStore'
 import type { AuthRequests } from './auth-requests'
 import type { AuthAction, AuthViewState } from './auth-state'
 

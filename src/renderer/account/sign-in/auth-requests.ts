@@ -1,6 +1,7 @@
 import type { RecaptchaAction, RequestFailure } from '#shared/account/requests'
 import type { DesktopApi } from '#shared/desktop-api'
-import type { ReducerStore } from '../base/useReducerStore'
+import type { ReducerStore } from '../../base/useReducerStore'
+import { failedCheckText } from '../safety-check'
 import { authErrorMessage } from './auth-errors'
 import {
   type AuthAction,
@@ -53,7 +54,10 @@ export function createAuthRequests(
     request: (recaptchaToken: string) => Promise<AuthOutcome>,
   ): Promise<AuthOutcome | null> {
     const check = await desktopApi.requestRecaptchaToken({ action })
-    if (!check.ok) return { kind: 'unchecked', error: messageOfCheck('error' in check ? check.error : '') }
+    if (!check.ok) {
+      const text = failedCheckText(check)
+      return { kind: 'unchecked', error: text ? { text } : null }
+    }
     return store.send({ type: 'safety-checked', id }) ? request(check.token) : null
   }
 
@@ -109,10 +113,4 @@ export function createAuthRequests(
 
 function refused({ code, message }: Pick<RequestFailure, 'code' | 'message'>): AuthOutcome {
   return { kind: 'failed', error: { text: authErrorMessage(code, message) } }
-}
-
-/** Closing the window of the check is the user's own choice and needs no comment. */
-function messageOfCheck(error: string) {
-  if (error === 'cancelled') return null
-  return { text: error === 'timeout' ? '安全验证不可用' : '安全验证失败，请重试' }
 }

@@ -1,6 +1,6 @@
 import { buildSettings } from '#shared/build-settings'
-import { useI18n } from '../base/i18n'
-import { Button } from '../widgets/Button'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
 import { EmailField } from './EmailField'
 import { ErrorLine } from './ErrorLine'
 import { SubmitButton } from './SubmitButton'

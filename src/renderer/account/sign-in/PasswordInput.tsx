@@ -1,8 +1,8 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { type KeyboardEventHandler, type Ref, useState } from 'react'
-import { useI18n } from '../base/i18n'
-import { PlainButton } from '../widgets/Button'
-import '../widgets/form.css'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
+import '../../widgets/form.css'
 import './PasswordInput.css'
 
 interface PasswordInputProps {

@@ -1,4 +1,4 @@
-import { useI18n } from '../base/i18n'
+import { useI18n } from '../../base/i18n'
 import type { AuthMessage } from './auth-state'
 
 /** Always there, so that screen readers hear what appears in it. */

@@ -1,5 +1,5 @@
-import { useI18n } from '../base/i18n'
-import { Button } from '../widgets/Button'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
 import { ErrorLine } from './ErrorLine'
 import { SubmitButton } from './SubmitButton'
 import type { AuthStepProps } from './steps'
