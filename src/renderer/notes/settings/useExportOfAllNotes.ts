@@ -6,6 +6,7 @@ import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
 import { exportDetailsOf } from '../export-details'
 import { buildAllNotesExportItems } from '../export-items'
+import { exportMarkdownFiles } from '../export-markdown-files'
 import { getNoteSaveQueue } from '../saving/save-queue'
 
 export function useExportOfAllNotes() {
@@ -17,12 +18,11 @@ export function useExportOfAllNotes() {
   const run = async () => {
     // What can't be written now is taken from the queue itself.
     await getNoteSaveQueue().resume()
-    const items = await buildAllNotesExportItems(await readAllNotes(api))
-    if (items.length === 0) return void toast.show(t('没有可导出的笔记'))
-    const answer = await api.exportNotesMarkdownBatch({ items })
-    if (!answer.ok) return
-    const message =
-      answer.exported > 0 ? t('已导出 {{count}} 篇笔记', { count: answer.exported }) : t('导出失败')
+    const answer = await exportMarkdownFiles(api, allNotes(api), buildAllNotesExportItems)
+    const { ok, wanted, exported: count } = answer
+    if (!ok) return
+    if (wanted === 0) return void toast.show(t('没有可导出的笔记'))
+    const message = count > 0 ? t('已导出 {{count}} 篇笔记', { count }) : t('导出失败')
     toast.show(message, { subtitle: exportDetailsOf(answer, t) })
   }
 
@@ -42,9 +42,16 @@ export function useExportOfAllNotes() {
   }
 }
 
-/** A page gets the first notes at once and has to ask for the rest. */
-async function readAllNotes(api: PageApi): Promise<NoteEntry[]> {
+/** First those that the page has, then the others: after a start it gets them little by little. */
+async function* allNotes(api: PageApi): AsyncGenerator<NoteEntry> {
+  const known = new Set<string>()
   let { notes } = await api.getSnapshot()
-  while (!api.hasWholeList('notes')) ({ notes } = await api.refresh())
-  return notes
+  for (;;) {
+    for (const note of notes) {
+      if (!known.has(note.sessionId)) yield note
+      known.add(note.sessionId)
+    }
+    if (api.hasWholeList('notes')) return
+    ;({ notes } = await api.refresh())
+  }
 }
