@@ -1,13 +1,12 @@
 import { useState } from 'react'
-import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
-import type { PageApi } from '../../base/bridge/desktop-api'
 import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
 import { exportDetailsOf } from '../export-details'
 import { buildAllNotesExportItems } from '../export-items'
 import { exportMarkdownFiles } from '../export-markdown-files'
 import { getNoteSaveQueue } from '../saving/save-queue'
+import { allNotes } from './all-notes'
 
 export function useExportOfAllNotes() {
   const api = useDesktopApi()
@@ -39,19 +38,5 @@ export function useExportOfAllNotes() {
         setExporting(false)
       }
     },
-  }
-}
-
-/** First those that the page has, then the others: after a start it gets them little by little. */
-async function* allNotes(api: PageApi): AsyncGenerator<NoteEntry> {
-  const known = new Set<string>()
-  let { notes } = await api.getSnapshot()
-  for (;;) {
-    for (const note of notes) {
-      if (!known.has(note.sessionId)) yield note
-      known.add(note.sessionId)
-    }
-    if (api.hasWholeList('notes')) return
-    ;({ notes } = await api.refresh())
   }
 }
