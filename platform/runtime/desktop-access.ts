@@ -70,7 +70,8 @@ export interface HotkeyRequest {
 export type HotkeyRegistration =
   { ok: true; id: string; accelerator: string } | { ok: false; error: HotkeyRefusal; message: string }
 
-export type HotkeyRefusal = 'parse_error' | 'blacklisted' | 'accessibility_denied' | 'other'
+export type HotkeyRefusal =
+  'parse_error' | 'blacklisted' | 'accessibility_denied' | 'no_such_key' | 'taken' | 'other'
 
 /** A whole combination, or one key going down and up. */
 export type RecordedHotkey = { accelerator: string } | { key: string; phase: 'pressed' | 'released' }

@@ -1,7 +1,7 @@
 import { Globe } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
-import { IS_MAC } from '../widgets/platform'
+import { HOTKEY_PLATFORM } from '../widgets/platform'
 
 export interface KeycapLabel {
   glyph: ReactNode
@@ -20,6 +20,6 @@ export function keycapLabel(hotkey: string): KeycapLabel {
   if (!hotkey) return { glyph: null, word: '—' }
   if (hotkey === 'Fn') return { glyph: <Globe size={20} aria-hidden />, word: 'fn' }
   const modifier = MODIFIERS[hotkey.replace(/^(Left|Right)/, '')]
-  if (modifier) return modifier[IS_MAC ? 'mac' : 'windows']
+  if (modifier) return modifier[HOTKEY_PLATFORM]
   return { glyph: null, word: actionHotkeyLabel(hotkey) }
 }

@@ -1,13 +1,13 @@
 import { SINGLE_KEY_LABELS } from '#shared/hotkeys/labels'
 import type { Translate } from '#shared/i18n/translate'
 import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
-import { IS_MAC } from '../widgets/platform'
+import { HOTKEY_PLATFORM, IS_MAC } from '../widgets/platform'
 
 /** The text of each key that has to be pressed for a dictation. */
 export function welcomeKeys(hotkey: string, t: Translate): string[] {
   if (!hotkey) return ['—']
   if (hotkey === 'Fn') return ['fn']
   const label = t(actionHotkeyLabel(hotkey))
-  if (SINGLE_KEY_LABELS[IS_MAC ? 'mac' : 'windows'].has(hotkey)) return [label]
+  if (SINGLE_KEY_LABELS[HOTKEY_PLATFORM].has(hotkey)) return [label]
   return IS_MAC ? (label.match(/[⌘⇧⌥]|[^⌘⇧⌥]+/g) ?? []) : label.split('+')
 }

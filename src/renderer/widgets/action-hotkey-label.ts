@@ -1,7 +1,7 @@
 import { acceleratorLabel } from '#shared/hotkeys/labels'
-import { IS_MAC } from './platform'
+import { HOTKEY_PLATFORM } from './platform'
 
 /** How the key of an action is written on this computer. */
 export function actionHotkeyLabel(hotkey: string): string {
-  return acceleratorLabel(hotkey, IS_MAC ? 'mac' : 'windows')
+  return acceleratorLabel(hotkey, HOTKEY_PLATFORM)
 }

@@ -1,3 +1,5 @@
+import type { HotkeyPlatform } from '#shared/hotkeys/rules'
+
 export type PagePlatform = 'macos' | 'windows' | 'unknown'
 
 /** Shortcut glyphs, window corners and the style sheet differ by it. */
@@ -8,3 +10,6 @@ export function platformOf(browserPlatform: string): PagePlatform {
 }
 
 export const IS_MAC = platformOf(navigator.platform) === 'macos'
+
+/** Whose rules and labels the keys follow. */
+export const HOTKEY_PLATFORM: HotkeyPlatform = IS_MAC ? 'mac' : 'windows'

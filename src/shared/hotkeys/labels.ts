@@ -25,14 +25,14 @@ export const SINGLE_KEY_LABELS: Record<HotkeyPlatform, ReadonlyMap<string, strin
   ]),
 }
 
-const ARROWS = new Map([
+export const ARROW_LABELS: ReadonlyMap<string, string> = new Map([
   ['Left', '←'],
   ['Right', '→'],
   ['Up', '↑'],
   ['Down', '↓'],
 ])
 
-const MODIFIER_LABELS: Record<HotkeyPlatform, ReadonlyMap<string, string>> = {
+export const MODIFIER_LABELS: Record<HotkeyPlatform, ReadonlyMap<string, string>> = {
   mac: new Map([
     ['CommandOrControl', '⌘'],
     ['Shift', '⇧'],
@@ -42,7 +42,8 @@ const MODIFIER_LABELS: Record<HotkeyPlatform, ReadonlyMap<string, string>> = {
 }
 
 export function acceleratorLabel(accelerator: string, platform: HotkeyPlatform): string {
-  const label = ARROWS.get(accelerator.replace(/^Fn\+/, '')) ?? SINGLE_KEY_LABELS[platform].get(accelerator)
+  const label =
+    ARROW_LABELS.get(accelerator.replace(/^Fn\+/, '')) ?? SINGLE_KEY_LABELS[platform].get(accelerator)
   if (label) return label
   const pieces = accelerator.split('+')
   const key = pieces.pop()!

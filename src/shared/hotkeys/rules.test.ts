@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { UI_TEXT_EN } from '../i18n/en/index'
 import { acceleratorLabel, SINGLE_KEY_LABELS } from './labels'
-import { classifyAccelerator, HOTKEY_RULES, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
+import { checkHotkey, HOTKEY_RULES, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
 
 test.each<[string, HotkeyPlatform, string, boolean]>([
   ['fn+f5', 'mac', 'reserved', true],
@@ -18,7 +18,7 @@ test.each<[string, HotkeyPlatform, string, boolean]>([
   ['RightShift', 'mac', 'ok', false],
   ['constructor', 'mac', 'ok', false],
 ])('%s on %s is %s, swallowed: %s', (accelerator, platform, verdict, swallowed) => {
-  expect(classifyAccelerator(accelerator, platform).verdict).toBe(verdict)
+  expect(checkHotkey(accelerator, platform).verdict).toBe(verdict)
   expect(shouldSwallowHotkey(accelerator, platform)).toBe(swallowed)
 })
 

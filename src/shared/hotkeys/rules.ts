@@ -65,7 +65,7 @@ export type HotkeyVerdict =
   { verdict: 'ok' } | { verdict: 'reserved'; reason: string } | { verdict: 'dangerous'; reason: string }
 
 /** A text that is no hotkey is "ok" here: whoever registers it reports what is wrong. */
-export function classifyAccelerator(accelerator: string, platform: HotkeyPlatform): HotkeyVerdict {
+export function checkHotkey(accelerator: string, platform: HotkeyPlatform): HotkeyVerdict {
   if (!tryParseHotkey(accelerator)) return { verdict: 'ok' }
   const canonical = canonicalizeHotkey(accelerator)
   const { reserved, dangerous } = HOTKEY_RULES[platform]
@@ -87,8 +87,5 @@ export function shouldSwallowHotkey(accelerator: string, platform: HotkeyPlatfor
   if (hotkey.kind === 'bare') return platform === 'mac' && hotkey.key === 'Fn'
   if (platform === 'mac' && hotkey.modifiers.includes('Fn')) return true
   const types = hotkey.key.length === 1 || NAMED_TYPING_KEYS.includes(hotkey.key)
-  return (
-    (types && hotkey.modifiers.length > 0) ||
-    classifyAccelerator(accelerator, platform).verdict === 'dangerous'
-  )
+  return (types && hotkey.modifiers.length > 0) || checkHotkey(accelerator, platform).verdict === 'dangerous'
 }

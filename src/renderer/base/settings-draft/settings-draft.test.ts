@@ -127,6 +127,27 @@ test('a failed save is told and tried once more; the draft stays', async () => {
   await expect(draft.flush()).rejects.toThrow('disk full')
 })
 
+test('a change that can’t be stored at once is taken back, and told; what was changed beside it stays', async () => {
+  const { draft, edit, save, answer, stored } = openWindow()
+  const failed = vi.fn()
+  draft.onSaveFailed(failed)
+  const { hotkey } = stored()
+  save.mockRejectedValueOnce(new Error('disk full'))
+  edit({ theme: 'dark' })
+  await draft.store(settings => ({ ...settings, hotkey: 'F9' }))
+  expect(failed).toHaveBeenCalledOnce()
+  expect(draft.read()).toMatchObject({ theme: 'dark', hotkey })
+
+  await vi.advanceTimersByTimeAsync(600)
+  await answer()
+  expect(stored()).toMatchObject({ theme: 'dark', hotkey })
+
+  const storing = draft.store(settings => ({ ...settings, hotkey: 'F10' }))
+  await answer()
+  await storing
+  expect(stored().hotkey).toBe('F10')
+})
+
 test('demo mode brings settings of its own: unsaved changes go, and late snapshots are refused', async () => {
   const { draft, edit, save } = openWindow()
   const before = sampleSnapshot()

@@ -40,7 +40,7 @@ export class SettingsDraft {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls for every save in the background that failed. Its changes stay in the draft. */
+  /** Calls for every save that failed. What `edit` has changed stays in the draft. */
   onSaveFailed(listener: () => void): () => void {
     this.#failureListeners.add(listener)
     return () => void this.#failureListeners.delete(listener)
@@ -71,6 +71,29 @@ export class SettingsDraft {
     this.#saveAfter(SAVE_DELAY_MS)
   }
 
+  /**
+   * For a change that has to work at once, such as another hotkey. Settles when it is stored or, where that failed,
+   * taken back, which the user is told like any save that failed.
+   */
+  store = async (change: SettingsChange): Promise<void> => {
+    const before = this.#draft
+    this.edit(change)
+    const edited = this.#draft
+    if (!before || !edited) return
+    clearTimeout(this.#timer)
+    const revision = this.#demoRevision
+    await this.#saving.runExclusive(async () => {
+      try {
+        await this.#saveDraft()
+      } catch (error) {
+        if (this.#demoRevision === revision) this.#set(mergeSettings(this.#draft!, edited, before))
+        this.#tellFailure(error)
+        // What else was waiting to be saved.
+        this.#saveAfter(SAVE_DELAY_MS)
+      }
+    })
+  }
+
   /** Saves at once what is not saved yet. */
   flush = async (): Promise<void> => {
     clearTimeout(this.#timer)
@@ -83,13 +106,17 @@ export class SettingsDraft {
       try {
         await this.flush()
       } catch (error) {
-        console.error('[nuv-renderer] auto-save failed', error)
-        for (const listener of this.#failureListeners) listener()
+        this.#tellFailure(error)
         const wasChanged = this.#timer !== timer
         if (delay !== RETRY_DELAY_MS && !wasChanged) this.#saveAfter(RETRY_DELAY_MS)
       }
     }, delay)
     this.#timer = timer
+  }
+
+  #tellFailure(error: unknown): void {
+    console.error('[nuv-renderer] settings could not be saved', error)
+    for (const listener of this.#failureListeners) listener()
   }
 
   async #saveDraft(): Promise<void> {

@@ -1,4 +1,16 @@
 export const hotkeys: Record<string, string> = {
+  '请按下快捷键…': 'Press a shortcut…',
+  清除: 'Clear',
+  'Windows 键组合被系统占用，请换一个':
+    'This Windows key combination is reserved by the system. Choose another.',
+  '此快捷键被系统保留：{{reason}}': 'This shortcut is reserved by the system: {{reason}}',
+  快捷键不能与其他快捷键相同: 'The shortcut cannot be the same as another shortcut',
+  '快速笔记快捷键只能是单个按键，如右 Shift':
+    'Quick Capture shortcut must be a single key, like Right Shift.',
+  快速笔记快捷键不能与语音输入或其他快捷键相同:
+    'Quick Capture shortcut cannot match Voice Input or other shortcuts.',
+  '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':
+    'Action shortcuts cannot match Voice Input, Quick Capture, or another action shortcut.',
   'macOS 系统媒体/亮度/音量控制': 'macOS media, brightness, and volume controls',
   'macOS 系统功能：Page Up': 'macOS Page Up',
   'macOS 系统功能：Page Down': 'macOS Page Down',
@@ -46,5 +58,7 @@ export const hotkeys: Record<string, string> = {
   '当前是 Wayland 会话，快捷键只在 X11 应用中有效':
     'This is a Wayland session: shortcuts work in X11 applications only',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
+  '这个键盘上没有快捷键 {{key}}': 'This keyboard has no {{key}}',
+  '快捷键 {{key}} 已被其他程序占用': 'Another program uses the shortcut {{key}}',
   '快捷键 {{key}} 注册失败：{{message}}': 'The shortcut {{key}} could not be registered: {{message}}',
 }

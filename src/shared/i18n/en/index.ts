@@ -22,6 +22,7 @@ import { recordings } from './recordings'
 import { runtime } from './runtime'
 import { settings } from './settings'
 import { shell } from './shell'
+import { speech } from './speech'
 import { statistics } from './statistics'
 import { updates } from './updates'
 
@@ -51,6 +52,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   runtime,
   settings,
   shell,
+  speech,
   statistics,
   updates,
 }

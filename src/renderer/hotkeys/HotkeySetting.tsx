@@ -1,0 +1,37 @@
+import { useI18n } from '../base/i18n'
+import { useSettings, useSettingsDraft } from '../base/settings-draft/settings'
+import { useToast } from '../widgets/toasts'
+import { HotkeyRecorder } from './HotkeyRecorder'
+import { type HotkeySettingName, hotkeyRefusal, isGlobalHotkey, withHotkey } from './hotkey-change'
+
+interface HotkeySettingProps {
+  name: HotkeySettingName
+  /** What the hotkey does, for those who hear the page. */
+  ariaLabel: string
+  allowEmpty?: boolean
+  emptyLabel?: string
+}
+
+/** One hotkey of the settings. Another one is stored at once, and refused with its reason when it can't be had. */
+export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettingProps) {
+  const { t } = useI18n()
+  const toast = useToast()
+  const draft = useSettingsDraft()
+  const change = async (accelerator: string) => {
+    const refusal = hotkeyRefusal(draft.read()!, name, accelerator)
+    if (refusal) toast.show(t(refusal))
+    else await draft.store(settings => withHotkey(settings, name, accelerator))
+  }
+  return (
+    <HotkeyRecorder
+      value={useSettings(settings => settings[name])}
+      onChange={change}
+      onBlocked={(accelerator, reason) =>
+        void toast.show(t('此快捷键被系统保留：{{reason}}', { reason: `${reason} (${accelerator})` }))
+      }
+      scope={isGlobalHotkey(name) ? 'global' : 'session-action'}
+      allowEmpty={allowEmpty}
+      {...rest}
+    />
+  )
+}

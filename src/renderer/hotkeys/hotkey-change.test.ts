@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { type HotkeySettingName, hotkeyRefusal, withHotkey } from './hotkey-change'
+
+const settings = { ...DEFAULT_SETTINGS, hotkey: 'F9', capsuleHotkey: 'RightShift', noteActionHotkey: 'Left' }
+
+test.each<[HotkeySettingName, string, string?]>([
+  ['hotkeySecondary', 'F9', '快捷键不能与其他快捷键相同'],
+  ['hotkeySecondary', 'RightShift', '快捷键不能与其他快捷键相同'],
+  ['hotkeySecondary', 'Left'],
+  ['hotkey', 'F9'],
+  ['hotkey', ''],
+  ['capsuleHotkey', 'CommandOrControl+K', '快速笔记快捷键只能是单个按键，如右 Shift'],
+  ['capsuleHotkey', 'RightControl'],
+  ['translationActionHotkey', 'Left', '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同'],
+  ['noteActionHotkey', 'Left'],
+])('%s as "%s" is refused because of: %s', (name, accelerator, refusal) =>
+  expect(hotkeyRefusal(settings, name, accelerator)).toBe(refusal ?? null),
+)
+
+test('a dictation key takes its key from an action', () => {
+  expect(withHotkey(settings, 'hotkeySecondary', 'Left')).toMatchObject({
+    hotkeySecondary: 'Left',
+    noteActionHotkey: '',
+  })
+})

@@ -1,0 +1,48 @@
+import {
+  findFirstActionHotkeyConflict,
+  type HotkeySettings,
+  resolveActionHotkeyConflicts,
+} from '#shared/hotkeys/action-hotkeys'
+import { tryParseHotkey } from '#shared/hotkeys/grammar'
+
+export type HotkeySettingName = keyof HotkeySettings
+
+const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
+
+/** Works at any time; the others only while a dictation records. */
+export function isGlobalHotkey(name: HotkeySettingName): boolean {
+  return GLOBAL_HOTKEYS.includes(name)
+}
+
+/**
+ * Why a hotkey can't be chosen, as a text to be translated; null when it can. No two hotkeys are the same, but a global
+ * one may take its key from an action: see `withHotkey`.
+ */
+export function hotkeyRefusal(
+  settings: HotkeySettings,
+  name: HotkeySettingName,
+  accelerator: string,
+): string | null {
+  if (!accelerator) return null
+  if (!isGlobalHotkey(name)) {
+    const isTaken = findFirstActionHotkeyConflict({ ...settings, [name]: accelerator })
+    return isTaken ? '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同' : null
+  }
+  const isCapsule = name === 'capsuleHotkey'
+  if (isCapsule && tryParseHotkey(accelerator)?.kind !== 'bare') {
+    return '快速笔记快捷键只能是单个按键，如右 Shift'
+  }
+  const isTaken = GLOBAL_HOTKEYS.some(other => other !== name && settings[other] === accelerator)
+  if (!isTaken) return null
+  return isCapsule ? '快速笔记快捷键不能与语音输入或其他快捷键相同' : '快捷键不能与其他快捷键相同'
+}
+
+/** The settings with another hotkey. An action whose key a global one has taken is left without. */
+export function withHotkey<Settings extends HotkeySettings>(
+  settings: Settings,
+  name: HotkeySettingName,
+  accelerator: string,
+): Settings {
+  const changed = { ...settings, [name]: accelerator }
+  return isGlobalHotkey(name) ? resolveActionHotkeyConflicts(changed) : changed
+}

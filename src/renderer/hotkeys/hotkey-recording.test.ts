@@ -1,0 +1,158 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { HotkeyRecording, type RecordingOwner } from './hotkey-recording'
+
+/** A recorder before which one hotkey after the other is pressed, and the order of what it causes. */
+function openRecorder({
+  isMac = false,
+  scope = 'global' as RecordingOwner['scope'],
+  isConfirmed = true,
+} = {}) {
+  const events: string[] = []
+  const ask =
+    <Answer>(name: string, answer?: Answer) =>
+    async () => {
+      events.push(name)
+      return answer as Answer
+    }
+  const api = {
+    suspendHotkey: ask<void>('suspend'),
+    resumeHotkey: ask<void>('resume'),
+    startHotkeyRecording: vi.fn(ask('start', { started: true, error: null } as const)),
+    stopHotkeyRecording: ask<void>('stop'),
+    confirmDangerousHotkey: ask('confirm', { confirmed: isConfirmed }),
+    requestAccessibility: ask('accessibility', { granted: true }),
+  }
+  const recording = new HotkeyRecording(api as never, isMac, {
+    scope,
+    accept: async accelerator => events.push(`accept ${accelerator}`),
+    refuse: accelerator => events.push(`refuse ${accelerator}`),
+    showRecording() {},
+    finished: () => events.push('finished'),
+  })
+  const modifiers = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false }
+  return {
+    api,
+    recording,
+    events,
+    down: (code: string, key = code, held: Partial<typeof modifiers> = {}) =>
+      recording.keyDown({ code, key, repeat: false, ...modifiers, ...held }),
+    up: (code: string) => recording.keyUp({ code }),
+    /** Everything up to the end of the recording. */
+    async outcome() {
+      await vi.waitFor(() => expect(events).toContain('resume'))
+      return events.filter(event => !['suspend', 'resume', 'finished'].includes(event))
+    },
+  }
+}
+
+type Recorder = ReturnType<typeof openRecorder>
+
+beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
+
+test.each<[string, (keys: Recorder) => void, string[]]>([
+  [
+    'the right Shift key alone',
+    ({ down, up }) => {
+      down('ShiftRight', 'Shift', { shiftKey: true })
+      up('ShiftRight')
+    },
+    ['accept RightShift', 'accessibility'],
+  ],
+  [
+    'a combination, but none of the modifiers that were held for it',
+    ({ down, up }) => {
+      down('ShiftLeft', 'Shift', { shiftKey: true })
+      down('ShiftRight', 'Shift', { shiftKey: true })
+      up('ShiftRight')
+      up('ShiftLeft')
+      down('ControlLeft', 'Control', { ctrlKey: true })
+      down('KeyK', 'k', { ctrlKey: true, altKey: true })
+    },
+    ['accept CommandOrControl+Alt+K'],
+  ],
+  ['Escape like any other key', ({ down }) => down('Escape'), ['accept Escape']],
+  ['an arrow by its short name', ({ down }) => down('ArrowUp'), ['accept Up']],
+  [
+    'the letter that is printed on the key',
+    ({ down }) => down('KeyQ', 'A', { shiftKey: true }),
+    ['accept Shift+A'],
+  ],
+  ['the place of a letter that no hotkey knows', ({ down }) => down('KeyK', 'л'), ['accept K']],
+  [
+    'no Windows key',
+    ({ down }) => {
+      down('MetaLeft', 'Meta', { metaKey: true })
+      down('KeyK', 'k')
+    },
+    ['refuse Win'],
+  ],
+  [
+    'what other applications need, once the user agrees',
+    ({ down }) => down('KeyC', 'c', { ctrlKey: true }),
+    ['confirm', 'accept CommandOrControl+C'],
+  ],
+])('records %s', async (_, press, outcome) => {
+  const recorder = openRecorder()
+  await recorder.recording.begin()
+  press(recorder)
+  expect(await recorder.outcome()).toEqual(outcome)
+})
+
+test('the old hotkey stays when the user doesn’t agree to a dangerous one', async () => {
+  const { recording, down, outcome } = openRecorder({ isConfirmed: false })
+  await recording.begin()
+  down('KeyC', 'c', { ctrlKey: true })
+  recording.leave()
+  expect(await outcome()).toEqual(['confirm'])
+})
+
+test('the hotkeys act again when the new one is stored, and not while another recorder has begun', async () => {
+  const first = openRecorder()
+  const second = openRecorder()
+  await first.recording.begin()
+  first.down('KeyK', 'k')
+  await second.recording.begin()
+  await vi.waitFor(() => expect(first.events).toEqual(['suspend', 'accept K', 'finished']))
+  second.recording.leave()
+  await vi.waitFor(() => expect(second.events).toEqual(['suspend', 'resume']))
+})
+
+test('on macOS the system reads the keys: a single one counts when released, or held for long', async () => {
+  vi.useFakeTimers()
+  const { recording, events } = openRecorder({ isMac: true })
+  await recording.begin()
+  recording.keyRecorded({ key: 'RightOption', phase: 'pressed' })
+  recording.leave()
+  await vi.advanceTimersByTimeAsync(300)
+  expect(events).toEqual(['start'])
+  recording.keyRecorded({ key: 'RightOption', phase: 'released' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(events.slice(1)).toEqual(['accept RightOption', 'accessibility', 'stop', 'resume', 'finished'])
+
+  events.length = 0
+  await recording.begin()
+  recording.keyRecorded({ key: 'Fn', phase: 'pressed' })
+  await vi.advanceTimersByTimeAsync(700)
+  recording.keyRecorded({ key: 'Fn', phase: 'released' })
+  expect(events.filter(event => event.startsWith('accept'))).toEqual(['accept Fn'])
+  vi.useRealTimers()
+})
+
+test('what macOS keeps to itself is refused, but an action may have the arrow that comes with Fn', async () => {
+  const global = openRecorder({ isMac: true })
+  await global.recording.begin()
+  global.recording.keyRecorded({ accelerator: 'Fn+Up' })
+  expect(await global.outcome()).toEqual(['start', 'refuse Fn+Up', 'stop'])
+
+  const action = openRecorder({ isMac: true, scope: 'session-action' })
+  await action.recording.begin()
+  action.recording.keyRecorded({ accelerator: 'Fn+Up' })
+  expect(await action.outcome()).toEqual(['start', 'accept Up', 'stop'])
+})
+
+test('a system that can’t read the keys ends the recording', async () => {
+  const { api, recording, outcome } = openRecorder({ isMac: true })
+  api.startHotkeyRecording.mockResolvedValueOnce({ started: false, error: 'not ready' } as never)
+  await recording.begin()
+  expect(await outcome()).toEqual(['stop'])
+})
