@@ -83,8 +83,8 @@ export class DictatingUser {
   }
 
   /** Settles when the back end has heard all of it. */
-  async beginToSpeak(text: string): Promise<void> {
-    await this.desktop.press(DICTATION_KEY)
+  async beginToSpeak(text: string, key = DICTATION_KEY): Promise<void> {
+    await this.desktop.press(key)
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.#sayUntilHeard(text)
   }
