@@ -31,6 +31,9 @@ async function record(hotkey: string, key: string): Promise<void> {
 
 test('theme, language and keys are kept; a key that another hotkey has is refused with the reason', async () => {
   await openSettings()
+  await user.desktop.press('Up')
+  await see('Version details, links, and support.')
+  await user.desktop.press('Down')
   await record('Voice input 2', 'F8')
   await see('F8')
   await record('Quick Capture', 'F8')
