@@ -63,6 +63,13 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   expect(existsSync(path.join(user.desktop.folder, 'config/autostart/nuvra.desktop'))).toBe(true)
 })
 
+test('the pictures of the keys rest while the user works elsewhere', async () => {
+  await user.page.locator('.sci:not(.sci--paused)').wait()
+  await user.editor.focus()
+  await user.page.locator('.sci--paused').wait()
+  await openSettings()
+})
+
 test('a key that was just recorded dictates at once, with the window closed', async () => {
   const { desktop, editor } = user
   await record('语音输入', 'F9')
