@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import { chmod, cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { openSourceNotices } from './open-source-notices.mjs'
 import { takeTurn } from './turn.mjs'
 
 // A test that builds the application wants what its users get.
@@ -18,13 +19,14 @@ const isFile = file =>
   )
 
 /** Values for `src/shared/build-settings.ts`, as JSON. */
-const buildSettings = process.env.NUV_BUILD_SETTINGS || '{}'
+const { version } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'))
+const buildSettings = JSON.stringify({ version, ...JSON.parse(process.env.NUV_BUILD_SETTINGS || '{}') })
 
 /** Vite is loaded only when there is something to build. */
-async function bundle(options) {
+async function bundle({ define, ...options }) {
   const { build } = await import('vite')
-  const define = { 'globalThis.NUV_BUILD_SETTINGS': buildSettings }
-  return build({ root, configFile: false, logLevel: 'warn', define, ...options })
+  const values = { 'globalThis.NUV_BUILD_SETTINGS': buildSettings, ...define }
+  return build({ root, configFile: false, logLevel: 'warn', define: values, ...options })
 }
 
 /**
@@ -101,6 +103,7 @@ async function buildPages() {
     root: path.join(root, 'src/renderer'),
     publicDir: path.join(root, 'build'),
     plugins: [react()],
+    define: { 'globalThis.NUV_OPEN_SOURCE_NOTICES': JSON.stringify(await openSourceNotices(root)) },
     build: {
       outDir: path.join(dist, 'renderer'),
       emptyOutDir: true,
@@ -138,7 +141,7 @@ const targets = [
     from: ['src/main', 'src/dealer-helper', 'platform/desktop', 'platform/x11'],
   },
   { name: 'bridge', run: buildBridge, from: ['src/bridge'] },
-  { name: 'pages', run: buildPages, from: ['src/renderer', 'build'] },
+  { name: 'pages', run: buildPages, from: ['src/renderer', 'build', 'scripts/open-source-notices.mjs'] },
   { name: 'resources', run: buildResources, from: ['platform', 'build'] },
   { name: 'backend', run: buildBackend, from: ['platform'] },
 ]

@@ -83,6 +83,7 @@ export interface Application {
   onReactivated(listener: () => void): Unsubscribe
   onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe
 
+  hasLoginItem(): boolean
   setLoginItem(openAtLogin: boolean): void
   /** The user's languages, most wanted first; may be empty. */
   preferredLanguages(): string[]
@@ -489,6 +490,8 @@ export interface Vault {
 export interface Images {
   /** Null when the data is no picture. */
   fromDataUrl(dataUrl: string): { size: Size; toPng(): Uint8Array } | null
+  /** What the system shows for a file or an application, as a PNG of this width and height; null where it has nothing. */
+  iconOfFile(path: string, edge: number): Promise<Uint8Array | null>
 }
 
 export interface Outside {

@@ -2,9 +2,12 @@
 // the environment variable NUV_BUILD_SETTINGS.
 
 const defaults = {
+  /** The application's own, as `package.json` has it. */
+  version: '0.0.0',
+
   /** Accounts, speech and polishing. */
   apiOrigin: 'http://127.0.0.1:18080',
-  /** The product's web site: terms, privacy and changelog. */
+  /** The product's web site: terms, privacy, releases and changelog. Without it nothing leads there. */
   webOrigin: 'http://127.0.0.1:18080',
   updateOrigin: 'http://127.0.0.1:18080',
   /**
@@ -17,10 +20,15 @@ const defaults = {
   /** Who answers for the origin above when no host does; empty when it is reached like any other. */
   recaptchaBackend: 'http://127.0.0.1:18080',
 
+  /** Where users get the phone application; empty where there is none. */
+  iphoneAppUrl: '',
+
   exampleEmail: 'name@example.com',
   /** Named to users who wait for the mail with their reset link. */
   resetLinkHost: 'nuvra.example',
+  /** Without it nobody is asked to write. */
   supportEmail: 'support@nuvra.example',
+  makerName: 'Zorvik',
   makerHost: 'zorvik.example',
 }
 

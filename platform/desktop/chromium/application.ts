@@ -8,7 +8,7 @@ import type {
 } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
-import { setLoginItem } from '../system/login-item'
+import { hasLoginItem, setLoginItem } from '../system/login-item'
 import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
@@ -140,6 +140,10 @@ export class ChromiumApplication implements Application {
 
   onWindowFocused(listener: (window: AppWindow) => void): Unsubscribe {
     return this.#windows.onWindowFocused(listener)
+  }
+
+  hasLoginItem(): boolean {
+    return hasLoginItem(this.name)
   }
 
   setLoginItem(openAtLogin: boolean): void {

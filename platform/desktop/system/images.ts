@@ -20,4 +20,6 @@ export const images: Images = {
       return null
     }
   },
+  // Here applications have icons by their names in a theme, and a file has none of its own.
+  iconOfFile: async () => null,
 }

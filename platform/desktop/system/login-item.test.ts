@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { setLoginItem } from './login-item'
+import { hasLoginItem, setLoginItem } from './login-item'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'login-item-'))
 beforeAll(() => void vi.stubEnv('XDG_CONFIG_HOME', folder))
@@ -15,6 +15,8 @@ test('the desktop finds the whole command, whatever its folder is called', () =>
   setLoginItem('Nuvra', ['/opt/100% my $apps/node', 'a"b\\c'], true)
   const entry = readFileSync(path.join(folder, 'autostart/nuvra.desktop'), 'utf8')
   expect(entry).toContain(String.raw`Exec="/opt/100%% my \\$apps/node" "a\\"b\\\\c"`)
+  expect(hasLoginItem('Nuvra')).toBe(true)
   setLoginItem('Nuvra', [], false)
   expect(readdirSync(path.join(folder, 'autostart'))).toEqual([])
+  expect(hasLoginItem('Nuvra')).toBe(false)
 })

@@ -1,16 +1,19 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { baseFolder } from './folders'
 
 const quote = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
 
-/** Desktops start what lies in the autostart folder when the user logs in. */
+/** Desktops start what lies in this folder when the user logs in. */
+const loginItemFile = (name: string) =>
+  path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'autostart', `${name.toLowerCase()}.desktop`)
+
+export function hasLoginItem(name: string): boolean {
+  return existsSync(loginItemFile(name))
+}
+
 export function setLoginItem(name: string, command: string[], openAtLogin: boolean): void {
-  const file = path.join(
-    baseFolder('XDG_CONFIG_HOME', '.config'),
-    'autostart',
-    `${name.toLowerCase()}.desktop`,
-  )
+  const file = loginItemFile(name)
   if (!openAtLogin) {
     rmSync(file, { force: true })
     return

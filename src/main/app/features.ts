@@ -14,6 +14,7 @@ import { readSystemTextReplacements } from '../dictionary/system-words'
 import { historyFeature } from '../history'
 import { createHotkeys } from '../hotkeys'
 import { hudFeature } from '../hud'
+import { installedAppsFeature } from '../installed-apps'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
@@ -58,6 +59,10 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     events: {
       signedIn: () => tell('signedIn'),
       signingOut: () => tell('signingOut'),
+      hasUnsentEdits: async () => {
+        const answers = await Promise.all(features.map(feature => feature.hasUnsentEdits?.()))
+        return answers.includes(true)
+      },
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },
@@ -130,6 +135,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
     speechScenesFeature({ userDataFolder, settings, account }),
+    installedAppsFeature(desktop),
   ]
   const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }
   return { features, host }

@@ -119,7 +119,7 @@ function HudParts({ shown, recording, cycle }: HudPartsProps) {
         isBusy={!notice && (state === 'transcribing' || state === 'correcting' || state === 'inserting')}
         isWide={isWide}
         isPhone={microphone !== null}
-        cycle={cycle}
+        frost={{ cycleKey: cycle }}
         left={left()}
         right={right()}
       >

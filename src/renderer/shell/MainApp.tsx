@@ -1,6 +1,6 @@
 import { lazy, useDeferredValue, useEffect } from 'react'
 import { needsSetup, withSetupCompleted } from '#shared/settings/needs-setup'
-import { AuthView } from '../account/AuthView'
+import { AuthView } from '../account/sign-in/AuthView'
 import { BridgeGate, useDesktopApi } from '../base/BridgeGate'
 import { saveDraftsOnRequest } from '../base/bridge/draft-flushers'
 import { useI18n } from '../base/i18n'

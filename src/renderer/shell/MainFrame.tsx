@@ -1,7 +1,7 @@
-import { ViewCreationProvider, ViewShownProvider } from '../base/view-state'
-import { UpdateToastBridge } from '../updates/UpdateToastBridge'
+import { RequestedTabProvider, ViewCreationProvider, ViewShownProvider } from '../base/view-state'
+import { UpdateNews } from '../updates/UpdateNews'
+import { RetainedView } from '../widgets/RetainedView'
 import { MainToastBridge } from './MainToastBridge'
-import { RetainedView } from './RetainedView'
 import { Sidebar } from './Sidebar'
 import { useFrameNavigation } from './useFrameNavigation'
 import { VIEWS } from './views'
@@ -9,22 +9,25 @@ import './MainFrame.css'
 
 /** Where a signed-in user works: the sidebar, and beside it one view at a time. */
 export function MainFrame() {
-  const { view, show, create, creations } = useFrameNavigation()
+  const { destination, show, create, creations } = useFrameNavigation()
+  const { view } = destination
   return (
     <div className="frame">
-      <UpdateToastBridge />
+      <UpdateNews />
       <MainToastBridge />
       {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">
-        {VIEWS.map(({ id, View, worksWhileHidden }) => (
-          <RetainedView key={id} active={id === view} suspendEffects={!worksWhileHidden}>
-            <ViewShownProvider value={id === view}>
-              <ViewCreationProvider value={creations[id] ?? 0}>
-                <View />
-              </ViewCreationProvider>
-            </ViewShownProvider>
-          </RetainedView>
-        ))}
+        <RequestedTabProvider value={destination}>
+          {VIEWS.map(({ id, View, worksWhileHidden }) => (
+            <RetainedView key={id} active={id === view} suspendEffects={!worksWhileHidden}>
+              <ViewShownProvider value={id === view}>
+                <ViewCreationProvider value={creations[id] ?? 0}>
+                  <View />
+                </ViewCreationProvider>
+              </ViewShownProvider>
+            </RetainedView>
+          ))}
+        </RequestedTabProvider>
       </main>
     </div>
   )

@@ -3,7 +3,9 @@ import { useDesktopApi } from '../base/BridgeGate'
 import { type Destination, destinationOfCommand, destinationOfKeys } from './navigation'
 import { hasView, type ViewId } from './views'
 
-interface FrameNavigation extends Destination {
+interface FrameNavigation {
+  /** A new object each time that somebody asks for it. */
+  destination: Destination
   show: (destination: Destination) => void
   /** How often a new item of a view was wished for. */
   creations: Partial<Record<ViewId, number>>
@@ -16,7 +18,7 @@ export function useFrameNavigation(): FrameNavigation {
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })
   const [creations, setCreations] = useState<FrameNavigation['creations']>({})
   const show = useCallback((next: Destination | undefined) => {
-    if (next && hasView(next.view)) setDestination(next)
+    if (next && hasView(next.view)) setDestination({ ...next })
   }, [])
 
   useEffect(() => api.onMenuCommand(command => show(destinationOfCommand(command))), [api, show])
@@ -33,7 +35,7 @@ export function useFrameNavigation(): FrameNavigation {
   }, [show])
 
   return {
-    ...destination,
+    destination,
     show,
     creations,
     create(kind) {

@@ -13,6 +13,7 @@ const LOADERS: Partial<Record<ViewId, LoadView>> = {
   phrases: async () => ({ default: (await import('../phrases/PhrasesView')).PhrasesView }),
   dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
+  settings: async () => ({ default: (await import('./SettingsScreen')).SettingsScreen }),
 }
 
 /** Notes are saved, and AI goes on with them, while another view is shown. */

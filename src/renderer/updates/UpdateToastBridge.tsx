@@ -6,7 +6,7 @@ import { useSnapshot } from '../base/snapshots'
 import { useToast } from '../widgets/toasts'
 import { type UpdateToastActions, UpdateToasts } from './update-toasts'
 
-export function UpdateToastBridge({ onReleaseNote }: { onReleaseNote?: (version: string) => void }) {
+export function UpdateToastBridge({ onReleaseNote }: { onReleaseNote: (version: string) => void }) {
   const toast = useToast()
   const api = useDesktopApi()
   const update = useSnapshot(snapshot => snapshot.update)

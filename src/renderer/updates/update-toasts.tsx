@@ -3,13 +3,14 @@ import type { ResolvedUiLanguage, Translate } from '#shared/i18n/translate'
 import type { UpdateInfo, UpdateState } from '#shared/updates/records'
 import type { ToastOptions } from '../widgets/toast-stack'
 import type { ToastControls } from '../widgets/toasts'
+import { shortVersion, splitReleaseTitle } from './release-title'
 
 export interface UpdateToastActions {
   install(): void
   download(): void
   viewChangelog(): void
-  /** Shows the notes of a version in the window; without it a toast leads to the web site. */
-  showReleaseNote?(version: string): void
+  /** Shows the notes of a version in the window. */
+  showReleaseNote(version: string): void
 }
 
 const NEWS_AT_START: readonly UpdateState[] = ['available', 'downloading', 'downloaded']
@@ -108,7 +109,7 @@ export class UpdateToasts {
     t: Translate,
     language: ResolvedUiLanguage,
   ): void {
-    if (update.hasReleaseNote && showReleaseNote && !update.updateRequired) {
+    if (update.hasReleaseNote && !update.updateRequired) {
       showReleaseNote(update.installedVersion)
       return
     }
@@ -149,16 +150,14 @@ function downloadToast({ version, progress }: UpdateInfo, t: Translate) {
     : { message: t('正在准备更新…'), subtitle: name, progress }
 }
 
-/** A release is called "Name — what is new"; one without a name is called by its version. */
+/** A release without a name is called by its version. */
 export function releaseNameOf(
   update: Pick<UpdateInfo, 'releaseTitle' | 'releaseTitleEn' | 'installedVersion'>,
   language: ResolvedUiLanguage,
 ): { name: string; summary: string } {
-  const title = (language === 'en' ? update.releaseTitleEn : update.releaseTitle).trim()
-  const separator = title.indexOf(' — ')
-  if (separator > 0) {
-    return { name: title.slice(0, separator).trim(), summary: title.slice(separator + 3).trim() }
-  }
-  const version = update.installedVersion.replace(/^(\d+\.\d+)\.0$/, '$1')
-  return { name: version && `Nuvra ${version}`, summary: title }
+  const { name, summary } = splitReleaseTitle(
+    (language === 'en' ? update.releaseTitleEn : update.releaseTitle).trim(),
+  )
+  const version = shortVersion(update.installedVersion)
+  return { name: name || (version && `Nuvra ${version}`), summary }
 }

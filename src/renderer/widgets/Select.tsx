@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { PlainButton } from './Button'
 import { classNames } from './class-names'
 import { useFloatingLayer } from './floating-layer'
+import { ListKeys } from './list-keys'
 import { readSelectOptions, type SelectOption } from './select-options'
 import { placeSelectMenu } from './select-placement'
 import { useDismissal } from './useDismissal'
@@ -25,6 +26,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
   const current = options.find(option => option.value === value)
   const [isOpen, setIsOpen] = useState(false)
   const [highlight, setHighlight] = useState(-1)
+  const [listKeys] = useState(() => new ListKeys())
   const controlRef = useRef<HTMLDivElement>(null)
   const menuRef = useRef<HTMLDivElement>(null)
   const menuId = useId()
@@ -68,13 +70,14 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
 
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Tab') close()
-    const isChoice = event.key === 'Enter' || event.key === ' '
-    if (!isChoice && event.key !== 'ArrowDown' && !(isOpen && event.key === 'ArrowUp')) return
+    const isChoice = event.key === 'Enter' || (event.key === ' ' && !listKeys.isTyping())
+    const labels = options.map(({ label }) => label)
+    const next = isOpen && !isChoice ? listKeys.follow(event, labels, highlight) : undefined
+    if (next !== undefined) setHighlight(next)
+    else if (isOpen && isChoice) choose(options[highlight])
+    else if (!isOpen && (isChoice || event.key === 'ArrowDown')) open()
+    else return
     event.preventDefault()
-    if (!isOpen) open()
-    else if (isChoice) choose(options[highlight])
-    else if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, options.length - 1))
-    else setHighlight(Math.max(highlight - 1, 0))
   }
 
   const optionId = (index: number) => `${menuId}-${index}`

@@ -98,7 +98,10 @@ export function createFakeDesktop() {
       seal: (text: string) => Buffer.from(text).reverse(),
       open: (sealed: Uint8Array) => Buffer.from(sealed).reverse().toString(),
     },
-    images: { fromDataUrl: () => null },
+    images: {
+      fromDataUrl: () => null,
+      iconOfFile: async (_file: string): Promise<Uint8Array | null> => null,
+    },
     /** Addresses and files given to other programs. */
     opened,
     outside: {
@@ -135,6 +138,7 @@ export class FakeApplication extends Emitter implements Application {
   relaunch(): void {
     this.relaunches += 1
   }
+  hasLoginItem = () => false
   setLoginItem(): void {}
   preferredLanguages = () => this.languages
   locale = () => this.languages[0] ?? ''

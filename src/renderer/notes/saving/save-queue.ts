@@ -107,9 +107,9 @@ export class NoteSaveQueue {
     })
   }
 
-  /** Tries everything again that could not be written; what fails stays. */
-  resume(): void {
-    for (const sessionId of this.#drafts.keys()) this.flush(sessionId).catch(() => {})
+  /** Writes now what is not written yet, and tries again what could not be; what fails stays. */
+  async resume(): Promise<void> {
+    await Promise.allSettled([...this.#drafts.keys()].map(sessionId => this.flush(sessionId)))
   }
 
   /**

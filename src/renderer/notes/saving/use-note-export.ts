@@ -3,6 +3,7 @@ import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
+import { exportDetailsOf } from '../export-details'
 import { buildExportItems } from '../export-items'
 import type { NotesPageStore } from '../page-state'
 import { newestNoteMarkdown } from './newest-text'
@@ -33,10 +34,6 @@ export function useNoteExport(store: NotesPageStore) {
         store.send({ type: 'transfer.finish' })
       }
     }
-    const detailsOf = ({ missingFiles = 0, isDiskFull = false }) => {
-      if (isDiskFull) return t('磁盘已满')
-      return missingFiles > 0 ? t('{{count}} 个附件未能导出', { count: missingFiles }) : undefined
-    }
     // What is exported from the disk has to be there.
     const save = (note: NoteEntry) => getNoteSaveQueue().flush(note.sessionId)
 
@@ -54,7 +51,7 @@ export function useNoteExport(store: NotesPageStore) {
         run(async () => {
           const markdown = await newestNoteMarkdown(note)
           const answer = await api.exportNoteMarkdownBundle({ sessionId: note.sessionId, markdown })
-          return answer.ok ? { message: t('已导出'), details: detailsOf(answer) } : null
+          return answer.ok ? { message: t('已导出'), details: exportDetailsOf(answer, t) } : null
         }),
 
       exportSelectedMarkdown: (notes: NoteEntry[]) =>
@@ -65,7 +62,10 @@ export function useNoteExport(store: NotesPageStore) {
           if (!answer.ok) return null
           const { exported } = answer
           const partly = exported > 0 ? t('已导出 {{count}} 篇笔记', { count: exported }) : t('导出失败')
-          return { message: exported < items.length ? partly : t('已导出'), details: detailsOf(answer) }
+          return {
+            message: exported < items.length ? partly : t('已导出'),
+            details: exportDetailsOf(answer, t),
+          }
         }),
     }
   }, [api, toast, t, store])

@@ -10,7 +10,7 @@ export function useSaveProblems(): void {
   useEffect(() => {
     const queue = getNoteSaveQueue()
     // What belongs to this workspace may have waited for it.
-    queue.resume()
+    void queue.resume()
     return queue.onProblem(problem => {
       if (problem === 'retrying') toast.show(t('笔记保存失败，正在重试'))
       else if (problem === 'failed') toast.show(t('笔记未能保存，请重新打开笔记后重试'))

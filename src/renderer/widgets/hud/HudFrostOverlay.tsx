@@ -9,7 +9,7 @@ const GROWTH_SECONDS = 2.2
 let builtPattern: FrostPattern | undefined
 const frostPattern = () => (builtPattern ??= buildFrostPattern(SEED))
 
-interface HudFrostOverlayProps {
+export interface HudFrostOverlayProps {
   /** Another value lets the frost grow again from nothing. */
   cycleKey?: unknown
   active?: boolean

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { HudVisualState } from '#shared/hud/status'
 import type { UserSettings } from '#shared/settings/schema'
-import { HudFrostOverlay } from './HudFrostOverlay'
+import { HudFrostOverlay, type HudFrostOverlayProps } from './HudFrostOverlay'
 import { HudSnowfall } from './HudSnowfall'
 import './HudPill.css'
 import './winter-frost.css'
@@ -13,8 +13,7 @@ interface HudPillProps {
   isBusy?: boolean
   isWide?: boolean
   isPhone?: boolean
-  /** Another number lets the frost grow again. */
-  cycle?: number
+  frost?: HudFrostOverlayProps
   left?: ReactNode
   right?: ReactNode
   children: ReactNode
@@ -22,7 +21,7 @@ interface HudPillProps {
 
 /** The pill of the HUD, wherever it is shown: above the desktop and in previews. */
 export function HudPill(props: HudPillProps) {
-  const { visualState, theme = 'classic', isBusy, isWide, isPhone, cycle, left, right, children } = props
+  const { visualState, theme = 'classic', isBusy, isWide, isPhone, frost, left, right, children } = props
   const isFrosty = theme === 'winter-frost'
   return (
     <div
@@ -39,7 +38,7 @@ export function HudPill(props: HudPillProps) {
         <i />
         <i />
       </div>
-      {isFrosty && <HudFrostOverlay cycleKey={cycle} />}
+      {isFrosty && <HudFrostOverlay {...frost} />}
       {isFrosty && visualState !== 'error' && <HudSnowfall />}
       {left}
       <div className="hud-pill__centre">{children}</div>

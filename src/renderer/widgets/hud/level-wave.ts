@@ -15,12 +15,17 @@ export const WAVE_COLUMNS = [
   { frequency: 9.8, phase: 3.4, amplitude: 0.78 },
 ]
 
+/** How far a column's dot stands from the middle, and the fainter one that trails it. */
+export interface WaveColumn {
+  lead: number
+  echo: number
+}
+
 export interface LevelWave {
   /** Follows the measured level, quickly up and slowly down. */
   level: number
   time: number
-  /** How far each column's dot stands from the middle, and the fainter one that trails it. */
-  columns: { lead: number; echo: number }[]
+  columns: WaveColumn[]
 }
 
 export const RESTING_WAVE: LevelWave = {
@@ -44,19 +49,26 @@ export function nextWave(
   elapsedMs: number,
   wantsLessMotion: boolean,
 ): LevelWave {
-  const step = Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
-  const frames = step / FRAME_MS
-  const level = wave.level + (target - wave.level) * (1 - (target > wave.level ? 0.64 : 0.82) ** frames)
+  const step = stepOf(elapsedMs)
+  const level =
+    wave.level + (target - wave.level) * (1 - (target > wave.level ? 0.64 : 0.82) ** (step / FRAME_MS))
   const time = wave.time + (step / 1000) * (wantsLessMotion ? 0.45 : 1)
   const reach = shapedLevel(level) * (wantsLessMotion ? REACH_WITH_LESS_MOTION : REACH)
+  return { level, time, columns: swing(wave.columns, time, reach, step) }
+}
 
-  const columns = WAVE_COLUMNS.map(({ frequency, phase, amplitude }, index) => {
-    const swing = Math.sin(time * frequency + phase)
-    const lead = Math.sign(swing) * Math.abs(swing) ** 0.78 * amplitude * reach
-    const { echo } = wave.columns[index]!
-    return { lead, echo: echo + (lead - echo) * (1 - 0.78 ** frames) }
+/** A page that stood still goes on where it was. */
+export const stepOf = (elapsedMs: number) => Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
+
+/** Where the columns stand at a time, a step after they stood elsewhere. */
+export function swing(columns: WaveColumn[], time: number, reach: number, stepMs: number): WaveColumn[] {
+  const lag = 0.78 ** (stepMs / FRAME_MS)
+  return WAVE_COLUMNS.map(({ frequency, phase, amplitude }, index) => {
+    const height = Math.sin(time * frequency + phase)
+    const lead = Math.sign(height) * Math.abs(height) ** 0.78 * amplitude * reach
+    const { echo } = columns[index]!
+    return { lead, echo: echo + (lead - echo) * (1 - lag) }
   })
-  return { level, time, columns }
 }
 
 export function hasComeToRest({ level, columns }: LevelWave, target: number): boolean {

@@ -6,7 +6,6 @@ export const dictionary: Record<string, string> = {
 
   '添加热词或专有名词，按回车确认': 'Add a hotword or proper noun, press Enter',
   清空输入: 'Clear input',
-  添加: 'Add',
   '直接输入正确词条，无需使用「=>」': 'Enter just the correct term, without “=>”.',
   词条不能为空或包含非法字符: 'A term can’t be empty or contain special characters.',
   '已达到词典上限（{{max}} 条）': 'The dictionary is full ({{max}} terms).',

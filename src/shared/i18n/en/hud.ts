@@ -21,11 +21,9 @@ export const hud: Record<string, string> = {
   重试整理: 'Retry cleanup',
   录音即将结束: 'Ending soon',
   '还剩 {{seconds}} 秒': '{{seconds}} seconds left',
-  手机麦克风: 'Phone microphone',
   手表麦克风: 'Watch microphone',
 
   存为笔记: 'Save as Note',
   翻译: 'Translate',
-  帮我写: 'Help Me Write',
   未配置: 'Not set',
 }

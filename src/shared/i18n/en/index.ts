@@ -20,8 +20,11 @@ import { phoneMic } from './phone-mic'
 import { phrases } from './phrases'
 import { recordings } from './recordings'
 import { runtime } from './runtime'
+import { settings } from './settings'
 import { shell } from './shell'
+import { speech } from './speech'
 import { statistics } from './statistics'
+import { updates } from './updates'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
@@ -47,8 +50,11 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   phrases,
   recordings,
   runtime,
+  settings,
   shell,
+  speech,
   statistics,
+  updates,
 }
 
 /** Chinese source text to English text. */

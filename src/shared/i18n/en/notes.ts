@@ -93,4 +93,17 @@ export const notes: Record<string, string> = {
   '正文已导入，部分本地图片未能加入附件': 'Text imported. Some local images couldn’t be attached.',
   磁盘已满: 'The disk is full',
   '{{count}} 个附件未能导出': '{{count}} attachments could not be exported',
+
+  笔记与回收站: 'Notes & Trash',
+  回收站保留期: 'Keep deleted items',
+  '到期后永久删除。': 'Deleted permanently when it expires.',
+  '附件大小上限 (MB)': 'Attachment size limit (MB)',
+  禁止的附件类型: 'Blocked file types',
+  '用逗号分隔，如 .exe, .app': 'Separate with commas, like .exe, .app',
+  导出所有笔记: 'Export all notes',
+  '每篇笔记存为一个 Markdown 文件，以开头文字命名。':
+    'Saves each note as a Markdown file named after its first words.',
+  '选择文件夹…': 'Choose Folder…',
+  '正在导出…': 'Exporting…',
+  没有可导出的笔记: 'No notes to export',
 }

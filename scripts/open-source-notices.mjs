@@ -1,0 +1,57 @@
+// The packages that come with the application, for those who want to know whose work is in it.
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+
+/** The runtime program is built from these; the application uses them too. */
+const RUNTIME_PACKAGES = ['async-mutex', 'ws', 'x11', 'zod'].map(name => `node_modules/${name}`)
+
+const ARCHITECTURES = { x64: 'x86_64', arm64: 'aarch64' }
+const SYSTEMS = {
+  linux: ['Linux', 'unknown-linux-gnu'],
+  darwin: ['macOS', 'apple-darwin'],
+  win32: ['Windows', 'pc-windows-msvc'],
+}
+
+/** What `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named once. */
+export async function openSourceNotices(root) {
+  const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
+  const installed = Object.entries((await readJson('node_modules/.package-lock.json')).packages)
+  const shipped = installed.filter(([, { dev, devOptional }]) => !dev && !devOptional).map(([place]) => place)
+
+  const section = async (id, title, summary, places) => {
+    const manifests = await Promise.all(places.map(place => readJson(`${place}/package.json`)))
+    const packages = manifests.map(({ name, version, license, licenses }) => ({
+      name,
+      version,
+      // Older packages list theirs.
+      license: license ?? licenses.map(({ type }) => type).join(' OR '),
+    }))
+    const unique = new Map(packages.map(one => [`${one.name} ${one.version}`, one]))
+    return { id, title, summary, packages: [...unique.values()] }
+  }
+  const isOfRuntime = place => RUNTIME_PACKAGES.includes(place)
+  const sections = await Promise.all([
+    section(
+      'desktop',
+      '桌面应用依赖',
+      'What only the application uses.',
+      shipped.filter(place => !isOfRuntime(place)),
+    ),
+    section('runtime', '原生运行时依赖', 'What the runtime program uses.', shipped.filter(isOfRuntime)),
+  ])
+
+  const [desktop, runtime] = sections.map(({ packages }) => packages)
+  const [system, triple] = SYSTEMS[process.platform]
+  return {
+    generatedAt: new Date().toISOString(),
+    targetTriple: `${ARCHITECTURES[process.arch]}-${triple}`,
+    targetLabel: `${system} ${process.arch}`,
+    counts: {
+      desktopPackages: desktop.length,
+      runtimePackages: runtime.length,
+      totalPackages: desktop.length + runtime.length,
+      totalLicenseExpressions: new Set([...desktop, ...runtime].map(({ license }) => license)).size,
+    },
+    sections,
+  }
+}

@@ -1,0 +1,88 @@
+import type { Desktop } from '#desktop/contract'
+import type { InstalledApp } from '#shared/settings/schema'
+import { platformName } from '../base/platform'
+import type { CatalogEntry } from './catalog-entry'
+import { logIconStep } from './icon-log'
+import { listMacApplications } from './mac-applications'
+import { MacIcons } from './mac-icons'
+import { listWindowsApplications } from './windows-applications'
+
+/** A scan starts programs of the system, which takes a second or two. */
+const CATALOG_MS = 60_000
+const WINDOWS_ICON_EDGE = 32
+
+/** The applications of this computer, from which the user picks some in the settings. Linux tells of none. */
+export class InstalledApps {
+  readonly #desktop: Pick<Desktop, 'app' | 'images'>
+  readonly #platform: ReturnType<typeof platformName>
+  readonly #macIcons: MacIcons
+  readonly #icons = new Map<string, string>()
+  readonly #pendingIcons = new Map<string, Promise<string | null>>()
+  #catalog: Promise<CatalogEntry[]> | null = null
+  #catalogEnd = 0
+
+  constructor(desktop: Pick<Desktop, 'app' | 'images'>, platform = platformName()) {
+    this.#desktop = desktop
+    this.#platform = platform
+    this.#macIcons = new MacIcons(desktop)
+  }
+
+  /** Icons come with those that were asked for by `resolveInstalledAppIcon` before. */
+  loadInstalledApps = async (): Promise<InstalledApp[]> => {
+    const entries = await this.#readCatalog()
+    return entries.map(({ identifier, name }) => {
+      const iconDataUrl = this.#icons.get(identifier)
+      return { id: identifier, name, identifier, ...(iconDataUrl && { iconDataUrl }) }
+    })
+  }
+
+  /** A PNG as a data URL. What failed is tried again the next time. */
+  resolveInstalledAppIcon = async (identifier: string): Promise<string | null> => {
+    const key = this.#platform === 'windows' ? identifier.trim().toLowerCase() : identifier.trim()
+    const known = this.#icons.get(key) ?? this.#pendingIcons.get(key)
+    if (known) logIconStep('known or on its way', key)
+    if (known || !key) return known ?? null
+    const pending = this.#loadIcon(key).finally(() => this.#pendingIcons.delete(key))
+    this.#pendingIcons.set(key, pending)
+    return pending
+  }
+
+  async #loadIcon(key: string): Promise<string | null> {
+    try {
+      const entry = (await this.#readCatalog()).find(({ identifier }) => identifier === key)
+      const png = entry && (await this.#readIcon(entry))
+      if (!png?.length) return null
+      const url = `data:image/png;base64,${Buffer.from(png).toString('base64')}`
+      this.#icons.set(key, url)
+      return url
+    } catch (error) {
+      logIconStep('failed', `${key}: ${error}`)
+      return null
+    }
+  }
+
+  #readIcon(entry: CatalogEntry): Promise<Uint8Array | null> {
+    if (this.#platform === 'macos') return this.#macIcons.loadMacAppIcon(entry)
+    return this.#desktop.images.iconOfFile(entry.path, WINDOWS_ICON_EDGE)
+  }
+
+  /** Everybody who asks during a scan or soon after it gets what it found. */
+  #readCatalog(): Promise<CatalogEntry[]> {
+    if (this.#catalog && performance.now() < this.#catalogEnd) return this.#catalog
+    this.#catalogEnd = Number.POSITIVE_INFINITY
+    this.#catalog = this.#scan().finally(() => {
+      this.#catalogEnd = performance.now() + CATALOG_MS
+    })
+    return this.#catalog
+  }
+
+  async #scan(): Promise<CatalogEntry[]> {
+    const entries = {
+      macos: listMacApplications,
+      windows: listWindowsApplications,
+      unknown: async () => [],
+    }[this.#platform]()
+    const { compare } = new Intl.Collator('zh-Hans-CN')
+    return (await entries).sort((first, second) => compare(first.name, second.name))
+  }
+}

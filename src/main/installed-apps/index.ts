@@ -1,0 +1,15 @@
+import type { Desktop } from '#desktop/contract'
+import type { Feature } from '../base/feature'
+import { InstalledApps } from './catalog'
+
+/** For the settings that hold for some applications only. */
+export function installedAppsFeature(desktop: Pick<Desktop, 'app' | 'images'>): Feature {
+  const installed = new InstalledApps(desktop)
+  return {
+    name: 'installed applications',
+    requests: {
+      listInstalledApps: installed.loadInstalledApps,
+      getInstalledAppIcon: (_page, identifier) => installed.resolveInstalledAppIcon(identifier),
+    },
+  }
+}

@@ -1,0 +1,10 @@
+import type { Translate } from '#shared/i18n/translate'
+
+/** What an export could not do. */
+export function exportDetailsOf(
+  { missingFiles = 0, isDiskFull = false }: { missingFiles?: number; isDiskFull?: boolean },
+  t: Translate,
+): string | undefined {
+  if (isDiskFull) return t('磁盘已满')
+  return missingFiles > 0 ? t('{{count}} 个附件未能导出', { count: missingFiles }) : undefined
+}

@@ -1,0 +1,107 @@
+import { type ComponentType, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useI18n } from '../base/i18n'
+import { useSnapshot } from '../base/snapshots'
+import { useIsViewShown, useRequestedTab, ViewShownProvider } from '../base/view-state'
+import { PlainButton } from '../widgets/Button'
+import { classNames } from '../widgets/class-names'
+import { PageSidebar, PageSidebarHeader, PageSidebarList } from '../widgets/PageSidebar'
+import { RetainedView } from '../widgets/RetainedView'
+import type { SettingsTab } from './tabs'
+import './SettingsView.css'
+
+interface SettingsPanel extends SettingsTab {
+  Panel: ComponentType
+  /** Loads the panel's code ahead. */
+  prefetch: () => void
+}
+
+/** A list of tabs, and beside it the panel of the selected one. Each panel keeps its state while another is shown. */
+export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
+  const { t } = useI18n()
+  const isShown = useIsViewShown()
+  const account = useSnapshot(({ auth, demoMode }) => `${auth.email ?? ''}:${demoMode.revision}`)
+  const contentRef = useRef<HTMLDivElement>(null)
+  const request = useRequestedTab()
+  const find = (id: string | undefined) => panels.find(panel => panel.id === id) ?? panels[0]!
+  const [selected, setSelected] = useState(() => find(request.settingsTab))
+
+  const select = (panel: SettingsPanel) => {
+    setSelected(panel)
+    contentRef.current!.scrollTop = 0
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request is followed once
+  useLayoutEffect(() => {
+    if (request.settingsTab) select(find(request.settingsTab))
+  }, [request])
+
+  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
+    const at = panels.indexOf(selected)
+    const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key]
+    if (next === undefined) return
+    event.preventDefault()
+    const place = (next + panels.length) % panels.length
+    select(panels[place]!)
+    event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[place]!.focus()
+  }
+
+  return (
+    <div className="settings">
+      <PageSidebar kind="navigation" className="settings-nav">
+        <PageSidebarHeader>
+          <h1>{t('设置')}</h1>
+        </PageSidebarHeader>
+        <PageSidebarList
+          role="tablist"
+          aria-label={t('设置')}
+          aria-orientation="vertical"
+          onKeyDown={handleKey}
+        >
+          {panels.map(panel => {
+            const { id, label, icon: Icon, prefetch } = panel
+            const isSelected = panel === selected
+            return (
+              <PlainButton
+                key={id}
+                id={`settings-tab-${id}`}
+                className={classNames('nav-button', isSelected && 'nav-button--active')}
+                role="tab"
+                aria-selected={isSelected}
+                aria-controls={`settings-panel-${id}`}
+                tabIndex={isSelected ? 0 : -1}
+                onClick={() => select(panel)}
+                onPointerEnter={prefetch}
+                onFocus={prefetch}
+              >
+                <Icon size={16} aria-hidden />
+                {t(label)}
+              </PlainButton>
+            )
+          })}
+        </PageSidebarList>
+      </PageSidebar>
+      <div ref={contentRef} className="settings__content">
+        <div
+          id={`settings-panel-${selected.id}`}
+          className="tab-panel"
+          role="tabpanel"
+          aria-labelledby={`settings-tab-${selected.id}`}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: from the tabs the keyboard goes to the panel, and scrolls it
+          tabIndex={0}
+        >
+          <header className="settings__header">
+            <h2>{t(selected.label)}</h2>
+            <p>{t(selected.subtitle)}</p>
+          </header>
+          {panels.map(({ id, Panel }) => (
+            <RetainedView key={id} active={id === selected.id}>
+              <ViewShownProvider value={isShown && id === selected.id}>
+                {/* Nothing that was loaded or typed for one account is shown to the next. */}
+                <Panel key={id === 'account' ? account : undefined} />
+              </ViewShownProvider>
+            </RetainedView>
+          ))}
+        </div>
+      </div>
+    </div>
+  )
+}

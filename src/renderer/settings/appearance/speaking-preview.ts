@@ -1,0 +1,59 @@
+import { stepOf, swing, type WaveColumn } from '../../widgets/hud/level-wave'
+import { moveDots, poseDots } from '../../widgets/hud/wave-dots'
+
+/** Of the five columns, while nothing moves. */
+const POSE = [-5.4, 6.2, -7.8, 5.2, -3.6]
+const REACH = 10.6
+
+export interface SpeakingWave {
+  seconds: number
+  level: number
+  columns: WaveColumn[]
+}
+
+export const FIRST_WORDS: SpeakingWave = {
+  seconds: 0.85,
+  level: 0,
+  columns: POSE.map(() => ({ lead: 0, echo: 0 })),
+}
+
+/** The wave a moment later, as if somebody went on speaking. */
+export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: number): SpeakingWave {
+  const step = stepOf(elapsedMs)
+  const seconds = before + step / 1000
+  const loudness =
+    0.68 +
+    0.2 * Math.sin(2.6 * seconds) +
+    0.12 * Math.sin(5.9 * seconds + 1.15) +
+    0.06 * Math.cos(9.7 * seconds)
+  const level = Math.min(0.98, Math.max(0.38, loudness))
+  return { seconds, level, columns: swing(columns, seconds, level * REACH, step) }
+}
+
+/** Moves all waves alike for as long as somebody can see them. Gives back how to end it. */
+export function previewSpeaking(waves: HTMLElement[]): () => void {
+  for (const wave of waves) poseDots(wave, POSE)
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}
+
+  let state = FIRST_WORDS
+  let frame = 0
+  let lastFrameAt = 0
+  const draw = (now: number) => {
+    state = speakOn(state, now - lastFrameAt)
+    lastFrameAt = now
+    for (const wave of waves) moveDots(wave, state.columns, state.level)
+    frame = requestAnimationFrame(draw)
+  }
+  const follow = () => {
+    cancelAnimationFrame(frame)
+    if (document.hidden) return
+    lastFrameAt = performance.now()
+    frame = requestAnimationFrame(draw)
+  }
+  document.addEventListener('visibilitychange', follow)
+  follow()
+  return () => {
+    cancelAnimationFrame(frame)
+    document.removeEventListener('visibilitychange', follow)
+  }
+}

@@ -1,0 +1,38 @@
+import { useSettings } from '../../base/settings-draft/settings'
+import { SettingRow } from '../../widgets/SettingRow'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { Switch } from '../../widgets/Switch'
+import { InstalledAppListEditor } from './InstalledAppListEditor'
+import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
+import { useSettingsChange } from './useSettingsChange'
+
+interface AppSettingsProps {
+  setting: 'silentMode' | 'autoSend'
+  title: string
+  switchLabel: string
+  emptyText: string
+  installed: InstalledAppList
+  icons: InstalledAppIcons
+}
+
+/** A setting that holds for some applications only. */
+export function AppSettings({ setting, title, switchLabel, ...list }: AppSettingsProps) {
+  const change = useSettingsChange()
+  const current = useSettings(settings => settings[setting])
+  return (
+    <SettingsGroup title={title}>
+      <SettingRow label={switchLabel}>
+        <Switch
+          checked={current.enabled}
+          onChange={enabled => change({ [setting]: { ...current, enabled } })}
+          ariaLabel={switchLabel}
+        />
+      </SettingRow>
+      <InstalledAppListEditor
+        apps={current.apps}
+        onChange={apps => change({ [setting]: { ...current, apps } })}
+        {...list}
+      />
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,43 @@
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SourcePage } from '../../../../test/support/source-page'
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/installed-apps.tsx'))
+  await page.call('show', [app('Old Chat', 'com.old'), app('Mail (stored)', 'com.mail')])
+}, 60_000)
+afterAll(() => page?.close())
+
+const app = (name: string, identifier: string) => ({ id: identifier, name, identifier })
+const numbered = Array.from({ length: 100 }, (_, index) => app(`App ${index}`, `org.app${index}`))
+
+test('applications that could not be listed are listed when the user wants to search them', async () => {
+  await expect.poll(() => page.call('alerts')).toEqual(['The apps can’t be listed. Please try again later.'])
+  await page.call('install', [app('Mail', 'com.mail'), app('Code', 'com.maker.code'), ...numbered])
+  await page.click('input')
+  await expect.poll(() => page.call('alerts')).toEqual([])
+  expect(await page.call('listed')).toEqual(['O Old Chat Not installed com.old', 'M Mail com.mail'])
+})
+
+test('one is found by words of its name and its identifier, and added by keyboard', async () => {
+  await page.type('maker COD')
+  await expect.poll(() => page.call('found')).toEqual(['C Code com.maker.code'])
+  await page.press('Enter')
+  expect(await page.hear()).toBe('combobox Search installed apps Code')
+  await page.press('Enter')
+  expect(await page.call('listed')).toContainEqual('C Code com.maker.code')
+  expect(await page.hear()).toBe('combobox Search installed apps')
+
+  await page.click('li button')
+  expect(await page.call('listed')).toEqual(['M Mail com.mail', 'C Code com.maker.code'])
+  expect(await page.hear()).toBe('button Delete')
+})
+
+test('icons are asked for as far as the user scrolls, and a little further', async () => {
+  const configured = 3
+  expect(await page.call('iconsWanted')).toBe(configured + 24)
+  await page.click('input')
+  await page.call('scrollFound', 40)
+  await expect.poll(() => page.call('iconsWanted')).toBeGreaterThanOrEqual(configured + 64)
+})

@@ -1,0 +1,45 @@
+import { useI18n } from '../../base/i18n'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { AppSettings } from './AppSettings'
+import { useInstalledAppIcons, useInstalledApps } from './installed-apps'
+import { LanguageSettings } from './LanguageSettings'
+import { MicrophoneSettings } from './MicrophoneSettings'
+import { PunctuationModeList } from './PunctuationModeList'
+import { SwitchRow } from './SwitchRow'
+import './SpeechTab.css'
+
+/** How dictations are heard, written and delivered. */
+export function SpeechTab() {
+  const { t } = useI18n()
+  const applications = { installed: useInstalledApps(), icons: useInstalledAppIcons() }
+  return (
+    <>
+      <LanguageSettings />
+      <div className="speech-tab__pair">
+        <PunctuationModeList />
+        <MicrophoneSettings />
+      </div>
+      <SettingsGroup title={t('帮我写')}>
+        <SwitchRow
+          setting="voiceEditSelectionEnabled"
+          label={t('选中文本时自动进入帮我写')}
+          hint={t('按语音输入键时若已选中文字，自动改写选区；未选文字时说完按动作键起草内容。')}
+        />
+      </SettingsGroup>
+      <AppSettings
+        setting="silentMode"
+        title={t('静默模式')}
+        switchLabel={t('启用静默模式')}
+        emptyText={t('还没有静默应用。')}
+        {...applications}
+      />
+      <AppSettings
+        setting="autoSend"
+        title={t('听写后自动发送')}
+        switchLabel={t('启用自动发送')}
+        emptyText={t('还没有自动发送的应用。')}
+        {...applications}
+      />
+    </>
+  )
+}

@@ -1,0 +1,72 @@
+import type { DesktopApi } from '#shared/desktop-api'
+import { createReducerStore } from '../../base/useReducerStore'
+import { MIC_TEST_BARS, type MicTestAction, type MicTestState, micTestReducer } from './mic-test-state'
+
+const POLL_MS = 80
+const NO_MICROPHONE = '无法访问麦克风，请检查系统权限。'
+
+type MicTestApi = Pick<DesktopApi, 'startMicTest' | 'getMicTestLevels' | 'stopMicTest'>
+
+/** Listens to a microphone for half a minute at most, and shows by its state how loud it is. */
+export class MicTest {
+  readonly #api: MicTestApi
+  readonly #store = createReducerStore<MicTestState, MicTestAction>(
+    { phase: 'idle', lastPeak: 0 },
+    micTestReducer,
+  )
+  #lastReqId = 0
+  #poll: ReturnType<typeof setTimeout> | undefined
+  #clock: ReturnType<typeof setInterval> | undefined
+
+  constructor(api: MicTestApi) {
+    this.#api = api
+  }
+
+  read = this.#store.read
+  subscribe = this.#store.subscribe
+
+  /** Without a device: the system's default. */
+  async start(deviceId: string): Promise<void> {
+    const reqId = ++this.#lastReqId
+    if (!this.#store.send({ type: 'start', reqId })) return
+    try {
+      const { sessionId } = await this.#api.startMicTest(deviceId)
+      // Who has stopped it meanwhile wants no microphone open.
+      if (!this.#store.send({ type: 'started', reqId, sessionId })) return void this.#end(sessionId)
+      this.#clock = setInterval(() => this.#tick(reqId), 1000)
+      await this.#follow(reqId, sessionId)
+    } catch {
+      this.#store.send({ type: 'failed', reqId, message: NO_MICROPHONE })
+    }
+  }
+
+  stop = (): void => {
+    const state = this.read()
+    clearTimeout(this.#poll)
+    clearInterval(this.#clock)
+    this.#store.send({ type: 'stop' })
+    if (state.phase === 'running') this.#end(state.sessionId)
+  }
+
+  #end(sessionId: string): void {
+    this.#api
+      .stopMicTest(sessionId)
+      .catch(error => console.warn('[nuv-renderer] mic test stop failed', error))
+  }
+
+  #tick(reqId: number): void {
+    this.#store.send({ type: 'tick', reqId })
+    const state = this.read()
+    if (state.phase === 'running' && state.secondsLeft === 0) this.stop()
+  }
+
+  /** The meter keeps its last levels while there are no new ones. */
+  async #follow(reqId: number, sessionId: string): Promise<void> {
+    const levels = await this.#api.getMicTestLevels(sessionId).catch(() => [])
+    const state = this.read()
+    if (state.phase !== 'running' || state.reqId !== reqId) return
+    const bars = levels.slice(0, MIC_TEST_BARS)
+    if (bars.length > 0) this.#store.send({ type: 'levels', reqId, bars, level: Math.max(...bars) })
+    this.#poll = setTimeout(() => void this.#follow(reqId, sessionId), POLL_MS)
+  }
+}

@@ -1,0 +1,51 @@
+import { useEffect, useMemo } from 'react'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useReducerStore } from '../../base/useReducerStore'
+import { useToast } from '../../widgets/toasts'
+import { storageTabReducer, UNKNOWN_STORAGE } from './storage-tab-state'
+
+/** What the recordings take, read anew each time it is shown, and how to take less. */
+export function useStorage() {
+  const api = useDesktopApi()
+  const toast = useToast()
+  const { t } = useI18n()
+  const [state, store] = useReducerStore(() => UNKNOWN_STORAGE, storageTabReducer)
+
+  useEffect(() => {
+    const request = store.read().request + 1
+    if (!store.send({ type: 'load', request })) return
+    api.getStorageInfo().then(
+      info => store.send({ type: 'loaded', request, info }),
+      error => {
+        console.error('[nuv-renderer] the storage could not be measured', error)
+        store.send({ type: 'failed', request })
+      },
+    )
+  }, [api, store])
+
+  const cleaning = useMemo(() => {
+    const clean = async (work: () => Promise<unknown>, done: string, failed: string) => {
+      try {
+        await work()
+        store.send({ type: 'clean.finished', info: await api.getStorageInfo() })
+        toast.show(t(done))
+      } catch (error) {
+        console.error('[nuv-renderer] recordings could not be deleted', error)
+        store.send({ type: 'clean.failed' })
+        toast.show(t(failed))
+      }
+    }
+    return {
+      async cleanOrphans() {
+        if (!store.send({ type: 'cleanOrphans.start' })) return
+        await clean(api.cleanupOrphanRecordings, '残留文件已清理', '清理失败，请重试')
+      },
+      async cleanAll() {
+        if (!store.send({ type: 'cleanAll.start' })) return
+        await clean(api.cleanupAllRecordings, '录音文件已全部清除', '清除失败，请重试')
+      },
+    }
+  }, [api, store, toast, t])
+  return { state, ...cleaning }
+}

@@ -1,0 +1,94 @@
+import { type ReactNode, useState } from 'react'
+import { buildSettings } from '#shared/build-settings'
+import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
+import { Button } from '../../widgets/Button'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { ReleaseNotesDialog } from '../release-notes/ReleaseNotesDialog'
+import { feedbackMailUrl } from './feedback-mail'
+import { OpenSourceNoticeDialog } from './OpenSourceNoticeDialog'
+import { UpdateButton } from './UpdateButton'
+import './AboutTab.css'
+
+const { version, webOrigin, supportEmail, makerName } = buildSettings
+
+export function AboutTab() {
+  const { t } = useI18n()
+  const email = useSnapshot(({ auth }) => auth.email ?? '')
+  const [dialog, setDialog] = useState<'closed' | 'oss' | 'release_notes'>('closed')
+  const close = () => setDialog('closed')
+
+  return (
+    <>
+      <section className="about-hero">
+        <img src="/icon.png" alt="" width={64} height={64} />
+        <div>
+          <h3>Nuvra</h3>
+          <p className="selectable">
+            {t('版本')} {version}
+          </p>
+        </div>
+        <UpdateButton />
+      </section>
+
+      <SettingsGroup title={t('相关链接')} cardClassName="settings-group__card--plain">
+        <div className="about-links">
+          {webOrigin && (
+            <LinkCard title={t('官网')} hint={t('产品页、下载与文档。')}>
+              <LinkButton url={`${webOrigin}/`}>{t('打开')}</LinkButton>
+            </LinkCard>
+          )}
+          {webOrigin && (
+            <LinkCard title={t('更新日志')} hint={t('本版本及历史版本的变更。')}>
+              <Button onClick={() => setDialog('release_notes')}>{t('查看')}</Button>
+            </LinkCard>
+          )}
+          <LinkCard title={t('开源软件声明')} hint={t('Nuvra 使用的开源组件与许可证。')}>
+            <Button onClick={() => setDialog('oss')}>{t('查看')}</Button>
+          </LinkCard>
+          {supportEmail && (
+            <LinkCard
+              title={t('联系我们')}
+              hint={t('问题、Bug 反馈与建议：{{email}}', { email: supportEmail })}
+            >
+              <LinkButton url={feedbackMailUrl(supportEmail, { version, email, browser: navigator }, t)}>
+                {t('发邮件')}
+              </LinkButton>
+            </LinkCard>
+          )}
+        </div>
+      </SettingsGroup>
+
+      {makerName && (
+        <p className="about-footer">
+          {t('{{maker}} 是一家 AI 产品工作室。', { maker: makerName })}{' '}
+          {t('© {{year}} {{maker}} 保留所有权利。', { year: new Date().getFullYear(), maker: makerName })}
+        </p>
+      )}
+
+      {dialog === 'oss' && <OpenSourceNoticeDialog onClose={close} />}
+      {dialog === 'release_notes' && <ReleaseNotesDialog initialVersion={version} onClose={close} />}
+    </>
+  )
+}
+
+function LinkCard({ title, hint, children }: { title: string; hint: string; children: ReactNode }) {
+  return (
+    <section className="about-link">
+      <div>
+        <h4>{title}</h4>
+        <p>{hint}</p>
+      </div>
+      {children}
+    </section>
+  )
+}
+
+/** Opens in the program that the user has for such an address. */
+function LinkButton({ url, children }: { url: string; children: string }) {
+  return (
+    <Button role="link" onClick={() => window.open(url)}>
+      {children}
+    </Button>
+  )
+}

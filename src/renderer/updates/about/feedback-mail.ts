@@ -1,0 +1,32 @@
+import type { Translate } from '#shared/i18n/translate'
+
+interface Sender {
+  version: string
+  /** Empty when nobody is signed in. */
+  email: string
+  browser: Pick<Navigator, 'userAgent' | 'platform'>
+}
+
+/** A mail that asks for what helps, and knows already where it comes from. */
+export function feedbackMailUrl(address: string, { version, email, browser }: Sender, t: Translate): string {
+  const lines = [
+    t('想反馈什么？'),
+    '',
+    '',
+    t('复现步骤（如果是问题）：'),
+    '1. ',
+    '2. ',
+    '',
+    '---',
+    `${t('版本')}: Nuvra ${version}`,
+    `${t('系统')}: ${systemOf(browser)}`,
+    ...(email ? [`${t('账号')}: ${email}`] : []),
+  ]
+  const subject = encodeURIComponent(t('Nuvra 反馈'))
+  return `mailto:${address}?subject=${subject}&body=${encodeURIComponent(lines.join('\n'))}`
+}
+
+function systemOf({ userAgent, platform }: Sender['browser']): string {
+  if (/mac/i.test(userAgent)) return 'macOS'
+  return /windows/i.test(userAgent) ? 'Windows' : platform
+}

@@ -1,0 +1,13 @@
+const SEPARATOR = ' — '
+
+/** A release is called "Name — what is new", or only by what is new. */
+export function splitReleaseTitle(title: string): { name: string; summary: string } {
+  const at = title.indexOf(SEPARATOR)
+  if (at <= 0) return { name: '', summary: title }
+  return { name: title.slice(0, at).trim(), summary: title.slice(at + SEPARATOR.length).trim() }
+}
+
+export const releaseSummaryOf = (title: string) => splitReleaseTitle(title).summary
+
+/** "9.1" for 9.1.0. */
+export const shortVersion = (version: string) => version.replace(/^(\d+\.\d+)\.0$/, '$1')

@@ -1,0 +1,32 @@
+import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { classNames } from './class-names'
+import './form.css'
+
+interface EntryFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  /** Is shown whenever the user is not writing. */
+  value: string
+  /** Gets what was written, once the user presses Enter or leaves the field. */
+  onEnter: (text: string) => void
+}
+
+/** A text that means nothing until it is whole: half of a number is another number. */
+export function EntryField({ value, onEnter, className, ...rest }: EntryFieldProps) {
+  const [written, setWritten] = useState<string | null>(null)
+  const enter = (field: HTMLInputElement) => {
+    setWritten(null)
+    // What is no number reads as an empty text.
+    if (written !== null && !field.validity.badInput) onEnter(written)
+  }
+  return (
+    <input
+      className={classNames('setting-input', className)}
+      value={written ?? value}
+      onChange={event => setWritten(event.target.value)}
+      onBlur={event => enter(event.target)}
+      onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter(event.currentTarget)
+      }}
+      {...rest}
+    />
+  )
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react'
+import './form.css'
+
+interface SettingRowProps {
+  label: string
+  hint?: string
+  /** The control. */
+  children: ReactNode
+}
+
+/** A line of a settings card: what it is about, and at the end its control. */
+export function SettingRow({ label, hint, children }: SettingRowProps) {
+  return (
+    <div className="setting-row">
+      <div className="setting-row__info">
+        <span className="setting-row__label">{label}</span>
+        {hint && <span className="setting-row__hint">{hint}</span>}
+      </div>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,54 @@
+/** The settings of speech recognition. */
+export const speech: Record<string, string> = {
+  语言: 'Language',
+  识别语言: 'Spoken language',
+  '自动检测支持中英混说，其他语言请手动选择。':
+    'Auto detect handles Chinese mixed with English. Select others yourself.',
+  翻译目标语言: 'Translation Language',
+  '按翻译快捷键时，译成这种语言再插入。': 'The translation shortcut inserts what you say in this language.',
+  识别场景: 'Recognition Scene',
+  '按你的行业加载专业词库，术语更容易识别对。':
+    'Adds the vocabulary of your field, so that its terms are recognized.',
+
+  标点设置: 'Punctuation',
+  添加完整标点: 'Full punctuation',
+  '今天下午开会吗？我们三点碰头。': 'Are we meeting today? At three.',
+  结尾不加句号: 'No trailing period',
+  '今天下午开会吗？我们三点碰头': 'Are we meeting today? At three',
+  空格代替标点: 'Spaces instead of punctuation',
+  '今天下午开会吗 我们三点碰头': 'Are we meeting today At three',
+  不加标点: 'No punctuation',
+  今天下午开会吗我们三点碰头: 'Are we meeting today at three',
+
+  麦克风与录音: 'Microphone & Recording',
+  输入设备: 'Input device',
+  系统默认: 'System default',
+  录音时静音: 'Mute while recording',
+  '避免录入系统声音。': 'Keeps the system’s sound out.',
+  录音提示音: 'Recording Sound Cue',
+  麦克风测试: 'Microphone test',
+  测试麦克风: 'Test Microphone',
+  停止测试: 'Stop Test',
+  '无法访问麦克风，请检查系统权限。': 'Unable to access the microphone. Check system permissions.',
+  '最高峰值: {{percent}}%': 'Highest peak: {{percent}}%',
+  '太安静 — 请靠近麦克风说话': 'Too quiet — move closer to the microphone',
+  '音量过大 — 请远离麦克风': 'Too loud — move away from the microphone',
+  音量正常: 'Volume looks good',
+  '峰值 {{percent}}%': 'Peak {{percent}}%',
+
+  选中文本时自动进入帮我写: 'Rewrite selected text automatically',
+  '按语音输入键时若已选中文字，自动改写选区；未选文字时说完按动作键起草内容。':
+    'Dictating over selected text rewrites it. Without a selection, the action key drafts a text.',
+
+  静默模式: 'Silent mode',
+  启用静默模式: 'Enable silent mode',
+  '还没有静默应用。': 'No silent apps yet.',
+  听写后自动发送: 'Auto-send after dictation',
+  启用自动发送: 'Enable auto-send',
+  '还没有自动发送的应用。': 'No auto-send apps yet.',
+  未安装: 'Not installed',
+  搜索已安装应用: 'Search installed apps',
+  '正在读取已安装应用...': 'Loading installed apps…',
+  没有找到已安装的应用: 'No installed apps found',
+  '读取应用列表失败，请稍后重试。': 'The apps can’t be listed. Please try again later.',
+}

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+  await click('Settings')
+  await openTab('Speech recognition')
+})
+afterAll(() => user.leave())
+
+const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
+const openTab = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="tab"])`).click()
+
+async function choose(select: string, option: string) {
+  await user.page.locator(`::-p-aria([name="${select}"][role="combobox"])`).click()
+  await user.page.locator(`::-p-aria([name="${option}"][role="option"])`).click()
+}
+const chosen = (select: string) =>
+  user.page.$eval(`[aria-label="${select}"] .nuv-select__value`, value => value.textContent)
+
+/** How many programs listen to a microphone. */
+const listeners = async () =>
+  (await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).split('\n').length
+
+/** The tallest bar of the meter. */
+const loudness = () =>
+  user.page.$$eval('.mic-meter rect', bars => Math.max(0, ...bars.map(bar => bar.height.baseVal.value)))
+
+test('the microphone test shows what the microphone hears, and ends when the user leaves the tab', async () => {
+  const before = await listeners()
+  await click('Test Microphone')
+  await expect.poll(loudness).toBe(3)
+  expect(await listeners()).toBe(before + 1)
+  const speech = { samples: speakInTones('one two three'), sampleRate: TONE_SAMPLE_RATE }
+  await Promise.all([user.desktop.sound.speak(speech), expect.poll(loudness).toBeGreaterThan(20)])
+
+  await openTab('General')
+  await expect.poll(listeners).toBe(before)
+  await openTab('Speech recognition')
+  await user.page.locator('::-p-text(Highest peak)').wait()
+})
+
+test('what is set counts for the next dictation', async () => {
+  await user.page.locator('::-p-text(No punctuation)').click()
+  await choose('Translation Language', 'French')
+  await expect
+    .poll(async () => (await user.snapshot()).settings)
+    .toMatchObject({ punctuationMode: 'none', translationTargetLanguage: 'fr' })
+  await user.editor.focus()
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await user.editor.waitForText('We meet at three')
+  await user.desktop.press('ctrl+a', 'Delete')
+  await user.beginToSpeak('see you there')
+  await user.finish('Up')
+  await user.editor.waitForText('[fr] See you there.')
+})
+
+test('when the chosen microphone is unplugged, the system’s default serves', async () => {
+  const headset = await user.desktop.run(
+    ...['pactl', 'load-module', 'module-remap-source', 'source_name=headset', 'master=mouth.monitor'],
+    'source_properties=device.description=Headset',
+  )
+  await choose('Input device', 'Headset')
+  await click('Test Microphone')
+  await expect.poll(loudness).toBe(3)
+  await user.desktop.run('pactl', 'unload-module', headset)
+  await expect.poll(() => chosen('Input device')).toBe('System default')
+  await click('Test Microphone')
+  await expect.poll(loudness).toBe(3)
+  await click('Stop Test')
+})
