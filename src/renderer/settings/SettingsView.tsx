@@ -1,4 +1,4 @@
-import { type ComponentType, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentType, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
 import { useIsViewShown, useRequestedTab, ViewShownProvider } from '../base/view-state'
@@ -20,6 +20,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
   const { t } = useI18n()
   const isShown = useIsViewShown()
   const account = useSnapshot(({ auth, demoMode }) => `${auth.email ?? ''}:${demoMode.revision}`)
+  const tabsRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   const request = useRequestedTab()
   const find = (id: string | undefined) => panels.find(panel => panel.id === id) ?? panels[0]!
@@ -33,6 +34,13 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
   useLayoutEffect(() => {
     if (request.settingsTab) select(find(request.settingsTab))
   }, [request])
+
+  // Who comes by a key goes on with the arrow keys.
+  useEffect(() => {
+    const { activeElement, body } = document
+    if (activeElement !== body && activeElement?.checkVisibility()) return
+    tabsRef.current!.querySelector<HTMLElement>('[aria-selected="true"]')!.focus()
+  }, [])
 
   const handleKey = (event: KeyboardEvent<HTMLElement>) => {
     const at = panels.indexOf(selected)
@@ -51,6 +59,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           <h1>{t('设置')}</h1>
         </PageSidebarHeader>
         <PageSidebarList
+          ref={tabsRef}
           role="tablist"
           aria-label={t('设置')}
           aria-orientation="vertical"

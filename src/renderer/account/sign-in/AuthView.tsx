@@ -6,6 +6,7 @@ import { useSettingsDraft } from '../../base/settings-draft/settings'
 import { useSnapshot } from '../../base/snapshots'
 import { useReducerStore } from '../../base/useReducerStore'
 import { Select } from '../../widgets/Select'
+import { StagedPage } from '../../widgets/StagedPage'
 import { useToast } from '../../widgets/toasts'
 import { useEverySecond } from '../useEverySecond'
 import { createAuthRequests } from './auth-requests'
@@ -51,22 +52,17 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   const hasCredentials = step === 'login' || step === 'register'
   const stepProps = { state, send: store.send, requests, emailRef }
   return (
-    <main className="auth">
-      <section className="auth__panel">
-        <header className="auth__header">
-          <img src="/icon.png" alt="Nuvra" width={44} height={44} />
-          {hasCredentials && <LanguageSelect />}
-        </header>
-        <div key={hasCredentials ? 'credentials' : step} className="auth__step">
-          {hasCredentials && <CredentialsStep {...stepProps} passwordRef={passwordRef} />}
-          {step === 'verify-email' && <VerifyEmailStep {...stepProps} />}
-          {step === 'forgot-password' && <ForgotPasswordStep {...stepProps} />}
-        </div>
-      </section>
-      <div className="auth__stage" aria-hidden>
-        {stage}
+    <StagedPage stage={stage}>
+      <header className="auth__header">
+        <img src="/icon.png" alt="Nuvra" width={44} height={44} />
+        {hasCredentials && <LanguageSelect />}
+      </header>
+      <div key={hasCredentials ? 'credentials' : step} className="auth__step">
+        {hasCredentials && <CredentialsStep {...stepProps} passwordRef={passwordRef} />}
+        {step === 'verify-email' && <VerifyEmailStep {...stepProps} />}
+        {step === 'forgot-password' && <ForgotPasswordStep {...stepProps} />}
       </div>
-    </main>
+    </StagedPage>
   )
 }
 

@@ -1,5 +1,6 @@
 import { ACTION_HOTKEY_KEYS, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
+import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
 import { ACTION_LOOKS } from '../../widgets/action-looks'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
@@ -22,6 +23,7 @@ export function HotkeySettings() {
           <HotkeySetting name="capsuleHotkey" ariaLabel={capsule} />
         </ShortcutCard>
       </SettingsGroup>
+      <HotkeyProblems />
       <SettingsGroup title={t('录音中快捷动作')} cardClassName={CARDS}>
         {OFFERED_ACTIONS.map(action => {
           const label = t(ACTION_LOOKS[action].label)
