@@ -14,23 +14,28 @@ const numbered = Array.from({ length: 100 }, (_, index) => app(`App ${index}`, `
 
 test('applications that could not be listed are listed when the user wants to search them', async () => {
   await expect.poll(() => page.call('alerts')).toEqual(['The apps can’t be listed. Please try again later.'])
-  await page.call('install', [app('Mail', 'com.mail'), app('Code', 'com.maker.code'), ...numbered])
+  await page.call('install', [
+    app('Mail', 'com.mail'),
+    app('Code', 'com.maker.code'),
+    app('Codec', 'com.maker.codec'),
+    ...numbered,
+  ])
   await page.click('input')
   await expect.poll(() => page.call('alerts')).toEqual([])
-  expect(await page.call('listed')).toEqual(['O Old Chat Not installed com.old', 'M Mail com.mail'])
+  expect(await page.call('listed')).toEqual(['O Old Chat com.old Not installed', 'M Mail com.mail'])
 })
 
 test('one is found by words of its name and its identifier, and added by keyboard', async () => {
   await page.type('maker COD')
-  await expect.poll(() => page.call('found')).toEqual(['C Code com.maker.code'])
+  await expect.poll(() => page.call('found')).toEqual(['C Code com.maker.code', 'C Codec com.maker.codec'])
+  await page.press('ArrowDown', 'Enter')
+  expect(await page.hear()).toBe('combobox Search installed apps Codec')
   await page.press('Enter')
-  expect(await page.hear()).toBe('combobox Search installed apps Code')
-  await page.press('Enter')
-  expect(await page.call('listed')).toContainEqual('C Code com.maker.code')
+  expect(await page.call('listed')).toContainEqual('C Codec com.maker.codec')
   expect(await page.hear()).toBe('combobox Search installed apps')
 
   await page.click('li button')
-  expect(await page.call('listed')).toEqual(['M Mail com.mail', 'C Code com.maker.code'])
+  expect(await page.call('listed')).toEqual(['M Mail com.mail', 'C Codec com.maker.codec'])
   expect(await page.hear()).toBe('button Delete')
 })
 

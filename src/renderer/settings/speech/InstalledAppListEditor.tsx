@@ -38,12 +38,10 @@ export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
               <li key={app.identifier} className="app-row">
                 <InstalledAppIcon name={name} url={url} />
                 <span className="setting-row__info">
-                  <span className="setting-row__label">
-                    {name}{' '}
-                    {!current && !installed.loading && <span className="app-row__tag">{t('未安装')}</span>}
-                  </span>
+                  <span className="setting-row__label">{name}</span>
                   <span className="setting-row__hint">{app.identifier}</span>
                 </span>
+                {!current && !installed.loading && <span className="app-row__tag">{t('未安装')}</span>}
                 <IconButton
                   label={t('删除')}
                   onClick={() => onChange(apps.filter(({ identifier }) => identifier !== app.identifier))}
@@ -61,7 +59,11 @@ export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
         taken={identifiers}
         onAdd={({ id, name, identifier }) => onChange([...apps, { id, name, identifier }])}
       />
-      {installed.loadFailed && <p role="alert">{t('读取应用列表失败，请稍后重试。')}</p>}
+      {installed.loadFailed && (
+        <p className="speech-tab__problem" role="alert">
+          {t('读取应用列表失败，请稍后重试。')}
+        </p>
+      )}
     </div>
   )
 }

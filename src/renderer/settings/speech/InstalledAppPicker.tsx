@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import type { InstalledApp } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
-import { Button, PlainButton } from '../../widgets/Button'
+import { Button } from '../../widgets/Button'
 import { findApps, ICONS_AHEAD, wantedIconCount } from './app-search'
-import { InstalledAppIcon } from './InstalledAppIcon'
+import { InstalledAppMenu } from './InstalledAppMenu'
 import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
 
 interface InstalledAppPickerProps {
@@ -20,22 +20,26 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
   const [query, setQuery] = useState('')
   const [chosen, setChosen] = useState<InstalledApp | null>(null)
   const [isOpen, setOpen] = useState(false)
+  /** The place of the one that Enter chooses. */
+  const [highlight, setHighlight] = useState(0)
   const [iconCount, setIconCount] = useState(ICONS_AHEAD)
   const menuId = useId()
   const candidates = findApps(
     installed.apps.filter(({ identifier }) => !taken.includes(identifier)),
     query,
   )
+  const isMenuShown = isOpen && candidates.length > 0
   const hasNone = !installed.loading && !installed.loadFailed && installed.apps.length === 0
 
   const wantedIcons = candidates
     .slice(0, iconCount)
-    .map(app => app.identifier)
+    .map(({ identifier }) => identifier)
     .join('\n')
   useEffect(() => icons.load(wantedIcons.split('\n').filter(Boolean)), [icons.load, wantedIcons])
 
   const search = (text: string) => {
     setQuery(text)
+    setHighlight(0)
     setIconCount(ICONS_AHEAD)
   }
   const choose = (app: InstalledApp) => {
@@ -50,13 +54,21 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
     setOpen(false)
   }
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (event.nativeEvent.isComposing) return
+    const highlighted = candidates[highlight]
+    if (event.key === 'Enter' && chosen) add(chosen)
+    else if (event.key === 'Enter' && highlighted) choose(highlighted)
+    else if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, candidates.length - 1))
+    else if (event.key === 'ArrowUp') setHighlight(Math.max(highlight - 1, 0))
+    else if (event.key === 'Escape') setOpen(false)
+    else return
     event.preventDefault()
-    if (chosen) add(chosen)
-    else if (candidates[0]) choose(candidates[0])
   }
 
-  const isMenuShown = isOpen && candidates.length > 0
+  const placeholder =
+    (installed.loading && t('正在读取已安装应用...')) ||
+    (hasNone && t('没有找到已安装的应用')) ||
+    t('搜索已安装应用')
   return (
     <div className="app-picker">
       <input
@@ -64,12 +76,9 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
         role="combobox"
         aria-expanded={isMenuShown}
         aria-controls={menuId}
+        aria-activedescendant={isMenuShown ? `${menuId}-${highlight}` : undefined}
         aria-label={t('搜索已安装应用')}
-        placeholder={t(
-          (installed.loading && '正在读取已安装应用...') ||
-            (hasNone && '没有找到已安装的应用') ||
-            '搜索已安装应用',
-        )}
+        placeholder={placeholder}
         disabled={hasNone}
         value={query}
         onChange={event => {
@@ -88,31 +97,15 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
         {t('添加')}
       </Button>
       {isMenuShown && (
-        <div
+        <InstalledAppMenu
           id={menuId}
-          className="app-picker__menu"
-          role="listbox"
-          aria-label={t('搜索已安装应用')}
-          onMouseDown={event => event.preventDefault()}
-          onScroll={({ currentTarget }) => setIconCount(Math.max(iconCount, wantedIconCount(currentTarget)))}
-        >
-          {candidates.map(app => (
-            <PlainButton
-              key={app.identifier}
-              className="app-row"
-              role="option"
-              aria-selected={app === chosen}
-              tabIndex={-1}
-              onClick={() => choose(app)}
-            >
-              <InstalledAppIcon name={app.name} url={icons.urls.get(app.identifier) ?? app.iconDataUrl} />
-              <span className="setting-row__info">
-                <span className="setting-row__label">{app.name}</span>
-                <span className="setting-row__hint">{app.identifier}</span>
-              </span>
-            </PlainButton>
-          ))}
-        </div>
+          apps={candidates}
+          icons={icons}
+          highlight={highlight}
+          onHighlight={setHighlight}
+          onChoose={choose}
+          onScroll={menu => setIconCount(Math.max(iconCount, wantedIconCount(menu)))}
+        />
       )}
     </div>
   )

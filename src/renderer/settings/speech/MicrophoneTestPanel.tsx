@@ -28,6 +28,11 @@ export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {
           {t(isRunning ? '停止测试' : '测试麦克风')}
         </Button>
       </SettingRow>
+      {state.phase === 'error' && (
+        <p className="speech-tab__problem" role="alert">
+          {t(state.message)}
+        </p>
+      )}
       {isRunning && <MicMeter bars={state.bars} level={state.level} />}
     </>
   )
@@ -35,7 +40,6 @@ export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {
 
 function hintOf(state: MicTestState, t: Translate): string | undefined {
   const percent = (level: number) => ({ percent: Math.round(level * 100) })
-  if (state.phase === 'error') return t(state.message)
   if (state.phase === 'running')
     return `${t('峰值 {{percent}}%', percent(state.peakLevel))} · ${state.secondsLeft}s`
   const hasHeard = state.phase === 'idle' && state.lastPeak > 0

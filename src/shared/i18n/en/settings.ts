@@ -6,7 +6,7 @@ export const settings: Record<string, string> = {
   语音识别: 'Speech recognition',
   '调整语言、标点和录音方式。': 'Adjust language, punctuation, and recording options.',
   手机连接: 'iPhone',
-  '将 iPhone 用作电脑的无线麦克风。': 'Use your iPhone as a wireless mic for this Mac.',
+  '将 iPhone 用作电脑的无线麦克风。': 'Use your iPhone as a wireless mic for this computer.',
   外观: 'Appearance',
   '选择适合你的界面主题。': 'Choose an appearance theme.',
   '管理搜索的打开方式与信息来源。': 'Manage how parallel search opens and its sources.',

@@ -3,7 +3,7 @@ export const speech: Record<string, string> = {
   语言: 'Language',
   识别语言: 'Spoken language',
   '自动检测支持中英混说，其他语言请手动选择。':
-    'Auto detect handles Chinese mixed with English. Select others yourself.',
+    'Auto detect handles mixed Chinese and English. Choose any other language here.',
   翻译目标语言: 'Translation Language',
   '按翻译快捷键时，译成这种语言再插入。': 'The translation shortcut inserts what you say in this language.',
   识别场景: 'Recognition Scene',
