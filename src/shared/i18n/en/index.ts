@@ -1,5 +1,6 @@
 import { account } from './account'
 import { attachments } from './attachments'
+import { capsule } from './capsule'
 import { common } from './common'
 import { correction } from './correction'
 import { dealer } from './dealer'
@@ -27,6 +28,7 @@ import { statistics } from './statistics'
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
   attachments,
+  capsule,
   common,
   correction,
   dealer,

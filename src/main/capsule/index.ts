@@ -1,0 +1,42 @@
+import type { AppWindow } from '#desktop/contract'
+import type { Feature } from '../base/feature'
+import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
+import { CapsuleWindow } from './capsule-window'
+import { CapsuleHost } from './host'
+import { capsuleRequests } from './requests'
+import { CapsuleSnapshots } from './snapshot'
+
+interface CapsuleServices {
+  runtime: RuntimeClient
+  telemetry: { trackCapsuleTransition(record: CapsuleTransitionRecord): void }
+  showMainWindow(window: AppWindow | null): boolean
+}
+
+/** The latest notes, at hand in any application. */
+export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleServices): {
+  host: CapsuleHost
+  feature: Feature
+} {
+  const host: CapsuleHost = new CapsuleHost({
+    runtime,
+    trackCapsuleTransition: record => telemetry.trackCapsuleTransition(record),
+    prepareWindow: () => window.prepare(),
+  })
+  const window = new CapsuleWindow(host)
+  const snapshots = new CapsuleSnapshots(host)
+  return {
+    host,
+    feature: {
+      name: 'capsule',
+      ...capsuleRequests({ host, snapshots, runtime, showMainWindow }),
+      displaysChanged: () => host.layoutCapsuleWindow(),
+      windowFocused(focused) {
+        if (focused === mainState.mainWindow) host.closeCapsule()
+      },
+      snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
+      signedOut: () => host.closeCapsule(),
+    },
+  }
+}
