@@ -1,6 +1,6 @@
 import type { AppWindow } from '#desktop/contract'
+import { noteEntryPlainText } from '#shared/capsule/drag-payload'
 import { CAPSULE_FILTERS, type CapsuleFilter } from '#shared/notes/colors'
-import { htmlToPlainText } from '#shared/text/html'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import type { PageHandlers } from '../base/requests'
@@ -80,7 +80,7 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
   const { capturedTarget, targetStatus } = mainState.capsuleSnapshot
   if (!capturedTarget || targetStatus !== 'editable') throw new Error(mt('当前没有可插入目标'))
 
-  const text = htmlToPlainText(note.finalText || note.rawText)
+  const text = noteEntryPlainText(note)
   const request = { text, focusSnapshot: capturedTarget.focusToken, sessionId: noteId }
   const isInserted = await host.staysOpenDuring(async () => {
     const { ok, textInputFocused } = await runtime.insertText(request)
