@@ -34,6 +34,7 @@ export function createCommands(parts: CommandParts): CommandTable {
     'GET /devices': () => devices.list(),
 
     'GET /targets/active': () => desktop.activeTarget(),
+    'GET /targets/outside': () => desktop.outsideTarget(),
     'POST /targets/point': body => desktop.targetAt(requests.pointRequest.parse(body)),
     'POST /insert': body => desktop.insert(requests.insertRequest.parse(body)),
     'POST /submit': body => desktop.submit(requests.submitRequest.parse(body)),

@@ -24,6 +24,8 @@ export interface DesktopAccess {
 
   /** The focused application, or null when nothing has the focus. */
   activeTarget(): Promise<InsertTarget | null>
+  /** The same, or where the user was before they turned to the application that this program belongs to. */
+  outsideTarget(): Promise<InsertTarget | null>
   /** What lies under a point of the screen, in pixels. */
   targetAt(point: ScreenPoint): Promise<InsertTarget>
 

@@ -17,6 +17,7 @@ export function noDesktop(reason: string): DesktopAccess {
     startKeyboardObserver: fail,
     stopKeyboardObserver: async () => {},
     activeTarget: async () => null,
+    outsideTarget: async () => null,
     targetAt: fail,
     expectText: () => {},
     insert: fail,

@@ -11,7 +11,7 @@ import { Paste } from './paste'
 import { SelectedText } from './selected-text'
 import { describeTarget } from './targets'
 import { Typist } from './typist'
-import { type ApplicationWindow, isKnownAs, Windows } from './windows'
+import { type ApplicationWindow, descendsFrom, isKnownAs, Windows } from './windows'
 
 /** What is selected stays so, or grows: some applications tell only of its beginning. */
 const KEEPS_SELECTION =
@@ -59,13 +59,16 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   const paste = await Paste.open(connection, windows, typist)
   const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
 
+  const isOurs = ({ pid }: ApplicationWindow) => descendsFrom(pid, hostPid)
   let inFront: ApplicationWindow | null = null
+  let lastOutside: ApplicationWindow | null = null
   let silentApplications: readonly string[] = []
   const applySilence = () =>
     hotkeys.setSilent(inFront !== null && silentApplications.some(name => isKnownAs(inFront!, name)))
-  await windows.followFront(window => {
+  await windows.followFront(async window => {
     inFront = window
     applySilence()
+    if (window && !(await isOurs(window))) lastOutside = window
   })
   let isClosing = false
   void Promise.race([connection.closed, watch.closed]).then(() => {
@@ -100,6 +103,12 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     async activeTarget() {
       const window = await windows.focused()
       return window && describeTarget(window)
+    },
+    async outsideTarget() {
+      const focused = await windows.focused()
+      if (focused && !(await isOurs(focused))) return describeTarget(focused)
+      const before = lastOutside && (await windows.find(lastOutside.id))
+      return before && describeTarget(before)
     },
     async targetAt(point) {
       const window = await windows.at(point)

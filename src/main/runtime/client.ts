@@ -221,6 +221,11 @@ export class RuntimeClient extends RuntimeEvents {
     return insertTargetStateSchema.nullable().parse(await this.#get('/targets/active'))
   }
 
+  /** Not one of our own windows, but where the user was before they turned to it. */
+  async getOutsideTarget(): Promise<InsertTargetState | null> {
+    return insertTargetStateSchema.nullable().parse(await this.#get('/targets/outside'))
+  }
+
   /** What lies under a point of the screen, in pixels. */
   async probeTargetAtPoint(point: { x: number; y: number }): Promise<InsertTargetState> {
     await this.start()
