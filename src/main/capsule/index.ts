@@ -4,6 +4,7 @@ import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindow } from './capsule-window'
+import { capsuleDragRequests } from './drag'
 import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
@@ -26,11 +27,15 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
   })
   const window = new CapsuleWindow(host)
   const snapshots = new CapsuleSnapshots(host)
+  const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
+  const drag = capsuleDragRequests({ host, runtime })
   return {
     host,
     feature: {
       name: 'capsule',
-      ...capsuleRequests({ host, snapshots, runtime, showMainWindow }),
+      requests: { ...requests, ...drag.requests },
+      messages,
+      blocking: drag.blocking,
       displaysChanged: () => host.layoutCapsuleWindow(),
       windowFocused(focused) {
         if (focused === mainState.mainWindow) host.closeCapsule()
