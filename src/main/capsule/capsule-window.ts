@@ -25,7 +25,7 @@ export class CapsuleWindow {
   readonly #recovery = new WindowRecovery(
     'capsule',
     () => mainState.capsuleWindow,
-    () => this.#create(),
+    () => this.prepare(),
   )
   #loading: Promise<void> | null = null
 

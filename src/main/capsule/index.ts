@@ -9,6 +9,9 @@ import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
 
+/** While the browser opens a window all pages stand still, and after a start the user is waiting for the first one. */
+const PREPARED_AFTER_MS = 3_000
+
 interface CapsuleServices {
   runtime: RuntimeClient
   telemetry: { trackCapsuleTransition(record: CapsuleTransitionRecord): void }
@@ -29,6 +32,13 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
   const snapshots = new CapsuleSnapshots(host)
   const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
   const drag = capsuleDragRequests({ host, runtime })
+  let preparation: NodeJS.Timeout | undefined
+  const prepareLater = () => {
+    clearTimeout(preparation)
+    preparation = setTimeout(() => {
+      if (mainState.lastBroadcastedSnapshot?.auth.status === 'authenticated') void window.prepare()
+    }, PREPARED_AFTER_MS).unref()
+  }
   return {
     host,
     feature: {
@@ -36,12 +46,15 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
       requests: { ...requests, ...drag.requests },
       messages,
       blocking: drag.blocking,
+      afterWindows: prepareLater,
+      signedIn: prepareLater,
       displaysChanged: () => host.layoutCapsuleWindow(),
       windowFocused(focused) {
         if (focused === mainState.mainWindow) host.closeCapsule()
       },
       snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
       signedOut: () => host.closeCapsule(),
+      stop: () => clearTimeout(preparation),
     },
   }
 }

@@ -1,6 +1,6 @@
 import type { AppWindow } from '#desktop/contract'
-import { CAPSULE_FILTERS, type CapsuleFilter } from '#shared/notes/colors'
-import { htmlToPlainText } from '#shared/text/html'
+import { noteEntryPlainText } from '#shared/capsule/drag-payload'
+import { type CapsuleFilter, NOTE_COLOR_FILTERS } from '#shared/notes/colors'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import type { PageHandlers } from '../base/requests'
@@ -36,9 +36,9 @@ export function capsuleRequests(
       updateCapsuleContentHeight: (_page, height) => host.updateCapsuleContentHeight(height),
       setCapsuleFilter: (_page, filter) => showOnly(filter),
       cycleCapsuleFilter(_page, direction) {
-        const place = CAPSULE_FILTERS.indexOf(mainState.capsuleSnapshot.filter)
+        const place = NOTE_COLOR_FILTERS.indexOf(mainState.capsuleSnapshot.filter)
         const next = place + (direction === 'next' ? 1 : -1)
-        showOnly(CAPSULE_FILTERS.at(next % CAPSULE_FILTERS.length)!)
+        showOnly(NOTE_COLOR_FILTERS.at(next % NOTE_COLOR_FILTERS.length)!)
       },
       selectCapsuleNote: (_page, selectedNoteId) => showInCapsule({ selectedNoteId }),
       insertNoteToTarget: (_page, noteId) => insertNote(services, noteId),
@@ -80,7 +80,7 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
   const { capturedTarget, targetStatus } = mainState.capsuleSnapshot
   if (!capturedTarget || targetStatus !== 'editable') throw new Error(mt('当前没有可插入目标'))
 
-  const text = htmlToPlainText(note.finalText || note.rawText)
+  const text = noteEntryPlainText(note)
   const request = { text, focusSnapshot: capturedTarget.focusToken, sessionId: noteId }
   const isInserted = await host.staysOpenDuring(async () => {
     const { ok, textInputFocused } = await runtime.insertText(request)

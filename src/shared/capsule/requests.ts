@@ -5,7 +5,8 @@ import type { DragTransport, NativeDragPayload } from './records'
 
 export interface CapsuleDragRequest {
   noteId: string
-  preparedPayload: NativeDragPayload
+  /** None when the note is gone. */
+  preparedPayload: NativeDragPayload | null
 }
 
 export interface CapsuleDropReport {
