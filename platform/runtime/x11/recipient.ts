@@ -1,9 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Selection } from '../../x11/clipboard'
-import { TEXT_FORMATS } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
-import type { Loan } from './borrowed-clipboard'
+import { type Loan, NOT_FOR_HISTORIES } from './borrowed-clipboard'
 import type { ApplicationWindow, Windows } from './windows'
 
 /** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
@@ -32,7 +31,7 @@ export class Recipient {
   #asking: number
   #isTold = false
   #lastFetch: number | null = null
-  #textsFetched = 0
+  #contentsFetched = 0
   #onlyLooked = false
   #quiet = QUIET_MS
 
@@ -48,11 +47,11 @@ export class Recipient {
   async sees(format: string, window: number): Promise<void> {
     if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
     this.#asking = window
-    if (TEXT_FORMATS.includes(format)) this.#textsFetched += 1
-    if (this.#textsFetched === 0) return
+    if (format !== 'TARGETS' && format !== NOT_FOR_HISTORIES) this.#contentsFetched += 1
+    if (this.#contentsFetched === 0) return
     this.#lastFetch = performance.now()
     // Who has its text doesn't ask again what there is.
-    this.#onlyLooked = this.#textsFetched === 1 && format === 'TARGETS'
+    this.#onlyLooked = this.#contentsFetched === 1 && format === 'TARGETS'
   }
 
   /**
