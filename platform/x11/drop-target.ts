@@ -6,8 +6,9 @@ const OLDEST_VERSION = 3
 
 /** Who doesn't answer by then has hung. */
 const ANSWER_PATIENCE_MS = 1500
-/** Word processors refuse at first, and accept when they have looked. */
+/** Many refuse until they have looked at what it is, and some tell of their change of mind only when asked again. */
 const SECOND_THOUGHTS_MS = 200
+const ASK_AGAIN_MS = 20
 /** A large content takes a while to be fetched and laid out. */
 const FETCH_PATIENCE_MS = 10_000
 
@@ -114,9 +115,13 @@ export class DropTarget {
   }
 
   async accepts(place: ScreenPoint, time: number): Promise<boolean> {
-    this.move(place, time)
-    const hasAnswered = await this.#becomes(() => !this.#isAwaited, ANSWER_PATIENCE_MS)
-    return hasAnswered && this.#becomes(() => this.#accepts, SECOND_THOUGHTS_MS)
+    const deadline = performance.now() + SECOND_THOUGHTS_MS
+    do {
+      this.move(place, time)
+      if (!(await this.#becomes(() => !this.#isAwaited, ANSWER_PATIENCE_MS))) return false
+      if (await this.#becomes(() => this.#accepts, ASK_AGAIN_MS)) return true
+    } while (performance.now() < deadline)
+    return false
   }
 
   /** Whether it has what was dropped. Some never say so: `isFetched` tells whether they have asked for it. */

@@ -4,7 +4,7 @@ import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindow } from './capsule-window'
-import { capsuleDragRequests } from './drag'
+import { capsuleDragging } from './drag'
 import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
@@ -31,7 +31,7 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
   const window = new CapsuleWindow(host)
   const snapshots = new CapsuleSnapshots(host)
   const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
-  const drag = capsuleDragRequests({ host, runtime })
+  const drag = capsuleDragging({ host, runtime })
   let preparation: NodeJS.Timeout | undefined
   const prepareLater = () => {
     clearTimeout(preparation)
@@ -54,7 +54,10 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
       },
       snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
       signedOut: () => host.closeCapsule(),
-      stop: () => clearTimeout(preparation),
+      stop() {
+        clearTimeout(preparation)
+        return drag.stop()
+      },
     },
   }
 }

@@ -18,7 +18,7 @@ const TOAST_MS = 1_400
 /** Another drag has begun, and the capsule belongs to that one. */
 class Overtaken extends Error {}
 
-export interface CapsuleDragServices extends Pick<DeliveryServices, 'runtime'> {
+export interface CapsuleDragServices extends Pick<DeliveryServices, 'files' | 'runtime'> {
   host: Pick<
     CapsuleHost,
     | 'hostState'
@@ -34,14 +34,12 @@ export interface CapsuleDragServices extends Pick<DeliveryServices, 'runtime'> {
 }
 
 export class CapsuleDrag {
-  readonly #host: CapsuleDragServices['host']
-  readonly #runtime: CapsuleDragServices['runtime']
+  readonly #services: CapsuleDragServices
   #flowToken = 0
   #modeBefore: CapsuleMode = 'pinned'
 
-  constructor({ host, runtime }: CapsuleDragServices) {
-    this.#host = host
-    this.#runtime = runtime
+  constructor(services: CapsuleDragServices) {
+    this.#services = services
   }
 
   /** Settles when the user lets go. What follows is between the applications, and the page can go on. */
@@ -56,7 +54,7 @@ export class CapsuleDrag {
       devLog(
         `native capsule drag start note=${noteId} intent=${payload.intent} files=${payload.files.length}`,
       )
-      const drop = await startNativeDrag(window, payload, point => this.#runtime.probeTargetAtPoint(point))
+      const drop = await startNativeDrag(window, payload, this.#services)
       devLog(`native capsule drag result note=${noteId} dropped=${drop !== null}`)
       this.completeCapsuleDrop(noteId, drop, token).catch(error => this.handleCapsuleDragFailure(error))
     } catch (error) {
@@ -81,7 +79,7 @@ export class CapsuleDrag {
     try {
       await this.#host.staysOpenDuring(async () => {
         failure = await deliverNote(note, drop, {
-          runtime: this.#runtime,
+          ...this.#services,
           hideCapsule: () => this.#host.hideCapsuleTemporarily(),
           during: async step => {
             const result = await step
@@ -104,6 +102,10 @@ export class CapsuleDrag {
     this.#endDragging()
     this.#showAgain()
     showInCapsule({ errorMessage: error instanceof DragRefusal ? error.message : mt('系统拖拽不可用') })
+  }
+
+  get #host(): CapsuleDragServices['host'] {
+    return this.#services.host
   }
 
   /** The capsule may have been closed during the drag. */

@@ -4,7 +4,7 @@ import { buildCapsuleDragPayload, classifyDropTarget } from '#shared/capsule/dra
 import type { NoteEntry } from '#shared/notes/records'
 import { mt } from '../../base/language'
 import type { RuntimeClient } from '../../runtime/client'
-import { existingFiles } from './native-drag'
+import type { DraggedFiles } from './dragged-files'
 
 /** The window below has to come to light before it can be clicked. */
 const HIDDEN_AFTER_MS = 60
@@ -12,6 +12,7 @@ const HIDDEN_AFTER_MS = 60
 const FOCUSED_AFTER_MS = 260
 
 export interface DeliveryServices {
+  files: Pick<DraggedFiles, 'handOut'>
   runtime: Pick<RuntimeClient, 'probeTargetAtPoint' | 'focusPoint' | 'paste'>
   /** False when it isn't shown anyway. */
   hideCapsule(): boolean
@@ -26,7 +27,7 @@ export interface DeliveryServices {
 export async function deliverNote(
   note: NoteEntry,
   { point, reception }: Drop,
-  { runtime, hideCapsule, during }: DeliveryServices,
+  { files: draggedFiles, runtime, hideCapsule, during }: DeliveryServices,
 ): Promise<string | null> {
   const received = await during(reception)
   if (received === 'taken') return null
@@ -47,7 +48,7 @@ export async function deliverNote(
     return mt('文本补入失败')
   }
   if (!payload.files.length) return null
-  const files = existingFiles(payload)
+  const files = await during(draggedFiles.handOut(payload.files))
   const isPasted = files.length > 0 && (await during(runtime.paste({ files, focusSnapshot })))
   return isPasted ? null : mt('附件粘贴失败')
 }

@@ -7,16 +7,21 @@ import { broadcastSnapshot } from '../../base/host'
 import type { PageHandlers } from '../../base/requests'
 import { mainState } from '../../base/state'
 import { CapsuleDrag, type CapsuleDragServices } from './capsule-drag'
+import { DraggedFiles } from './dragged-files'
 
-export function capsuleDragRequests(
-  services: CapsuleDragServices,
-): Required<Pick<PageHandlers, 'requests' | 'blocking'>> {
-  const drag = new CapsuleDrag(services)
+interface CapsuleDragFeature extends Required<Pick<PageHandlers, 'requests' | 'blocking'>> {
+  stop(): Promise<void>
+}
+
+export function capsuleDragging(services: Omit<CapsuleDragServices, 'files'>): CapsuleDragFeature {
+  const files = new DraggedFiles(getDesktop().app.folder('user-data'))
+  const drag = new CapsuleDrag({ ...services, files })
   const complete = async (report: CapsuleDropReport, transport: DragTransport) => {
     await drag.completeCapsuleDrop(report.noteId, reportedDrop(report, transport))
     return broadcastSnapshot()
   }
   return {
+    stop: () => files.clear(),
     blocking: {
       startNativeCapsuleDragSync: (page, request) => drag.startCapsuleNativeDrag(page, request),
     },
