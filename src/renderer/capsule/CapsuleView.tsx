@@ -32,8 +32,6 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   useCapsuleKeys(snapshot, notes)
   const drag = useNoteDrag(async noteId => {
     const note = snapshot.notes.find(({ sessionId }) => sessionId === noteId)
-    // The page stands still until the gesture is over: what shows that the note is on its way must be drawn before.
-    await nextPicture()
     await api.startNativeCapsuleDrag({ noteId, preparedPayload: note ? buildCapsuleDragPayload(note) : null })
   })
 
@@ -62,6 +60,3 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
     </div>
   )
 }
-
-/** A picture is on the screen when the next one begins. */
-const nextPicture = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
