@@ -118,6 +118,8 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
 
     expectText: () => paste.prepare(),
     insert: request => insertion.insert(request),
+    focusPoint: point => insertion.focusPoint(point),
+    paste: ({ focusSnapshot, ...content }) => insertion.paste(content, focusSnapshot),
     submit: request => insertion.submit(request),
     async readSelection() {
       const window = await windows.focused()

@@ -4,6 +4,7 @@ import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindow } from './capsule-window'
+import { capsuleDragging } from './drag'
 import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
@@ -29,6 +30,8 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
   })
   const window = new CapsuleWindow(host)
   const snapshots = new CapsuleSnapshots(host)
+  const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
+  const drag = capsuleDragging({ host, runtime })
   let preparation: NodeJS.Timeout | undefined
   const prepareLater = () => {
     clearTimeout(preparation)
@@ -40,7 +43,9 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
     host,
     feature: {
       name: 'capsule',
-      ...capsuleRequests({ host, snapshots, runtime, showMainWindow }),
+      requests: { ...requests, ...drag.requests },
+      messages,
+      blocking: drag.blocking,
       afterWindows: prepareLater,
       signedIn: prepareLater,
       displaysChanged: () => host.layoutCapsuleWindow(),
@@ -49,7 +54,10 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
       },
       snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
       signedOut: () => host.closeCapsule(),
-      stop: () => clearTimeout(preparation),
+      stop() {
+        clearTimeout(preparation)
+        return drag.stop()
+      },
     },
   }
 }

@@ -236,6 +236,19 @@ export class RuntimeClient extends RuntimeEvents {
     return commands.insertReplySchema.parse(await this.#post('/insert', request, INSERT_TIMEOUT_MS))
   }
 
+  /** Gives the focus to what lies under a point of the screen, in pixels; null when nothing there takes it. */
+  async focusPoint(point: { x: number; y: number }): Promise<InsertTargetState | null> {
+    return insertTargetStateSchema
+      .nullable()
+      .parse(await this.#post('/targets/focus', point, INSERT_TIMEOUT_MS))
+  }
+
+  /** Afterwards the clipboard is as it was. False when the application didn't take it. */
+  async paste(request: commands.PasteRequest): Promise<boolean> {
+    return z.object({ pasted: z.boolean() }).parse(await this.#post('/paste', request, INSERT_TIMEOUT_MS))
+      .pasted
+  }
+
   /** Presses the key that sends a message. */
   async submit(request: commands.SubmitRequest): Promise<commands.SubmitReply> {
     return commands.submitReplySchema.parse(await this.#post('/submit', request, INSERT_TIMEOUT_MS))

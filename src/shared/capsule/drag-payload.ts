@@ -1,13 +1,18 @@
 // What a note carries when it is dragged out of the capsule, and what it falls on.
 import type { InsertTargetState } from '../dictation/records'
+import { looksLikeBlockHtml } from '../notes/markup-text'
 import type { NoteEntry } from '../notes/records'
-import { htmlToPlainText, htmlToSingleLineText } from '../text/html'
+import { htmlToPlainText, htmlToSingleLineText, stripAttachmentMarkup } from '../text/html'
 import type { DragTargetKind, NativeDragPayload } from './records'
 
 const LONGEST_PREVIEW = 120
 
 const COMPOSER_APP_KEYWORDS = ['wechat', 'weixin', 'feishu', 'lark', 'slack', 'telegram', 'discord', 'mail']
-const DROPZONE_APP_KEYWORDS = ['finder', 'explorer', 'drop', 'upload']
+const DROPZONE_APP_KEYWORDS = [
+  ...['finder', 'explorer', 'drop', 'upload'],
+  // The file managers of Linux desktops.
+  ...['nautilus', 'dolphin', 'thunar', 'pcmanfm', 'nemo', 'caja', 'krusader', 'konqueror'],
+]
 
 type NoteText = Pick<NoteEntry, 'finalText' | 'rawText'>
 
@@ -25,7 +30,8 @@ export function buildCapsuleDragPayload(
     noteId: sessionId,
     intent: attachments.length > 0 ? 'file-bundle' : 'content',
     plainText,
-    html: finalText,
+    // Attachments travel as files. Old notes are plain text.
+    html: looksLikeBlockHtml(finalText) ? stripAttachmentMarkup(finalText) : '',
     rtf: '',
     composerText: plainText,
     previewText: htmlToSingleLineText(finalText || rawText).slice(0, LONGEST_PREVIEW),

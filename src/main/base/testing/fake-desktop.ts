@@ -93,6 +93,7 @@ export function createFakeDesktop() {
       readAll: async () => new Map(),
       async writeAll() {},
     },
+    drags: null,
     vault: {
       isAvailable: () => true,
       seal: (text: string) => Buffer.from(text).reverse(),
