@@ -4,9 +4,10 @@ import type { ClipboardContents } from './clipboard'
 export const TEXT_FORMATS = ['UTF8_STRING', 'text/plain;charset=utf-8', 'STRING', 'text/plain', 'TEXT']
 export const HTML_FORMAT = 'text/html'
 export const PNG_FORMAT = 'image/png'
-export const FILES_FORMAT = 'text/uri-list'
+const ADDRESSES_FORMAT = 'text/uri-list'
 /** File managers take only this for copied files; the first line says what should become of them. */
 const COPIED_FILES_FORMAT = 'x-special/gnome-copied-files'
+export const FILES_FORMATS = [ADDRESSES_FORMAT, COPIED_FILES_FORMAT]
 
 export interface CopiedContent {
   text?: string
@@ -28,7 +29,7 @@ export function toClipboardContents({ text, html, png, files }: CopiedContent): 
   if (png) contents.set(PNG_FORMAT, png)
   if (files) {
     const addresses = files.map(file => pathToFileURL(file).href)
-    contents.set(FILES_FORMAT, Buffer.from(addresses.map(address => `${address}\r\n`).join('')))
+    contents.set(ADDRESSES_FORMAT, Buffer.from(addresses.map(address => `${address}\r\n`).join('')))
     contents.set(COPIED_FILES_FORMAT, Buffer.from(['copy', ...addresses].join('\n')))
   }
   return contents

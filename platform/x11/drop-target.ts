@@ -124,12 +124,15 @@ export class DropTarget {
     return false
   }
 
-  /** Whether it has what was dropped. Some never say so: `isFetched` tells whether they have asked for it. */
+  /**
+   * Whether it has what was dropped. Some deny that or say nothing, and have it all the same: `isFetched` tells whether
+   * they have asked for it.
+   */
   async drop(time: number, isFetched: () => boolean): Promise<boolean> {
     this.#send('Drop', [0, time])
-    const hasAnswered = await this.#becomes(() => this.#isTaken !== null, FETCH_PATIENCE_MS)
+    await this.#becomes(() => this.#isTaken !== null, FETCH_PATIENCE_MS)
     this.#stopListening()
-    return hasAnswered ? this.#isTaken! : !this.#isGone && isFetched()
+    return !this.#isGone && (this.#isTaken === true || isFetched())
   }
 
   leave(): void {

@@ -6,7 +6,7 @@ import { log } from '../diagnostics'
 import { onSelectionChanged } from './selection-changes'
 
 /** Asks the programs that keep a history of the clipboard to leave this out. */
-export const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
+const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
 
 export interface Loan {
   /** The window of the program that had the clipboard; 0 when nobody had. */

@@ -60,7 +60,9 @@ export class Insertion {
   }
 
   /** Only where the user dropped it, and without a trace on the clipboard. */
-  paste(content: CopiedContent, focusSnapshot: string): Promise<boolean> {
+  paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
+    // Text editors would write the addresses of the files, if there were no text at all.
+    const content = files ? { text: '', files } : { text, html }
     return this.#inTarget(
       focusSnapshot,
       false,

@@ -1,5 +1,5 @@
 import type { Selection } from '../../x11/clipboard'
-import type { CopiedContent } from '../../x11/clipboard-formats'
+import { type CopiedContent, FILES_FORMATS, HTML_FORMAT, TEXT_FORMATS } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { log } from '../diagnostics'
 import { BorrowedClipboard } from './borrowed-clipboard'
@@ -70,7 +70,8 @@ export class Paste {
     }
     const { selection } = way
     const clipboard = this.#clipboards[selection]
-    const recipient = new Recipient(this.#connection, this.#windows, window)
+    const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
+    const recipient = new Recipient(this.#connection, this.#windows, window, formats)
     const loan = await clipboard.lend(content, (format, taker) => {
       recipient.sees(format, taker).catch(() => {})
     })

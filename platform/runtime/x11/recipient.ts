@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
-import { type Loan, NOT_FOR_HISTORIES } from './borrowed-clipboard'
+import type { Loan } from './borrowed-clipboard'
 import type { ApplicationWindow, Windows } from './windows'
 
 /** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
@@ -26,6 +26,7 @@ export class Recipient {
   readonly #connection: X11Connection
   readonly #windows: Windows
   readonly #window: ApplicationWindow
+  readonly #formats: readonly string[]
   readonly #attention: Attention
   /** Where it waits for the clipboard. */
   #asking: number
@@ -35,10 +36,17 @@ export class Recipient {
   #onlyLooked = false
   #quiet = QUIET_MS
 
-  constructor(connection: X11Connection, windows: Windows, window: ApplicationWindow) {
+  /** `formats`: which of those that lie there it must fetch to have what is meant for it. */
+  constructor(
+    connection: X11Connection,
+    windows: Windows,
+    window: ApplicationWindow,
+    formats: readonly string[],
+  ) {
     this.#connection = connection
     this.#windows = windows
     this.#window = window
+    this.#formats = formats
     this.#attention = new Attention(connection, window.id)
     this.#asking = window.id
   }
@@ -47,7 +55,7 @@ export class Recipient {
   async sees(format: string, window: number): Promise<void> {
     if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
     this.#asking = window
-    if (format !== 'TARGETS' && format !== NOT_FOR_HISTORIES) this.#contentsFetched += 1
+    if (this.#formats.includes(format)) this.#contentsFetched += 1
     if (this.#contentsFetched === 0) return
     this.#lastFetch = performance.now()
     // Who has its text doesn't ask again what there is.
