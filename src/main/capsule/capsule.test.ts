@@ -183,8 +183,15 @@ test('a password field gets no note', async () => {
   expect(runtime.insertText).not.toHaveBeenCalled()
 })
 
+test('the panel comes into sight in the size of its newest notes', async () => {
+  await press()
+  await ask('updateCapsuleContentHeight', 500)
+  expect(window().bounds()).toMatchObject({ y: 290, height: 500 })
+})
+
 test('the window follows its content once the panel stands still', async () => {
   await press()
+  await vi.advanceTimersByTimeAsync(200)
   await ask('updateCapsuleContentHeight', 500.1)
   expect(window().bounds().height).toBe(360)
   await vi.advanceTimersByTimeAsync(400)
@@ -194,11 +201,11 @@ test('the window follows its content once the panel stands still', async () => {
   await ask('updateCapsuleContentHeight', 9000)
   expect(window().bounds()).toMatchObject({ y: 12, height: 1056 })
   await ask('updateCapsuleContentHeight', 1)
-  expect(window().bounds()).toMatchObject({ y: 470, height: 140 })
+  expect(window().bounds()).toMatchObject({ y: 12, height: 140 })
 })
 
 test('the capsule opens where the pointer is, stays there, and leaves a display that is unplugged', async () => {
-  const small = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 800 })
+  const small = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 700 })
   const large = fakeDisplay(2, { x: 1000, y: 0, width: 1600, height: 1200 })
   desktop.screen.all = [small, large]
   desktop.screen.pointer = { x: 1500, y: 10 }
@@ -208,7 +215,7 @@ test('the capsule opens where the pointer is, stays there, and leaves a display 
   expect(window().bounds()).toMatchObject({ x: 2600 - 346, y: 420 })
   desktop.screen.all = [small]
   capsule.feature.displaysChanged!()
-  expect(window().bounds()).toMatchObject({ x: 1000 - 346, y: 220 })
+  expect(window().bounds()).toMatchObject({ x: 1000 - 346, y: 328 })
 })
 
 test('a closed capsule hears nothing of what changes, and knows it when it opens', async () => {

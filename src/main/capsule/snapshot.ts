@@ -11,8 +11,8 @@ import type { CapsuleWindowHost } from './window-host'
 /** Brings the capsule's page the part of each snapshot that it shows. */
 export class CapsuleSnapshots {
   readonly #host: Pick<CapsuleWindowHost, 'isCapsuleParkedHidden' | 'transitions'>
-  /** What a parked page has drawn for the next opening. Nothing else is news to it. */
-  #resting: Pick<CapsuleWindowSnapshot, 'notes' | 'themePreference' | 'uiLocale'> | null = null
+  /** The page knows that it is parked: it needs to hear nothing more until the capsule opens. */
+  #isAtRest = false
 
   constructor(host: Pick<CapsuleWindowHost, 'isCapsuleParkedHidden' | 'transitions'>) {
     this.#host = host
@@ -32,15 +32,8 @@ export class CapsuleSnapshots {
 
   sendCapsuleSnapshot(app: AppSnapshot): void {
     const snapshot = this.buildCapsuleSnapshot(app)
-    const resting = this.#resting
-    if (
-      snapshot.parked &&
-      resting?.notes === snapshot.notes &&
-      resting.themePreference === snapshot.themePreference &&
-      resting.uiLocale.resolved === snapshot.uiLocale.resolved
-    )
-      return
-    this.#resting = snapshot.parked ? snapshot : null
+    if (snapshot.parked && this.#isAtRest) return
+    this.#isAtRest = snapshot.parked
     sendEncodedSnapshot(mainState.capsuleWindow, EVENT_CHANNELS.capsuleSnapshot, snapshot)
   }
 

@@ -24,7 +24,7 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   const list = useRef<HTMLDivElement>(null)
   const phase = usePanelPhase(snapshot)
   usePanelMotion(panel, phase, capsuleTransitionId)
-  useContentHeight(panel, list, phase === 'entering' || phase === 'leaving')
+  useContentHeight(panel, list, phase)
 
   // Out of sight it shows what the next opening begins with.
   const filter = phase === 'hidden' ? 'all' : capsule.filter
