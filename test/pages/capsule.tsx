@@ -50,3 +50,18 @@ export function show(snapshot: CapsuleWindowSnapshot): void {
 }
 
 export const takeCalls = () => calls.splice(0)
+export const read = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(element => element.textContent)
+
+/** Where the panel is when a snapshot sends it away, and where it begins to go: both within one picture. */
+export async function turningPoint(
+  snapshot: CapsuleWindowSnapshot,
+): Promise<{ before: string; after: string }> {
+  const panel = document.querySelector('.capsule-panel')!
+  const start = getComputedStyle(panel).translate
+  while (getComputedStyle(panel).translate === start) await new Promise(requestAnimationFrame)
+  const before = getComputedStyle(panel).translate
+  show(snapshot)
+  while (!panel.closest('[data-phase="leaving"]')) await Promise.resolve()
+  return { before, after: getComputedStyle(panel).translate }
+}

@@ -10,12 +10,17 @@ const GAP_BESIDE = 8
 const GAP = 12
 const MIN_HEIGHT = 140
 
-/** At the right edge of the work area, in the middle of its height. */
-export function capsuleWindowBounds(workArea: Rectangle, contentHeight: number): Rectangle {
+/**
+ * At the right edge of the work area, in the middle of its height. An open panel has a top already, and keeps it while
+ * there is room below: what the user points at must not move away when the list becomes longer or shorter.
+ */
+export function capsuleWindowBounds(workArea: Rectangle, contentHeight: number, top?: number): Rectangle {
   const height = Math.min(Math.max(contentHeight, MIN_HEIGHT), workArea.height - 2 * GAP)
+  const highest = workArea.y + GAP
+  const lowest = workArea.y + workArea.height - GAP - height
   return {
     x: workArea.x + workArea.width - CAPSULE_WIDTH - GAP_BESIDE,
-    y: workArea.y + Math.round((workArea.height - height) / 2),
+    y: top === undefined ? Math.round((highest + lowest) / 2) : Math.min(Math.max(top, highest), lowest),
     width: CAPSULE_WIDTH,
     height,
   }

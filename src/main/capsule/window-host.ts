@@ -56,7 +56,8 @@ export class CapsuleWindowHost {
   layoutCapsuleWindow(): void {
     const window = this.#window
     if (!window) return
-    window.setBounds(capsuleWindowBounds(this.#display(window).workArea, this.#contentHeight))
+    const top = this.#isOpen(window) ? window.bounds().y : undefined
+    window.setBounds(capsuleWindowBounds(this.#display(window).workArea, this.#contentHeight, top))
     if (this.#isInSight()) this.#cutOut(window)
     this.transitions.countCapsuleDisturbance('boundsAppliedDuringTransition')
   }
@@ -187,11 +188,14 @@ export class CapsuleWindowHost {
     return ['opening', 'visible', 'closing'].includes(this.#hostState)
   }
 
+  #isOpen(window: AppWindow): boolean {
+    return window.isVisible() && this.#isInSight() && mainState.capsuleSnapshot.mode !== 'hidden'
+  }
+
   /** An open capsule stays where it is; else it comes to the user. */
   #display(window: AppWindow): Display {
     const { screen } = getDesktop()
-    const isOpen = window.isVisible() && this.#isInSight() && mainState.capsuleSnapshot.mode !== 'hidden'
-    if (!isOpen) return screen.displayNearest(screen.cursorPoint())
+    if (!this.#isOpen(window)) return screen.displayNearest(screen.cursorPoint())
     const { x, y, width, height } = window.bounds()
     return screen.displayNearest({ x: x + width / 2, y: y + height / 2 })
   }

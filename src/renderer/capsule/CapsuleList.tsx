@@ -1,4 +1,4 @@
-import { type Ref, useCallback, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
@@ -11,7 +11,7 @@ import type { useNoteDrag } from './note-drag'
 const PORTION = 50
 
 interface CapsuleListProps {
-  ref: Ref<HTMLDivElement>
+  ref: RefObject<HTMLDivElement | null>
   notes: NoteEntry[]
   selectedId: string | null
   isHidden: boolean
@@ -27,6 +27,13 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
   if (isHidden && reached !== PORTION) setReached(PORTION)
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
   const drawn = Math.max(reached, selected + PORTION)
+
+  // The next opening begins at the top, or where the chosen note stands.
+  useEffect(() => {
+    if (!isHidden) return
+    ref.current!.scrollTop = 0
+    ref.current!.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [ref, isHidden])
 
   const { draggedId, pressNote, isClick } = drag
   const open = useCallback(

@@ -17,6 +17,9 @@ interface CapsulePillProps {
   onCollapse: () => void
 }
 
+/** More than there is room for: the browser would measure all of a long note. */
+const LINE_LENGTH = 120
+
 const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('button') !== null
 
 /** A note in one line, which unfolds into a drawer. */
@@ -54,7 +57,7 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
         <div className="capsule-pill__line">
           <ColorDot color={note.colorTag} />
           {note.isPinned && <Pin aria-label={t('已置顶')} />}
-          <span>{cachedNotePreview(note) || t('未命名')}</span>
+          <span>{cachedNotePreview(note).slice(0, LINE_LENGTH) || t('未命名')}</span>
         </div>
       )}
     </li>

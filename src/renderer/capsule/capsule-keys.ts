@@ -15,16 +15,13 @@ export function useCapsuleKeys({ capsule }: CapsuleWindowSnapshot, shownNotes: N
     if (note && note.sessionId !== capsule.selectedNoteId) await api.selectCapsuleNote(note.sessionId)
   }
   const act = useEffectEvent(async (key: string, isShifted: boolean) => {
-    const { selectedNoteId, targetStatus } = capsule
     if (key === 'Tab') return api.cycleCapsuleFilter(isShifted ? 'prev' : 'next')
     if (key === 'ArrowDown') return selectNeighbour(1)
     if (key === 'ArrowUp') return selectNeighbour(-1)
-    if (key === 'Enter') {
-      if (selectedNoteId && targetStatus === 'editable') await api.insertNoteToCapturedTarget(selectedNoteId)
-      return
-    }
-    const selected = shownNotes.find(({ sessionId }) => sessionId === selectedNoteId)
-    if (selected) await copyNote(selected)
+    const selected = shownNotes.find(({ sessionId }) => sessionId === capsule.selectedNoteId)
+    if (!selected) return
+    if (key !== 'Enter') await copyNote(selected)
+    else if (capsule.targetStatus === 'editable') await api.insertNoteToCapturedTarget(selected.sessionId)
   })
 
   useWindowEvent('keydown', event => {

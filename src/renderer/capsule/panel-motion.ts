@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CapsuleMotionReport } from '#shared/capsule/requests'
 import type { DesktopApi } from '#shared/desktop-api'
 import { useDesktopApi } from '../base/BridgeGate'
+import { isCutOut } from '../widgets/platform'
 import type { PanelPhase } from './panel-phase'
 
 const IN_PLACE = { translate: '0px', opacity: '1' }
@@ -33,8 +34,10 @@ export function usePanelMotion(
     if (phase !== 'entering' && phase !== 'leaving') return
     const element = panel.current!
     const { to, duration, ...timing } = MOTIONS[phase]
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-    const motion = element.animate([place.current, to], {
+    // A window that is cut out goes at once, with what stands in it.
+    const goesAtOnce = phase === 'leaving' && isCutOut()
+    const isStill = goesAtOnce || matchMedia('(prefers-reduced-motion: reduce)').matches
+    const motion = element.animate([place.current, goesAtOnce ? place.current : to], {
       ...timing,
       duration: isStill ? 1 : duration,
       fill: 'forwards',
