@@ -92,8 +92,8 @@ export class CapsuleHost extends CapsuleWindowHost {
       notesCount: notes.length,
     })
     mainState.capsuleSnapshot = capsuleStateSchema.parse({ mode: 'peek', selectedNoteId })
-    this.showCapsuleWindow(transitionId)
     this.#tellPage()
+    this.showCapsuleWindow(transitionId)
     void this.#hydrateCapsule(generation, target)
     setTimeout(() => {
       this.markCapsuleOpened(transitionId)
@@ -103,7 +103,7 @@ export class CapsuleHost extends CapsuleWindowHost {
 
   closeCapsule(trigger: CapsuleTrigger = 'unknown'): void {
     const window = mainState.capsuleWindow
-    if (!window || this.isCapsuleParkedHidden()) return
+    if (!window || this.hostState === 'cold' || this.isCapsuleParkedHidden()) return
     clearTimeout(this.#blurTimer)
     this.nextCapsuleHydrateGeneration()
     const { current } = this.transitions

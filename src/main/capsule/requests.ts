@@ -53,6 +53,7 @@ export function capsuleRequests(
         if (!transitionId) return
         host.transitions.markCapsuleMilestone('rendererSnapshotAt', at, transitionId)
         host.transitions.markCapsuleMilestone('firstRafAt', at, transitionId)
+        host.revealCapsule(transitionId)
       },
       reportCapsuleTransitionEnd(_page, { transitionId, at, phase, frameDeltas = [], longTaskMs = [] }) {
         if (!transitionId) return

@@ -13,6 +13,9 @@ import { CapsuleTransitions } from './transition'
 /** By then a page that says nothing has not shown its way out. */
 export const CAPSULE_NATIVE_HIDE_DELAY_MS = 380
 
+/** A page that is slower to draw is shown as it is. */
+const PICTURE_PATIENCE_MS = 200
+
 /** Smaller changes of the height are not worth a new layout. */
 const HEIGHT_TOLERANCE = 2
 
@@ -23,6 +26,7 @@ export class CapsuleWindowHost {
   #hostState: CapsuleHostState = 'cold'
   #openingId: string | null = null
   #closingId: string | null = null
+  #revealTimer: NodeJS.Timeout | undefined
   #closeTimer: NodeJS.Timeout | undefined
   #contentHeight = CAPSULE_DEFAULT_CONTENT_HEIGHT
   /** A height that came while the panel was moving. */
@@ -47,10 +51,11 @@ export class CapsuleWindowHost {
     return this.#hostState === 'parked' && mainState.capsuleSnapshot.mode === 'hidden'
   }
 
-  /** The window is new, or gone. */
+  /** The window is new, or gone, and with it whatever was open. */
   markCapsuleCold(): void {
     this.#forgetTransition()
     this.#hostState = 'cold'
+    mainState.capsuleSnapshot = { ...mainState.capsuleSnapshot, mode: 'hidden', draggingNoteId: null }
   }
 
   layoutCapsuleWindow(): void {
@@ -89,11 +94,20 @@ export class CapsuleWindowHost {
     this.#forgetTransition()
     this.#openingId = transitionId ?? null
     this.#hostState = transitionId ? 'opening' : 'visible'
+    if (transitionId) this.#revealTimer = setTimeout(() => this.revealCapsule(), PICTURE_PATIENCE_MS)
+    else this.revealCapsule()
     const window = this.#window
     if (!window) return
     this.transitions.markCapsuleMilestone('hostUnparkAt')
     if (!window.isVisible()) this.transitions.markCapsuleMilestone('nativeShowAt')
     this.#letIn(window)
+  }
+
+  /** The panel comes into sight with what the page was told, not empty. */
+  revealCapsule(transitionId?: string): void {
+    if (transitionId && transitionId !== this.#openingId) return
+    clearTimeout(this.#revealTimer)
+    if (this.#window) this.#cutOut(this.#window)
   }
 
   /** The opening is over. A page that speaks of another one is late. */
@@ -161,6 +175,7 @@ export class CapsuleWindowHost {
   }
 
   #forgetTransition(): void {
+    clearTimeout(this.#revealTimer)
     clearTimeout(this.#closeTimer)
     this.#openingId = null
     this.#closingId = null
@@ -169,7 +184,6 @@ export class CapsuleWindowHost {
   #letIn(window: AppWindow): void {
     window.setFocusable(true)
     window.setIgnoreMouse(false)
-    this.#cutOut(window)
     if (!window.isVisible()) window.showInactive()
     window.focus()
   }
