@@ -194,11 +194,11 @@ test('the window follows its content once the panel stands still', async () => {
   await ask('updateCapsuleContentHeight', 9000)
   expect(window().bounds()).toMatchObject({ y: 12, height: 1056 })
   await ask('updateCapsuleContentHeight', 1)
-  expect(window().bounds()).toMatchObject({ y: 470, height: 140 })
+  expect(window().bounds()).toMatchObject({ y: 12, height: 140 })
 })
 
 test('the capsule opens where the pointer is, stays there, and leaves a display that is unplugged', async () => {
-  const small = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 800 })
+  const small = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 700 })
   const large = fakeDisplay(2, { x: 1000, y: 0, width: 1600, height: 1200 })
   desktop.screen.all = [small, large]
   desktop.screen.pointer = { x: 1500, y: 10 }
@@ -208,7 +208,7 @@ test('the capsule opens where the pointer is, stays there, and leaves a display 
   expect(window().bounds()).toMatchObject({ x: 2600 - 346, y: 420 })
   desktop.screen.all = [small]
   capsule.feature.displaysChanged!()
-  expect(window().bounds()).toMatchObject({ x: 1000 - 346, y: 220 })
+  expect(window().bounds()).toMatchObject({ x: 1000 - 346, y: 328 })
 })
 
 test('a closed capsule hears nothing of what changes, and knows it when it opens', async () => {

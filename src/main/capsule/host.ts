@@ -34,8 +34,7 @@ export class CapsuleHost extends CapsuleWindowHost {
   #presses: Promise<void> = Promise.resolve()
   #hydrateGeneration = 0
   #blurTimer: NodeJS.Timeout | undefined
-  #blurSuppressedUntil = 0
-  #isDelivering = false
+  #deliveries = 0
 
   constructor(services: CapsuleServices) {
     super(services.trackCapsuleTransition)
@@ -125,26 +124,21 @@ export class CapsuleHost extends CapsuleWindowHost {
     return ++this.#hydrateGeneration
   }
 
-  /** The focus goes elsewhere for a moment, and not by the user's doing. */
-  suppressBlurFor(milliseconds: number): void {
-    this.#blurSuppressedUntil = Date.now() + milliseconds
-  }
-
   /**
    * Lets something reach the application below, which takes the focus from the capsule. False when that failed: then the
    * capsule has the focus again.
    */
   async staysOpenDuring(delivery: () => Promise<boolean>): Promise<boolean> {
-    this.#isDelivering = true
+    this.#deliveries += 1
     try {
       return await delivery()
     } finally {
-      this.#isDelivering = false
+      this.#deliveries -= 1
     }
   }
 
   get isDelivering(): boolean {
-    return this.#isDelivering
+    return this.#deliveries > 0
   }
 
   /** Whoever turns to another window has done with the capsule. */
@@ -167,8 +161,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     return (
       (mode !== 'peek' && mode !== 'pinned') ||
       draggingNoteId !== null ||
-      this.#isDelivering ||
-      Date.now() < this.#blurSuppressedUntil ||
+      this.isDelivering ||
       (isE2EMode && getE2EHarnessConfig().suppressCapsuleBlur)
     )
   }
