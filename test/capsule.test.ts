@@ -75,3 +75,12 @@ test('a click outside closes the capsule, and of many presses the last one count
   expect(await mode()).toBe('pinned')
   await desktop.press('Escape')
 })
+
+test('who dictates with the capsule open has their words where they were before', async () => {
+  const { desktop, editor } = user
+  await desktop.press('ctrl+a', 'Delete', KEY)
+  await isOpen()
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await editor.waitForText('We meet at three.')
+})

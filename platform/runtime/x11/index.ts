@@ -11,7 +11,8 @@ import { Paste } from './paste'
 import { SelectedText } from './selected-text'
 import { describeTarget } from './targets'
 import { Typist } from './typist'
-import { type ApplicationWindow, descendsFrom, isKnownAs, Windows } from './windows'
+import { type ApplicationWindow, isKnownAs, Windows } from './windows'
+import { Workplace } from './workplace'
 
 /** What is selected stays so, or grows: some applications tell only of its beginning. */
 const KEEPS_SELECTION =
@@ -59,16 +60,13 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   const paste = await Paste.open(connection, windows, typist)
   const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
 
-  const isOurs = ({ pid }: ApplicationWindow) => descendsFrom(pid, hostPid)
   let inFront: ApplicationWindow | null = null
-  let lastOutside: ApplicationWindow | null = null
   let silentApplications: readonly string[] = []
   const applySilence = () =>
     hotkeys.setSilent(inFront !== null && silentApplications.some(name => isKnownAs(inFront!, name)))
-  await windows.followFront(async window => {
+  const workplace = await Workplace.follow(windows, hostPid, window => {
     inFront = window
     applySilence()
-    if (window && !(await isOurs(window))) lastOutside = window
   })
   let isClosing = false
   void Promise.race([connection.closed, watch.closed]).then(() => {
@@ -101,14 +99,12 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     stopKeyboardObserver: async () => {},
 
     async activeTarget() {
-      const window = await windows.focused()
+      const window = await workplace.window()
       return window && describeTarget(window)
     },
     async outsideTarget() {
-      const focused = await windows.focused()
-      if (focused && !(await isOurs(focused))) return describeTarget(focused)
-      const before = lastOutside && (await windows.find(lastOutside.id))
-      return before && describeTarget(before)
+      const window = await workplace.outsideWindow()
+      return window && describeTarget(window)
     },
     async targetAt(point) {
       const window = await windows.at(point)
@@ -122,7 +118,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     paste: ({ focusSnapshot, ...content }) => insertion.paste(content, focusSnapshot),
     submit: request => insertion.submit(request),
     async readSelection() {
-      const window = await windows.focused()
+      const window = await workplace.window()
       const text = window ? await selected.in(window) : ''
       const target = window && describeTarget(window)
       return {
@@ -133,7 +129,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
       }
     },
     async readTextContext() {
-      const window = await windows.focused()
+      const window = await workplace.window()
       const target = window && describeTarget(window)
       return { ok: false, text: '', reason: 'unavailable', contextId: null, target }
     },
