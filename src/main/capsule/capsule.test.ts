@@ -183,8 +183,15 @@ test('a password field gets no note', async () => {
   expect(runtime.insertText).not.toHaveBeenCalled()
 })
 
+test('the panel comes into sight in the size of its newest notes', async () => {
+  await press()
+  await ask('updateCapsuleContentHeight', 500)
+  expect(window().bounds()).toMatchObject({ y: 290, height: 500 })
+})
+
 test('the window follows its content once the panel stands still', async () => {
   await press()
+  await vi.advanceTimersByTimeAsync(200)
   await ask('updateCapsuleContentHeight', 500.1)
   expect(window().bounds().height).toBe(360)
   await vi.advanceTimersByTimeAsync(400)

@@ -71,7 +71,7 @@ export class CapsuleWindowHost {
     const height = Math.min(Math.max(Math.ceil(reported), 1), CAPSULE_MAX_CONTENT_HEIGHT)
     if (!(Math.abs(height - this.#contentHeight) >= HEIGHT_TOLERANCE)) return
     this.#contentHeight = height
-    if (this.transitions.current) {
+    if (this.transitions.current && this.#isInSight()) {
       this.transitions.countCapsuleDisturbance('heightIpcDuringTransition')
       this.#hasPendingPosition = true
     } else if (this.#window?.isVisible()) this.layoutCapsuleWindow()
@@ -106,7 +106,7 @@ export class CapsuleWindowHost {
   /** The panel comes into sight with what the page was told, not empty. */
   revealCapsule(transitionId?: string): void {
     if (transitionId && transitionId !== this.#openingId) return
-    clearTimeout(this.#revealTimer)
+    this.#stopAwaitingPicture()
     if (this.#window) this.#cutOut(this.#window)
   }
 
@@ -174,8 +174,13 @@ export class CapsuleWindowHost {
     return capsuleWindow?.isDestroyed() ? null : capsuleWindow
   }
 
-  #forgetTransition(): void {
+  #stopAwaitingPicture(): void {
     clearTimeout(this.#revealTimer)
+    this.#revealTimer = undefined
+  }
+
+  #forgetTransition(): void {
+    this.#stopAwaitingPicture()
     clearTimeout(this.#closeTimer)
     this.#openingId = null
     this.#closingId = null
@@ -199,7 +204,7 @@ export class CapsuleWindowHost {
   }
 
   #isInSight(): boolean {
-    return ['opening', 'visible', 'closing'].includes(this.#hostState)
+    return !this.#revealTimer && ['opening', 'visible', 'closing'].includes(this.#hostState)
   }
 
   #isOpen(window: AppWindow): boolean {

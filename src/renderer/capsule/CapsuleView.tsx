@@ -24,7 +24,7 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   const list = useRef<HTMLDivElement>(null)
   const phase = usePanelPhase(snapshot)
   usePanelMotion(panel, phase, capsuleTransitionId)
-  useContentHeight(panel, list, phase === 'entering' || phase === 'leaving')
+  useContentHeight(panel, list, phase)
 
   // Out of sight it shows what the next opening begins with.
   const filter = phase === 'hidden' ? 'all' : capsule.filter
@@ -32,8 +32,6 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   useCapsuleKeys(snapshot, notes)
   const drag = useNoteDrag(async noteId => {
     const note = snapshot.notes.find(({ sessionId }) => sessionId === noteId)
-    // The page stands still until the gesture is over: what shows that the note is on its way must be drawn before.
-    await nextPicture()
     await api.startNativeCapsuleDrag({ noteId, preparedPayload: note ? buildCapsuleDragPayload(note) : null })
   })
 
@@ -62,6 +60,3 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
     </div>
   )
 }
-
-/** A picture is on the screen when the next one begins. */
-const nextPicture = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))

@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
+import type { PanelPhase } from './panel-phase'
 
 /** Smaller changes are not worth a new size of the window. */
 const TOLERANCE = 2
@@ -11,20 +12,26 @@ const TOLERANCE = 2
 export function useContentHeight(
   panel: RefObject<HTMLElement | null>,
   list: RefObject<HTMLElement | null>,
-  isMoving: boolean,
+  phase: PanelPhase,
 ): void {
   const api = useDesktopApi()
   const reported = useRef(0)
-  useEffect(() => {
-    if (isMoving) return
+  useLayoutEffect(() => {
+    if (phase === 'leaving') return
+    const report = () => {
+      const height = contentHeight(panel.current!, list.current!)
+      if (Math.abs(height - reported.current) < TOLERANCE) return
+      reported.current = height
+      void api.updateCapsuleContentHeight(height)
+    }
+    // Ahead of its first picture: the window comes into sight in the right size, and keeps that while the panel moves.
+    if (phase === 'entering') return report()
+
     let frame = 0
     const observer = new ResizeObserver(() => {
       frame ||= requestAnimationFrame(() => {
         frame = 0
-        const height = contentHeight(panel.current!, list.current!)
-        if (Math.abs(height - reported.current) < TOLERANCE) return
-        reported.current = height
-        void api.updateCapsuleContentHeight(height)
+        report()
       })
     })
     for (const element of [panel.current!, list.current!, list.current!.firstElementChild!]) {
@@ -34,7 +41,7 @@ export function useContentHeight(
       observer.disconnect()
       cancelAnimationFrame(frame)
     }
-  }, [api, panel, list, isMoving])
+  }, [api, panel, list, phase])
 }
 
 function contentHeight(panel: HTMLElement, list: HTMLElement): number {

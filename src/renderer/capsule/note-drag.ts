@@ -1,4 +1,5 @@
 import { type MouseEvent, useCallback, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 
 /** A hand that only clicks moves less. */
@@ -17,6 +18,9 @@ interface Press {
   y: number
 }
 
+/** A picture is on the screen when the next one begins. */
+const nextPicture = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+
 /** `drag` settles when the gesture is over. */
 export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
   const press = useRef<Press | null>(null)
@@ -30,8 +34,11 @@ export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
     if (meaning) press.current = null
     if (meaning !== 'drag') return
     hasDragged.current = true
-    setDraggedId(noteId)
-    void drag(noteId).finally(() => setDraggedId(null))
+    // The page may stand still until the gesture is over: what marks the note must be on the screen before.
+    flushSync(() => setDraggedId(noteId))
+    void nextPicture()
+      .then(() => drag(noteId))
+      .finally(() => setDraggedId(null))
   })
   useWindowEvent('mouseup', () => {
     press.current = null

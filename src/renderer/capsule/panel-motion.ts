@@ -67,11 +67,13 @@ function measureMotion(
   const frameDeltas: number[] = []
   const longTaskMs: number[] = []
   let latest = performance.now()
+  // A picture is on the screen when the next one begins. The window waits for that to come into sight.
+  const firstSeen = phase === 'entering' ? 1 : 0
   let isOver = false
 
   const countFrame = () => {
     const now = performance.now()
-    if (frameDeltas.length === 0) api.reportCapsuleFirstFrame({ phase, at: Date.now(), transitionId })
+    if (frameDeltas.length === firstSeen) api.reportCapsuleFirstFrame({ phase, at: Date.now(), transitionId })
     frameDeltas.push(now - latest)
     latest = now
     frame = requestAnimationFrame(countFrame)
