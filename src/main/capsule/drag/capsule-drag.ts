@@ -91,7 +91,8 @@ export class CapsuleDrag {
       })
     } catch (error) {
       if (!(error instanceof Overtaken)) throw error
-      return this.#showAgain()
+      if (this.#host.hostState === 'temporarily-hidden') this.#showAgain()
+      return
     }
     if (failure !== null) this.#tellFailure(failure)
     else this.#leave()

@@ -29,26 +29,25 @@ export async function deliverNote(
   { point, reception }: Drop,
   { files: draggedFiles, runtime, hideCapsule, during }: DeliveryServices,
 ): Promise<string | null> {
+  const payload = buildCapsuleDragPayload(note)
+  const { plainText: text, html } = payload
   const received = await during(reception)
-  if (received === 'taken') return null
+  if (received === 'taken' || !(text || payload.files.length)) return null
   const target = await during(runtime.probeTargetAtPoint(point).catch(() => null))
-  // They have one field to write in, which takes the text wherever in the window it was dropped.
+  // They have one field to write in, and take the text there wherever in the window it was dropped.
   const isComposer = classifyDropTarget(target) === 'composer'
   if (received === 'refused' && !isComposer) return mt('未找到拖入目标')
 
   if (hideCapsule()) await during(delay(HIDDEN_AFTER_MS))
-  const focused = isComposer ? target : await during(runtime.focusPoint(point))
+  const focused = received === 'refused' ? target : await during(runtime.focusPoint(point))
   if (!focused) return mt('未找到拖入目标')
   await during(delay(FOCUSED_AFTER_MS))
 
-  const payload = buildCapsuleDragPayload(note)
-  const { plainText: text, html } = payload
   const { focusToken: focusSnapshot } = focused
-  if (!(await during(runtime.paste({ text, html: html || undefined, focusSnapshot })))) {
-    return mt('文本补入失败')
-  }
+  const isWritten = !text || (await during(runtime.paste({ text, html: html || undefined, focusSnapshot })))
+  if (!isWritten) return mt('文本补入失败')
   if (!payload.files.length) return null
   const files = await during(draggedFiles.handOut(payload.files))
-  const isPasted = files.length > 0 && (await during(runtime.paste({ files, focusSnapshot })))
-  return isPasted ? null : mt('附件粘贴失败')
+  const isComplete = files.length > 0 && (await during(runtime.paste({ files, focusSnapshot })))
+  return isComplete ? null : mt('附件粘贴失败')
 }

@@ -3,7 +3,7 @@ export const capsule: Record<string, string> = {
   '未登录，无法打开笔记': 'Sign in to open your notes.',
   未找到拖入目标: 'Nothing here takes the note.',
   文本补入失败: 'The text could not be inserted here.',
-  附件粘贴失败: 'The text has arrived, but its attachments have not.',
+  附件粘贴失败: 'The attachments could not be inserted here.',
   没有可拖出的附件文件: 'The attachments of this note are missing on the disk.',
   '拖拽数据尚未准备好，请重试': 'The note was not ready yet. Please try again.',
   系统拖拽不可用: 'Notes cannot be dragged out on this desktop. Press Enter to insert one.',
