@@ -157,12 +157,13 @@ test('a note is inserted as its reader sees it, once, and the capsule has done i
   expect(state().mode).toBe('hidden')
 })
 
-test.each([{ ok: false }, { ok: true, textInputFocused: false }])(
+test.each([{ ok: false }, { ok: true, textInputFocused: false }, null])(
   'a note that nobody took (%o) leaves the capsule open, with the reason and the focus',
   async reply => {
     await open()
     runtime.insertText.mockImplementationOnce(async () => {
       desktop.windows.giveFocus(window(), false)
+      if (!reply) throw new Error('The runtime program does not answer')
       return reply
     })
     await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('target-lost')

@@ -67,13 +67,17 @@ function measureMotion(
   const frameDeltas: number[] = []
   const longTaskMs: number[] = []
   let latest = performance.now()
-  // A picture is on the screen when the next one begins. The window waits for that to come into sight.
-  const firstSeen = phase === 'entering' ? 1 : 0
+  let isSeen = false
   let isOver = false
 
+  const reportSeen = () => {
+    if (!isSeen) api.reportCapsuleFirstFrame({ phase, at: Date.now(), transitionId })
+    isSeen = true
+  }
   const countFrame = () => {
     const now = performance.now()
-    if (frameDeltas.length === firstSeen) api.reportCapsuleFirstFrame({ phase, at: Date.now(), transitionId })
+    // A picture is on the screen when the next one begins. The window waits for that to come into sight.
+    if (frameDeltas.length === 1) reportSeen()
     frameDeltas.push(now - latest)
     latest = now
     frame = requestAnimationFrame(countFrame)
@@ -89,6 +93,7 @@ function measureMotion(
     isOver = true
     cancelAnimationFrame(frame)
     longTasks.disconnect()
+    reportSeen()
     api.reportCapsuleTransitionEnd({ phase, at: Date.now(), transitionId, frameDeltas, longTaskMs })
   }
 }
