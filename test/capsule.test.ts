@@ -48,8 +48,12 @@ test('a key, two arrows and Enter put a note where the user writes, and leave th
   await editor.waitForText('A & B')
   await isClosed()
   expect(await editor.hasFocus()).toBe(true)
-  await desktop.press('Return', 'ctrl+v')
-  await editor.waitForText('A & B\ncopied')
+  // The editor keeps the note on the clipboard until it has surely read it.
+  const pastesItsCopy = async () => {
+    await desktop.press('ctrl+a', 'ctrl+v')
+    return (await editor.text()) === 'copied'
+  }
+  await waitUntil('the clipboard is as it was', pastesItsCopy)
 
   await desktop.press(KEY)
   await isOpen()

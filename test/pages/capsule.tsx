@@ -53,6 +53,11 @@ export const takeCalls = () => calls.splice(0)
 export const read = (selector: string) =>
   [...document.querySelectorAll(selector)].map(element => element.textContent)
 
+export function isInView(selector: string): boolean {
+  const { top, bottom } = document.querySelector(selector)!.getBoundingClientRect()
+  return top >= 0 && bottom <= innerHeight
+}
+
 /** Where the panel is when a snapshot sends it away, and where it begins to go: both within one picture. */
 export async function turningPoint(
   snapshot: CapsuleWindowSnapshot,

@@ -176,6 +176,30 @@ test.each([{ ok: false }, { ok: true, textInputFocused: false }, null])(
   },
 )
 
+test('Enter right after the key waits until it is known where the user was', async () => {
+  let tell = (_: typeof editor | null) => {}
+  const openSlowly = async () => {
+    runtime.getOutsideTarget.mockImplementationOnce(
+      () => new Promise(resolve => (tell = resolve as typeof tell)),
+    )
+    await open()
+    return ask('insertNoteToTarget', 'a')
+  }
+  runtime.insertText.mockClear()
+  const inserted = openSlowly()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(runtime.insertText).not.toHaveBeenCalled()
+  tell(editor)
+  await inserted
+  expect([runtime.insertText.mock.calls.length, state().mode]).toEqual([1, 'hidden'])
+
+  const refused = expect(openSlowly()).rejects.toThrow('No insert target available')
+  await vi.advanceTimersByTimeAsync(500)
+  tell(null)
+  await refused
+  expect(state()).toMatchObject({ mode: 'pinned', errorMessage: 'No insert target available' })
+})
+
 test('a password field gets no note', async () => {
   runtime.getOutsideTarget.mockResolvedValueOnce({ ...editor, isSecureField: true })
   await open()

@@ -33,6 +33,7 @@ export class CapsuleHost extends CapsuleWindowHost {
   #isOpening = false
   #presses: Promise<void> = Promise.resolve()
   #hydrateGeneration = 0
+  #hydration: Promise<void> = Promise.resolve()
   #blurTimer: NodeJS.Timeout | undefined
   #deliveries = 0
 
@@ -93,7 +94,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     mainState.capsuleSnapshot = capsuleStateSchema.parse({ mode: 'peek', selectedNoteId })
     this.#tellPage()
     this.showCapsuleWindow(transitionId)
-    void this.#hydrateCapsule(generation, target)
+    this.#hydration = this.#hydrateCapsule(generation, target)
     setTimeout(() => {
       this.markCapsuleOpened(transitionId)
       this.transitions.finishCapsuleTransition(true, transitionId)
@@ -117,6 +118,11 @@ export class CapsuleHost extends CapsuleWindowHost {
     changeCapsule({ mode: 'hidden', draggingNoteId: null, errorMessage: null })
     this.#tellPage()
     if (!sendEvent(window, 'capsuleWillHide')) this.parkCapsuleNow(transitionId)
+  }
+
+  /** Settles when it is known where the user was before the opening. */
+  targetIsKnown(): Promise<void> {
+    return this.#hydration
   }
 
   /** What an earlier opening still waits for is dropped. */

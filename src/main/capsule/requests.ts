@@ -72,14 +72,21 @@ function showOnly(filter: CapsuleFilter): void {
   showInCapsule({ filter, selectedNoteId: first?.sessionId ?? null })
 }
 
+const isOpen = () => mainState.capsuleSnapshot.mode !== 'hidden'
+
 async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: string) {
+  await host.targetIsKnown()
   // A key that is held asks many times.
   if (host.isDelivering) return broadcastSnapshot()
   const { notes = [] } = mainState.lastBroadcastedSnapshot ?? {}
   const note = notes.find(({ sessionId }) => sessionId === noteId)
   if (!note) throw new Error('Note not found')
   const { capturedTarget, targetStatus } = mainState.capsuleSnapshot
-  if (!capturedTarget || targetStatus !== 'editable') throw new Error(mt('当前没有可插入目标'))
+  if (!capturedTarget || targetStatus !== 'editable') {
+    const message = mt('当前没有可插入目标')
+    if (isOpen()) showInCapsule({ errorMessage: message })
+    throw new Error(message)
+  }
 
   const text = noteEntryPlainText(note)
   const request = { text, focusSnapshot: capturedTarget.focusToken, sessionId: noteId }
@@ -90,7 +97,7 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
     host.closeCapsule('drag_transfer')
     return broadcastSnapshot()
   }
-  if (mainState.capsuleSnapshot.mode !== 'hidden') {
+  if (isOpen()) {
     host.showCapsuleVisible()
     showInCapsule({ errorMessage: mt('插入失败，目标应用可能已切换') })
   }

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useState } from 'react'
+import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
@@ -28,11 +28,13 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
   const drawn = Math.max(reached, selected + PORTION)
 
-  // The next opening begins at the top, or where the chosen note stands.
-  useEffect(() => {
-    if (!isHidden) return
-    ref.current!.scrollTop = 0
-    ref.current!.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' })
+  // An opening begins at the top, or where the chosen note stands: there may be new ones above it since the last time.
+  useLayoutEffect(() => {
+    const list = ref.current!
+    if (isHidden) list.scrollTop = 0
+    const chosen = list.querySelector<HTMLElement>('[aria-current="true"]')
+    chosen?.scrollIntoView({ block: 'nearest' })
+    chosen?.focus({ preventScroll: true })
   }, [ref, isHidden])
 
   const { draggedId, pressNote, isClick } = drag

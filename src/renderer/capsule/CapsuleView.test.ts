@@ -38,7 +38,8 @@ beforeEach(async () => {
 })
 
 test('quick keys act one after the other, each on what the one before has changed', async () => {
-  await show({ selectedNoteId: 'one', targetStatus: 'editable' })
+  // Nothing is known yet of where the text will go.
+  await show({ selectedNoteId: 'one', targetStatus: 'unavailable' })
   await page.press('ArrowDown', 'ArrowDown', 'Enter')
   await expect.poll(() => calls('insertNoteToCapturedTarget')).toEqual([['three']])
 })
@@ -48,6 +49,13 @@ test('Enter inserts nothing where no text can go', async () => {
   await page.press('Enter', 'Tab')
   await expect.poll(() => calls('cycleCapsuleFilter')).toEqual([['next']])
   expect(await calls('insertNoteToCapturedTarget')).toEqual([])
+})
+
+test('the chosen note can be seen from the start, also below many new ones', async () => {
+  const notes = Array.from({ length: 60 }, (_, index) => noteOf(`note ${index}`))
+  await show({ mode: 'hidden', selectedNoteId: 'note 59' }, { notes: notes.slice(59), parked: true })
+  await show({ selectedNoteId: 'note 59' }, { notes })
+  expect(await page.call('isInView', '[aria-current=true]')).toBe(true)
 })
 
 test('a pull takes a note out without opening it; a click opens it', async () => {

@@ -2,6 +2,7 @@ import { useEffectEvent, useRef } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from '../base/BridgeGate'
+import { keyName } from '../hotkeys/recorder-keys'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { copyNote, neighbourOf } from './capsule-state'
 
@@ -20,13 +21,16 @@ export function useCapsuleKeys({ capsule }: CapsuleWindowSnapshot, shownNotes: N
     if (key === 'ArrowUp') return selectNeighbour(-1)
     const selected = shownNotes.find(({ sessionId }) => sessionId === capsule.selectedNoteId)
     if (!selected) return
-    if (key !== 'Enter') await copyNote(selected)
-    else if (capsule.targetStatus === 'editable') await api.insertNoteToCapturedTarget(selected.sessionId)
+    if (key !== 'Enter') return copyNote(selected)
+    // Right after the opening it isn't known yet where the text would go.
+    const mayTakeText = capsule.targetStatus === 'editable' || capsule.targetStatus === 'unavailable'
+    // The keys of the next opening don't wait for an application that is slow to take the text.
+    if (mayTakeText) void api.insertNoteToCapturedTarget(selected.sessionId).catch(() => {})
   })
 
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event
-    const isCopy = (event.ctrlKey || event.metaKey) && key.toLowerCase() === 'c'
+    const isCopy = (event.ctrlKey || event.metaKey) && keyName(event) === 'C'
     if (capsule.mode === 'hidden' || !(isCopy || KEYS.has(key))) return
     event.preventDefault()
     if (key === 'Escape') return void api.hideCapsule()

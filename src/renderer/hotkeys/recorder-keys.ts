@@ -31,7 +31,7 @@ export function acceleratorFromKeyEvent(event: PressedKey): string | null {
   return [...modifiers, keyName(event)].join('+')
 }
 
-function keyName({ code, key }: PressedKey): string {
+export function keyName({ code, key }: Pick<PressedKey, 'code' | 'key'>): string {
   const name = NAMES_BY_CODE.get(code)
   if (name) return name
   // The letter that is printed on the key. Where that is none of the Latin ones, the place of the key says it.

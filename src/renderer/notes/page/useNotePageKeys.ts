@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useSnapshot } from '../../base/snapshots'
 import { useIsViewShown } from '../../base/view-state'
+import { keyName } from '../../hotkeys/recorder-keys'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 
 interface NotePageKeys {
@@ -21,10 +22,7 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
     'keydown',
     event => {
       const isSwitch =
-        event.key.toLowerCase() === 'e' &&
-        (event.ctrlKey || event.metaKey) &&
-        !event.shiftKey &&
-        !event.altKey
+        keyName(event) === 'E' && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey
       if (!isSwitch || !onToggleSource || isAiAtWork || isForOtherField(event.target)) return
       event.preventDefault()
       onToggleSource()
