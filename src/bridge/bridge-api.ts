@@ -24,8 +24,8 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
     readOn: () => api.refresh(),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
-    readBaseline: api.getCapsuleSnapshot,
-    readOn: api.getCapsuleSnapshot,
+    readBaseline: (held = 0) => api.getCapsuleSnapshot(held),
+    readOn: () => api.getCapsuleSnapshot(),
   })
 
   return {

@@ -3,6 +3,8 @@ import type { CapsuleRequests } from '#shared/capsule/requests'
 import { insertTargetStateSchema } from '#shared/dictation/records'
 import { EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from '#shared/ipc/channels'
 import { noteEntrySchema } from '#shared/notes/records'
+import { SnapshotEnvelopeDecoder } from '#shared/snapshot/decoder'
+import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { type Host, initHost } from '../base/host'
 import { answerPages } from '../base/requests'
@@ -54,8 +56,8 @@ const window = () => mainState.capsuleWindow as FakeWindow
 const state = () => mainState.capsuleSnapshot
 const press = () => capsule.host.toggleCapsuleByHotkey()
 const sent = () => window().page.received(EVENT_CHANNELS.capsuleSnapshot) as SnapshotEnvelope[]
-const ask = (request: keyof CapsuleRequests, ...args: unknown[]) =>
-  desktop.messages.ask(REQUEST_CHANNELS[request], window().page, ...args)
+const ask = (request: keyof CapsuleRequests | 'getCapsuleSnapshot', ...args: unknown[]) =>
+  desktop.messages.ask(REQUEST_CHANNELS[request], window().page, ...args) as Promise<SnapshotEnvelope>
 const report = (phase: string, transitionId = capsule.host.transitions.current?.transitionId) =>
   desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleTransitionEnd, window().page, { phase, transitionId })
 
@@ -274,6 +276,18 @@ test('the panel comes into sight at once with notes that are drawn already, else
   mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes: [note('c')] }
   await press()
   expect(isSeen()).toBe(false)
+})
+
+test('the rest of many notes follows on what the user did meanwhile', async () => {
+  await open()
+  const notes = Array.from({ length: 100 }, (_, index) => note(`${index}`, 'long '.repeat(1000)))
+  mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes }
+  const page = new SnapshotEnvelopeDecoder<CapsuleWindowSnapshot>()
+  const portion = page.decode(await ask('getCapsuleSnapshot', 0))
+  await ask('selectCapsuleNote', '1')
+  page.decode(sent().at(-1)!)
+  const more = page.decode(await ask('getCapsuleSnapshot'))
+  expect(more!.notes.length).toBeGreaterThan(portion!.notes.length + 10)
 })
 
 test('a page that crashed is there again for the next key', async () => {

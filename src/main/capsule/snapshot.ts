@@ -37,8 +37,11 @@ export class CapsuleSnapshots {
     sendEncodedSnapshot(mainState.capsuleWindow, EVENT_CHANNELS.capsuleSnapshot, snapshot)
   }
 
-  /** For the page that asks: its first one, or the rest of a long list. */
-  async loadCapsuleSnapshot(page: Page, held = 0) {
+  /**
+   * For a page that holds this revision, 0 for none. Without one it builds on what was sent last, which a page that
+   * reads on in a long list has by the time of the answer.
+   */
+  async loadCapsuleSnapshot(page: Page, held?: number) {
     const last = mainState.lastBroadcastedSnapshot
     const isCurrent = last?.demoMode.revision === currentDemoRevision()
     const snapshot = this.buildCapsuleSnapshot(last && isCurrent ? last : await buildSnapshot())

@@ -58,8 +58,8 @@ function buildPageApi(bridge: PageBridge): PageApi {
     ),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
-    readBaseline: readCapsule,
-    readOn: unhurried(readCapsule),
+    readBaseline: (held = 0) => readCapsule(held),
+    readOn: unhurried(() => readCapsule()),
   })
   const phrases = new SnapshotEnvelopeReceiver<PhrasesSnapshot>({
     readBaseline: bridge.phrasesGetState,
