@@ -497,6 +497,8 @@ export interface DraggedContent {
   html: string
   /** Their paths. */
   files: string[]
+  /** The parts of the window that show it, in page pixels: their picture follows the pointer. */
+  picture: Rectangle[]
   /** Asked where text is refused: whether the files may be dropped there without it. */
   mayDropFilesAlone(point: DropPoint): Promise<boolean>
 }

@@ -2,6 +2,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { ClipboardContents } from './clipboard'
 import { X11Connection } from './connection'
+import { type Box, DragImage } from './drag-image'
 import { DropTarget, type DropWindow, readDropWindow, type ScreenPoint } from './drop-target'
 import { HelperWindow } from './helper-window'
 import { KeyGrabs } from './key-grabs'
@@ -37,6 +38,7 @@ export class Drag {
   readonly #owner: SelectionOwner
   /** The program from which the drag starts: nothing falls on its own windows. */
   readonly #origin: number
+  readonly #window: number
   readonly #dropWindows = new Map<number, Promise<DropWindow | null>>()
   #contents: ClipboardContents = new Map()
   #target: DropTarget | null = null
@@ -50,6 +52,7 @@ export class Drag {
   private constructor(connection: X11Connection, keys: KeyGrabs, window: number) {
     this.#connection = connection
     this.#keys = keys
+    this.#window = window
     this.#origin = this.#clientOf(window)
     this.#source = new HelperWindow(connection)
     this.#owner = new SelectionOwner(connection, 'XdndSelection')
@@ -76,9 +79,18 @@ export class Drag {
 
   /**
    * Holds the contents above whatever lies under the pointer. Settles when the user lets go; null when they have given
-   * up, or are back where they came from.
+   * up, or are back where they came from. The boxes of the window follow the pointer, as a picture.
    */
-  async released(contents: ClipboardContents): Promise<ScreenPoint | null> {
+  async released(contents: ClipboardContents, boxes: Box[]): Promise<ScreenPoint | null> {
+    const image = await DragImage.take(this.#connection, this.#window, boxes)
+    try {
+      return await this.#follow(contents, image)
+    } finally {
+      if (this.#connection.isOpen) image?.remove()
+    }
+  }
+
+  async #follow(contents: ClipboardContents, image: DragImage | null): Promise<ScreenPoint | null> {
     await this.#offer(contents)
     this.#time = await this.#source.serverTime()
     const giveUp = () => {
@@ -92,6 +104,7 @@ export class Drag {
       if (this.#isGivenUp) return null
       const pointer = await (this.#release ?? this.#pointer())
       const place = { x: pointer.rootX, y: pointer.rootY }
+      image?.moveTo(place)
       const isOutside = await this.#hover(place)
       if (this.#release || !isDown(pointer)) {
         this.#keys.releaseAll()

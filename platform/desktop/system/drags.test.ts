@@ -5,13 +5,22 @@ import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../virtual-desktop/wait-until'
 import { X11Connection } from '../../x11/connection'
 import { readSelection } from '../../x11/selection-reader'
-import type { AppWindow, DraggedContent } from '../contract'
+import type { AppWindow, DraggedContent, Rectangle } from '../contract'
 import { SystemDrags } from './drags'
+import { SystemScreen } from './screen'
 
 const SIZE = 100
 const ORIGIN = { x: 0, y: 0 }
 const SITE = { x: 300, y: 300 }
 const NOTHING = { x: 600, y: 600 }
+
+const TEXT: DraggedContent = {
+  text: 'text',
+  html: '',
+  files: [],
+  picture: [],
+  mayDropFilesAlone: async () => false,
+}
 
 let desktop: VirtualDesktop
 let drags: SystemDrags
@@ -25,7 +34,7 @@ beforeAll(async () => {
   const handle = Buffer.alloc(4)
   handle.writeUInt32LE(openWindow(ours, ORIGIN))
   window = { nativeHandle: () => handle } as Partial<AppWindow> as AppWindow
-  drags = new SystemDrags(desktop.environment.DISPLAY!)
+  drags = new SystemDrags(desktop.environment.DISPLAY!, new SystemScreen())
 })
 afterEach(async () => {
   await desktop.run('xdotool', 'mouseup', '1')
@@ -38,7 +47,10 @@ afterAll(async () => {
 
 function openWindow({ client, root }: X11Connection, { x, y }: { x: number; y: number }): number {
   const id = client.AllocID()
-  client.CreateWindow(id, root, x, y, SIZE, SIZE, 0, 0, 1, 0, { overrideRedirect: 1 })
+  client.CreateWindow(id, root, x, y, SIZE, SIZE, 0, 0, 1, 0, {
+    overrideRedirect: 1,
+    backgroundPixel: 0xff8000,
+  })
   client.MapWindow(id)
   return id
 }
@@ -79,11 +91,11 @@ async function fetchText(connection: X11Connection): Promise<string> {
   return Buffer.from((await readSelection(connection, 'XdndSelection', 'UTF8_STRING')) ?? []).toString()
 }
 
-async function pull(text: string, place = SITE) {
+async function pull(text: string, place = SITE, picture: Rectangle[] = []) {
   const middle = SIZE / 2
   await desktop.movePointer(ORIGIN.x + middle, ORIGIN.y + middle)
   await desktop.run('xdotool', 'mousedown', '1')
-  const content: DraggedContent = { text, html: '', files: [], mayDropFilesAlone: async () => false }
+  const content = { ...TEXT, text, picture }
   const dragging = drags.startDrag(window, content)
   await desktop.movePointer(place.x + middle, place.y + middle)
   return { dragging, letGo: () => desktop.run('xdotool', 'mouseup', '1') }
@@ -144,8 +156,16 @@ test('above the window from which it came, by Escape, or with the button up alre
   await waitUntil('the application knows', async () => heard.at(-1) === 'Leave')
   await desktop.run('xdotool', 'mouseup', '1')
 
-  const content = { text: 'text', html: '', files: [], mayDropFilesAlone: async () => false }
-  expect(await drags.startDrag(window, content)).toBeNull()
+  expect(await drags.startDrag(window, TEXT)).toBeNull()
+})
+
+test('a picture of what is dragged follows the pointer, and goes with the drag', async () => {
+  const { dragging, letGo } = await pull('text', NOTHING, [{ x: 10, y: 10, width: 40, height: 40 }])
+  const colour = () => desktop.colorAt(NOTHING.x + SIZE / 2 + 20, NOTHING.y + SIZE / 2 + 20)
+  await waitUntil('it is there', async () => (await colour()) === '#FF8000')
+  await letGo()
+  await dragging
+  await waitUntil('it is gone', async () => (await colour()) !== '#FF8000')
 })
 
 test('a drag fails when the display is gone', async () => {
@@ -154,10 +174,9 @@ test('a drag fails when the display is gone', async () => {
   const handle = Buffer.alloc(4)
   handle.writeUInt32LE(openWindow(connection, ORIGIN))
   await other.run('xdotool', 'mousemove', '50', '50', 'mousedown', '1')
-  const content = { text: 'text', html: '', files: [], mayDropFilesAlone: async () => false }
-  const dragging = new SystemDrags(other.environment.DISPLAY!).startDrag(
+  const dragging = new SystemDrags(other.environment.DISPLAY!, new SystemScreen()).startDrag(
     { nativeHandle: () => handle } as Partial<AppWindow> as AppWindow,
-    content,
+    TEXT,
   )
   const failure = expect(dragging).rejects.toThrow('display')
   await delay(200)

@@ -1,15 +1,18 @@
 import type { ClipboardContents } from '../../x11/clipboard'
 import { toClipboardContents } from '../../x11/clipboard-formats'
 import { Drag } from '../../x11/drag'
-import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception } from '../contract'
+import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception, Screen } from '../contract'
+import { scaled } from './screen'
 
 export class SystemDrags implements Drags {
   readonly #display: string
+  readonly #screen: Pick<Screen, 'displays'>
   /** An application that still fetches one thing would get the next one in its place. */
   #lastReception: Promise<unknown> = Promise.resolve()
 
-  constructor(display: string) {
+  constructor(display: string, screen: Pick<Screen, 'displays'>) {
     this.#display = display
+    this.#screen = screen
   }
 
   async startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null> {
@@ -21,7 +24,9 @@ export class SystemDrags implements Drags {
     let reception: Promise<DropReception> | undefined
     try {
       await this.#lastReception
-      const point = await drag.released(asText ?? asFiles ?? new Map())
+      const { scaleFactor } = this.#screen.displays()[0]!
+      const picture = content.picture.map(box => scaled(box, 1 / scaleFactor))
+      const point = await drag.released(asText ?? asFiles ?? new Map(), picture)
       if (!point) return null
       reception = receive(drag, point, { asText, asFiles, mayDropFilesAlone }).finally(() => drag.end())
       this.#lastReception = reception.catch(() => {})

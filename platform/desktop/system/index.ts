@@ -101,7 +101,7 @@ export const createSystemServices: CreateSystemServices = ({ name, resources, di
     permissions,
     clipboard,
     // Of a Wayland desktop we would see only a part, and never learn where the user lets go.
-    drags: display && !isInsideWayland() ? new SystemDrags(display) : null,
+    drags: display && !isInsideWayland() ? new SystemDrags(display, screen) : null,
     vault: new KeyFileVault(path.join(baseFolder('XDG_DATA_HOME', '.local/share'), name, 'vault')),
     images,
     outside: new SystemOutside(display),

@@ -157,12 +157,13 @@ test('a note is inserted as its reader sees it, once, and the capsule has done i
   expect(state().mode).toBe('hidden')
 })
 
-test.each([{ ok: false }, { ok: true, textInputFocused: false }])(
+test.each([{ ok: false }, { ok: true, textInputFocused: false }, null])(
   'a note that nobody took (%o) leaves the capsule open, with the reason and the focus',
   async reply => {
     await open()
     runtime.insertText.mockImplementationOnce(async () => {
       desktop.windows.giveFocus(window(), false)
+      if (!reply) throw new Error('The runtime program does not answer')
       return reply
     })
     await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('target-lost')
@@ -229,6 +230,26 @@ test('a closed capsule hears nothing of what changes, and knows it when it opens
   expect(sent().length).toBe(before)
   await press()
   expect(sent()[before]).toMatchObject({ datasets: { notes: { upsert: [{ finalText: '<p>new</p>' }] } } })
+})
+
+test('the panel comes into sight at once with notes that are drawn already, else with its first picture', async () => {
+  const isSeen = () => window().shape!.length > 0
+  await press()
+  expect(isSeen()).toBe(false)
+  const { transitionId } = capsule.host.transitions.current!
+  await desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleFirstFrame, window().page, { transitionId })
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  await press()
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes: [note('c')] }
+  await press()
+  expect(isSeen()).toBe(false)
 })
 
 test('a page that crashed is there again for the next key', async () => {

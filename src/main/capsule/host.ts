@@ -124,11 +124,8 @@ export class CapsuleHost extends CapsuleWindowHost {
     return ++this.#hydrateGeneration
   }
 
-  /**
-   * Lets something reach the application below, which takes the focus from the capsule. False when that failed: then the
-   * capsule has the focus again.
-   */
-  async staysOpenDuring(delivery: () => Promise<boolean>): Promise<boolean> {
+  /** Something is brought to the application below, which takes the focus from the capsule for that. */
+  async staysOpenDuring<Result>(delivery: () => Promise<Result>): Promise<Result> {
     this.#deliveries += 1
     try {
       return await delivery()
@@ -150,6 +147,10 @@ export class CapsuleHost extends CapsuleWindowHost {
       if (!isWindowAlive(capsuleWindow) || capsuleWindow.isFocused() || this.#ignoresBlur()) return
       this.closeCapsule('blur')
     }, BLUR_PATIENCE_MS)
+  }
+
+  mainWindowFocused(): void {
+    if (!this.#ignoresBlur()) this.closeCapsule()
   }
 
   capsuleFocused(): void {

@@ -50,7 +50,7 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
       signedIn: prepareLater,
       displaysChanged: () => host.layoutCapsuleWindow(),
       windowFocused(focused) {
-        if (focused === mainState.mainWindow) host.closeCapsule()
+        if (focused === mainState.mainWindow) host.mainWindowFocused()
       },
       snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
       signedOut: () => host.closeCapsule(),

@@ -83,10 +83,9 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
 
   const text = noteEntryPlainText(note)
   const request = { text, focusSnapshot: capturedTarget.focusToken, sessionId: noteId }
-  const isInserted = await host.staysOpenDuring(async () => {
-    const { ok, textInputFocused } = await runtime.insertText(request)
-    return ok && textInputFocused !== false
-  })
+  const inserted = await host.staysOpenDuring(() => runtime.insertText(request).catch(() => null))
+  // Where no field took the text, it was pasted into nothing.
+  const isInserted = inserted?.ok && inserted.textInputFocused !== false
   if (isInserted) {
     host.closeCapsule('drag_transfer')
     return broadcastSnapshot()

@@ -1,6 +1,7 @@
 import { useMemo, useRef } from 'react'
 import { buildCapsuleDragPayload } from '#shared/capsule/drag-payload'
 import { CAPSULE_CORNER_RADIUS } from '#shared/capsule/layout'
+import type { Rectangle } from '#shared/geometry'
 import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
@@ -14,6 +15,12 @@ import { useNoteDrag } from './note-drag'
 import { usePanelMotion } from './panel-motion'
 import { usePanelPhase } from './panel-phase'
 import './capsule.css'
+
+/** A note may vanish under the hand that pulls it. */
+function placeOfDraggedNote(): Rectangle | undefined {
+  const place = document.querySelector('.capsule-pill[data-dragged]')?.getBoundingClientRect()
+  return place && { x: place.x, y: place.y, width: place.width, height: place.height }
+}
 
 /** The latest notes at the edge of the screen, to be put into the application that the user works in. */
 export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
@@ -32,7 +39,12 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   useCapsuleKeys(snapshot, notes)
   const drag = useNoteDrag(async noteId => {
     const note = snapshot.notes.find(({ sessionId }) => sessionId === noteId)
-    await api.startNativeCapsuleDrag({ noteId, preparedPayload: note ? buildCapsuleDragPayload(note) : null })
+    const preparedPayload = note ? buildCapsuleDragPayload(note) : null
+    await api.startNativeCapsuleDrag({
+      noteId,
+      preparedPayload,
+      place: placeOfDraggedNote(),
+    })
   })
 
   return (

@@ -1,4 +1,4 @@
-import type { Point } from '../geometry'
+import type { Point, Rectangle } from '../geometry'
 import type { CapsuleFilter } from '../notes/colors'
 import type { AppSnapshot } from '../snapshot/records'
 import type { DragTransport, NativeDragPayload } from './records'
@@ -7,6 +7,8 @@ export interface CapsuleDragRequest {
   noteId: string
   /** None when the note is gone. */
   preparedPayload: NativeDragPayload | null
+  /** Where the page shows the note. */
+  place?: Rectangle
 }
 
 export interface CapsuleDropReport {

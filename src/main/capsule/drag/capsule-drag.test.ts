@@ -25,7 +25,7 @@ let application: string
 
 const host = {
   hostState: 'visible' as CapsuleHostState,
-  staysOpenDuring: (delivery: () => Promise<boolean>) => delivery(),
+  staysOpenDuring: <Result>(delivery: () => Promise<Result>) => delivery(),
   hideCapsuleTemporarily() {
     host.hostState = 'temporarily-hidden'
     return true

@@ -43,7 +43,8 @@ export class CapsuleDrag {
   }
 
   /** Settles when the user lets go. What follows is between the applications, and the page can go on. */
-  async startCapsuleNativeDrag(page: Page, { noteId, preparedPayload }: CapsuleDragRequest): Promise<void> {
+  async startCapsuleNativeDrag(page: Page, request: CapsuleDragRequest): Promise<void> {
+    const { noteId, preparedPayload, place } = request
     try {
       const window = getDesktop().windows.fromPage(page) ?? mainState.capsuleWindow
       if (!isWindowAlive(window)) throw new Error('Capsule window unavailable')
@@ -54,7 +55,7 @@ export class CapsuleDrag {
       devLog(
         `native capsule drag start note=${noteId} intent=${payload.intent} files=${payload.files.length}`,
       )
-      const drop = await startNativeDrag(window, payload, this.#services)
+      const drop = await startNativeDrag(window, payload, place, this.#services)
       devLog(`native capsule drag result note=${noteId} dropped=${drop !== null}`)
       this.completeCapsuleDrop(noteId, drop, token).catch(error => this.handleCapsuleDragFailure(error))
     } catch (error) {

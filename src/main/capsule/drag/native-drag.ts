@@ -1,10 +1,16 @@
-import type { AppWindow, Drags, Drop } from '#desktop/contract'
+import type { AppWindow, Drags, Drop, Rectangle } from '#desktop/contract'
 import { classifyDropTarget } from '#shared/capsule/drag-payload'
 import type { NativeDragPayload } from '#shared/capsule/records'
 import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
+import { roundedOutline } from '../../base/windows/outline'
 import type { RuntimeClient } from '../../runtime/client'
 import type { DraggedFiles } from './dragged-files'
+
+/** That of a note in the capsule's list. */
+const PILL_RADIUS = 18
+/** An unfolded note would cover the place where it is to go. */
+const TALLEST_PICTURE = 120
 
 /** A drag that can't begin, in words for the user. */
 export class DragRefusal extends Error {}
@@ -24,6 +30,7 @@ export interface NativeDragServices {
 export async function startNativeDrag(
   window: AppWindow,
   payload: NativeDragPayload,
+  place: Rectangle | undefined,
   { files: draggedFiles, runtime }: NativeDragServices,
 ): Promise<Drop | null> {
   const files = await draggedFiles.handOut(payload.files)
@@ -33,7 +40,13 @@ export async function startNativeDrag(
     text: payload.plainText,
     html: payload.html,
     files,
+    picture: place ? pictureOutline(place) : [],
     mayDropFilesAlone: async point =>
       classifyDropTarget(await runtime.probeTargetAtPoint(point)) === 'dropzone',
   })
+}
+
+function pictureOutline(place: Rectangle): Rectangle[] {
+  const height = Math.min(place.height, TALLEST_PICTURE)
+  return roundedOutline({ ...place, height }, { top: PILL_RADIUS, bottom: PILL_RADIUS })
 }
