@@ -25,10 +25,10 @@ const shows = (selector: string, text: string) =>
     .toContain(text)
 const settings = async () => (await user.snapshot()).settings
 
-/** Writes over what stands in a field, as slowly as somebody who looks for each key. */
-async function fillSlowly(field: string, text: string): Promise<void> {
+/** Writes over what stands in a field. */
+async function fill(field: string, text: string, delay = 0): Promise<void> {
   await user.page.locator(`::-p-aria([name="${field}"])`).click({ count: 3 })
-  await user.page.keyboard.type(text, { delay: 800 })
+  await user.page.keyboard.type(text, { delay })
 }
 
 test('what is typed into a field counts when it is whole', async () => {
@@ -39,12 +39,13 @@ test('what is typed into a field counts when it is whole', async () => {
       document.body.dataset.stored = [...stored.add(settings.trashRetentionDays)].join()
     })
   })
-  await fillSlowly('Keep deleted items', '45')
+  // As slowly as somebody who looks for each key: settings are saved in between.
+  await fill('Keep deleted items', '45', 800)
   await user.page.keyboard.press('Enter')
   await expect.poll(async () => (await settings()).trashRetentionDays).toBe(45)
   await expect.poll(() => user.page.evaluate(() => document.body.dataset.stored)).toMatch(/^(30,)?45$/)
 
-  await fillSlowly('Blocked file types', 'EXE, .Dmg,, pkg ')
+  await fill('Blocked file types', 'EXE, .Dmg,, pkg ')
   await user.page.keyboard.press('Tab')
   await expect
     .poll(async () => (await settings()).attachmentBlockedExtensions)

@@ -28,7 +28,8 @@ export class SourcePage {
     private readonly session: Session,
   ) {}
 
-  static async open(moduleFile: string): Promise<SourcePage> {
+  /** `platform` is the system that the page takes itself to run on, such as "MacIntel". */
+  static async open(moduleFile: string, { platform }: { platform?: string } = {}): Promise<SourcePage> {
     const code = await bundle(moduleFile)
     const profileFolder = await mkdtemp(path.join(tmpdir(), 'nuvra-page-'))
     const browser = Browser.launch({ name: 'nuvra-test', profileFolder, display: null, scale: 1 })
@@ -36,6 +37,7 @@ export class SourcePage {
     const { targetId } = await shell.send('Target.createTarget', { url: 'about:blank' })
     const { sessionId } = await shell.send('Target.attachToTarget', { targetId, flatten: true })
     const page = new SourcePage(browser, profileFolder, browser.connection.session(sessionId))
+    if (platform) await page.session.send('Emulation.setUserAgentOverride', { userAgent: platform, platform })
     await page.evaluate(code)
     return page
   }

@@ -43,6 +43,22 @@ test('a note comes back from the trash with its recording, or without it when th
   expect(await ask('restoreNote', 'first')).toEqual({ first: false, second: true })
 })
 
+test('a change of a text counts only where it belongs', async () => {
+  const { notes } = home.stores
+  notes.updateText('first', 'we meet at three')
+  const { updatedAt, finalText } = notes.findById('first')!
+  const request = {
+    sessionId: 'first',
+    change: { start: 11, removed: 5, inserted: 'four' },
+    of: { updatedAt, length: finalText.length },
+  }
+  expect(await ask('changeNoteText', { ...request, of: { updatedAt, length: 3 } })).toBeNull()
+  expect(await ask('changeNoteText', { ...request, sessionId: 'gone' })).toBeNull()
+  expect(notes.findById('first')?.finalText).toBe('we meet at three')
+  expect(await ask('changeNoteText', request)).not.toBeNull()
+  expect(notes.findById('first')?.finalText).toBe('we meet at four')
+})
+
 test('a note that is deleted for good takes its files along', async () => {
   expect(await ask('permanentDeleteNote', 'first')).toEqual({ second: true })
   expect(home.files()).toEqual(['note-recordings/second.ogg'])

@@ -1,4 +1,5 @@
 import { noteSearchRequestSchema } from '#shared/notes/records'
+import { changeText } from '#shared/text/text-change'
 import { isDemoModeActive } from '../base/demo-state'
 import { broadcastNoteTextSnapshot, broadcastSnapshot } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
@@ -30,6 +31,13 @@ export function noteRequests(stores: DatabaseStores | FallbackStores, files: Not
 
     async updateNoteText(_page, { sessionId, finalText }) {
       await notes.updateText(sessionId, finalText)
+      return broadcastNoteTextSnapshot(sessionId)
+    },
+
+    async changeNoteText(_page, { sessionId, change, of }) {
+      const note = await notes.findById(sessionId)
+      if (note?.updatedAt !== of.updatedAt || note?.finalText.length !== of.length) return null
+      await notes.updateText(sessionId, changeText(note.finalText, change))
       return broadcastNoteTextSnapshot(sessionId)
     },
 

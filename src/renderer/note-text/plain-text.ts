@@ -16,7 +16,19 @@ export function notePlainText(body: string): string {
 
 /** The first line that says something; empty when there is none. */
 export function noteTitleLine(body: string): string {
-  return /\S.*/.exec(notePlainText(body))?.[0].trim() ?? ''
+  const firstLine = (html: string) => /\S.*/.exec(notePlainText(html))?.[0].trim() ?? ''
+  return firstLine(noteOpening(body)) || firstLine(body)
+}
+
+const OPENING_CHARS = 8000
+
+/** The first blocks of a long note, which is read for the list each time that it was saved; a shorter one whole. */
+export function noteOpening(body: string): string {
+  if (body.length <= OPENING_CHARS) return body
+  const opening = body.slice(0, OPENING_CHARS)
+  const end = Math.max(opening.lastIndexOf('</p>'), opening.lastIndexOf('</h2>'))
+  // A card must not be cut in two.
+  return end < 0 || opening.includes('<div') ? body : opening.slice(0, end)
 }
 
 /** What is copied and counted: attachments are there by name. */

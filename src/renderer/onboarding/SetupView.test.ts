@@ -11,14 +11,16 @@ const newcomer = (microphone: AppSnapshot['permissions']['microphone']) => {
     sampleSnapshot({
       uiLocale: { systemLocale: 'en', resolved: 'en' },
       settings: { ...settings, setupCompleted: false },
-      permissions: { ...permissions, microphone },
+      permissions: { ...permissions, microphone, accessibility: microphone },
     }),
   )
 }
 
+const MAIN_WINDOW = path.join(import.meta.dirname, '../../../test/pages/main-window.tsx')
+
 let page: SourcePage
 beforeAll(async () => {
-  page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
+  page = await SourcePage.open(MAIN_WINDOW)
 }, 60_000)
 afterAll(() => page?.close())
 
@@ -54,4 +56,28 @@ test('a choice that can’t be stored is taken back; the end of the setup is tri
       return saves.filter(([settings]) => settings.setupCompleted).length
     })
     .toBe(2)
+})
+
+test('macOS is asked once for each permission; after that only its settings help', async () => {
+  const mac = await SourcePage.open(MAIN_WINDOW, { platform: 'MacIntel' })
+  const unknown = newcomer('unknown')
+  const refused = { granted: false }
+  await mac.call('show', unknown, {
+    'nuv:refresh': unknown,
+    'nuv:request-microphone': refused,
+    'nuv:request-accessibility': refused,
+  })
+  const asked = () =>
+    Promise.all(
+      ['request-microphone', 'request-accessibility', 'open-privacy-settings'].map(name =>
+        mac.call('wasSent', `nuv:${name}`),
+      ),
+    )
+  await expect.poll(() => mac.call('readPage')).toContain('Accessibility')
+  await mac.click('.setup__row:nth-child(1) .btn')
+  await mac.click('.setup__row:nth-child(2) .btn')
+  await expect.poll(asked).toEqual([[[]], [[]], [['accessibility']]])
+  await mac.click('.setup__row:nth-child(1) .btn')
+  await expect.poll(asked).toEqual([[[]], [[]], [['accessibility'], ['microphone']]])
+  await mac.close()
 })

@@ -43,6 +43,7 @@ export const REQUEST_CHANNELS = {
 
   createNote: 'nuv:create-note',
   updateNoteText: 'nuv:update-note-text',
+  changeNoteText: 'nuv:change-note-text',
   updateNoteColor: 'nuv:update-note-color',
   moveNoteToFolder: 'nuv:move-note-to-folder',
   deleteNote: 'nuv:delete-note',

@@ -1,4 +1,5 @@
 import type { AppSnapshot } from '../snapshot/records'
+import type { TextChange } from '../text/text-change'
 import type { NoteColorTag } from './colors'
 import type {
   ExportNoteMarkdownBundlePayload,
@@ -54,9 +55,18 @@ export interface MarkdownExport {
   missingFiles?: number
 }
 
+export interface NoteTextChange {
+  sessionId: string
+  change: TextChange
+  /** Tells which text the change was made of. */
+  of: { updatedAt?: string; length: number }
+}
+
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
+  /** Null when the stored text is no longer the one that the change belongs to. */
+  changeNoteText(request: NoteTextChange): AppSnapshot | null
   updateNoteColor(request: { sessionId: string; colorTag: NoteColorTag }): AppSnapshot
   moveNoteToFolder(request: { sessionId: string; folderId: string | null }): AppSnapshot
   deleteNote(sessionId: string): AppSnapshot

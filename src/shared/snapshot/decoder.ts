@@ -1,3 +1,4 @@
+import { changeText, type TextChange } from '../text/text-change'
 import { deepEqual } from './deep-equal'
 import {
   SNAPSHOT_DATASET_KEYS,
@@ -90,11 +91,24 @@ export function mergeListPreservingIdentity<Item extends SnapshotTransportItem>(
 function applyChange(held: SnapshotTransportItem[], change: SnapshotListChange): SnapshotTransportItem[] {
   const items = new Map(held.map(item => [snapshotItemKey(item), item]))
   for (const key of change.remove) items.delete(key)
-  for (const item of change.upsert) items.set(snapshotItemKey(item), item)
+  for (const item of change.upsert) {
+    const key = snapshotItemKey(item)
+    const textChange = change.texts?.[key]
+    items.set(key, textChange ? withChangedText(item, items.get(key), textChange) : item)
+  }
   const first = (change.order ?? []).map(key => {
     const item = items.get(key)!
     items.delete(key)
     return item
   })
   return [...first, ...items.values()]
+}
+
+function withChangedText(
+  item: SnapshotTransportItem,
+  held: SnapshotTransportItem | undefined,
+  change: TextChange,
+): SnapshotTransportItem {
+  const text = held && 'finalText' in held ? held.finalText : ''
+  return { ...item, finalText: changeText(text, change) } as SnapshotTransportItem
 }

@@ -1,6 +1,7 @@
 // A snapshot travels whole but for its long lists: of those, a page gets only what changed.
 
 import type { PhrasesSnapshot } from '../phrases/records'
+import { changeOfText, type TextChange } from '../text/text-change'
 import { deepEqual } from './deep-equal'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './records'
 import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from './schema'
@@ -124,6 +125,7 @@ function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem
   const chosen: SnapshotTransportItem[] = []
   const chosenPlaces: number[] = []
   const upsert: SnapshotTransportItem[] = []
+  const texts: NonNullable<SnapshotListChange['texts']> = {}
   let room = portion
   for (const item of wanted.slice(start, wanted.length - end)) {
     const key = snapshotItemKey(item)
@@ -135,7 +137,11 @@ function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem
     places.delete(key)
     chosen.push(item)
     chosenPlaces.push(place ?? held.length + chosen.length)
-    if (place === undefined || !deepEqual(held[place], item)) upsert.push(item)
+    const before = place === undefined ? undefined : held[place]
+    if (before && deepEqual(before, item)) continue
+    const textChange = before && changeOfLongText(before, item)
+    if (textChange) texts[key] = textChange
+    upsert.push(textChange ? { ...item, finalText: '' } : item)
   }
   const list = [...wanted.slice(0, start), ...chosen, ...wanted.slice(wanted.length - end)]
   const moved = lastMoved(end ? [...chosenPlaces, heldEnd] : chosenPlaces)
@@ -143,9 +149,23 @@ function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem
     kind: 'list-change',
     upsert,
     remove: [...places.keys()],
+    ...(Object.keys(texts).length > 0 && { texts }),
     ...(moved >= 0 && { order: list.slice(0, start + moved + 1).map(snapshotItemKey) }),
   }
   return { list, change }
+}
+
+const LONG_TEXT_CHARS = 2000
+
+/** Nothing for a short text, and for one of which most is new. */
+function changeOfLongText(
+  before: SnapshotTransportItem,
+  after: SnapshotTransportItem,
+): TextChange | undefined {
+  if (!('finalText' in before && 'finalText' in after) || after.finalText.length < LONG_TEXT_CHARS)
+    return undefined
+  const change = changeOfText(before.finalText, after.finalText)
+  return change.inserted.length < after.finalText.length / 2 ? change : undefined
 }
 
 /** How many items at the start and at the end of both lists are the same objects. */

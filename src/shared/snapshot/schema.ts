@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { historyEntrySchema } from '../history/records'
 import { folderEntrySchema, noteEntrySchema } from '../notes/records'
 import type { Phrase, PhraseGroup, PhrasesSyncStatus } from '../phrases/records'
+import type { TextChange } from '../text/text-change'
 import { appSnapshotSchema, capsuleWindowSnapshotSchema } from './records'
 
 const phraseItemSchema = z.custom<Phrase | PhraseGroup>(
@@ -15,12 +16,20 @@ export const snapshotTransportItemSchema = z.union([
 ])
 export type SnapshotTransportItem = z.infer<typeof snapshotTransportItemSchema>
 
+const textChangeSchema = z.object({
+  start: z.int().nonnegative(),
+  removed: z.int().nonnegative(),
+  inserted: z.string(),
+}) satisfies z.ZodType<TextChange>
+
 /** How a list differs from the one that the page holds. */
 export const snapshotListChangeSchema = z.object({
   kind: z.literal('list-change'),
   /** New and changed items, in the order of the new list. */
   upsert: z.array(snapshotTransportItemSchema),
   remove: z.array(z.string()),
+  /** Of some changed items, by their key, the long text comes as what was changed in it; they carry none themselves. */
+  texts: z.record(z.string(), textChangeSchema).optional(),
   /** The keys that come first now. All others follow in the order that the page has, new ones last. */
   order: z.array(z.string()).optional(),
 })

@@ -30,11 +30,17 @@ const content = ({ ...members }: object) => {
   return members
 }
 
+/** Of such a text only changes travel. */
+const LONG = 'long '.repeat(500)
+
 const anySnapshot = fc
   .record(
     {
       notes: fc.uniqueArray(
-        fc.record({ id: fc.integer({ max: 9, min: 0 }), text: fc.constantFrom('a', 'b') }),
+        fc.record({
+          id: fc.integer({ max: 9, min: 0 }),
+          text: fc.constantFrom('a', 'b', LONG, `${LONG}!`, `😀${LONG}`),
+        }),
         {
           selector: item => item.id,
         },

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildDesktopApi } from '#shared/desktop-api'
+import { noteEntrySchema } from '#shared/notes/records'
 import { EMPTY_PHRASES_SNAPSHOT, type Phrase } from '#shared/phrases/records'
 import { SnapshotEnvelopeEncoder, stampSnapshotRevision } from '#shared/snapshot/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
@@ -46,6 +47,27 @@ test('an answer that a newer message has overtaken gives the newer snapshot', as
   emit('nuv:snapshot', new SnapshotEnvelopeEncoder().encode(newer))
   expect((await api.deleteNote('note')).partialText).toBe('newer')
   expect(seen.mock.lastCall?.[0].partialText).toBe('newer')
+})
+
+test('of a long note only the change is handed over, and all of it when it was changed elsewhere', async () => {
+  const finalText = 'word '.repeat(1000)
+  const note = noteEntrySchema.parse({ sessionId: 'n', createdAt: '', rawText: '', finalText })
+  let answer: AppSnapshot | null = null
+  const { api, invoke } = fakePage({
+    'nuv:get-snapshot': () => stamped({ notes: [note] }),
+    'nuv:change-note-text': () => answer,
+    'nuv:update-note-text': () => stamped({ partialText: 'whole' }),
+  })
+  await api.getSnapshot()
+  const request = { sessionId: 'n', finalText: `${finalText}more` }
+  answer = stamped({ notes: [note], partialText: 'changed' })
+  expect((await api.updateNoteText(request)).partialText).toBe('changed')
+  const change = { start: 5000, removed: 0, inserted: 'more' }
+  const changed = { sessionId: 'n', change, of: { updatedAt: undefined, length: 5000 } }
+  expect(invoke).toHaveBeenLastCalledWith('nuv:change-note-text', [changed])
+  answer = null
+  expect((await api.updateNoteText(request)).partialText).toBe('whole')
+  expect(invoke).toHaveBeenLastCalledWith('nuv:update-note-text', [request])
 })
 
 test('an answer that is no snapshot is handed on as it is', async () => {

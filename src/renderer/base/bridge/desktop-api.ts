@@ -9,11 +9,13 @@ import {
 } from '#shared/desktop-api'
 import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
+import type { NoteTextChange } from '#shared/notes/requests'
 import type { PhrasesSnapshot } from '#shared/phrases/records'
 import type { SnapshotMessage } from '#shared/snapshot/decoder'
 import type { SnapshotListName } from '#shared/snapshot/envelope'
 import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
+import { changeOfText } from '#shared/text/text-change'
 import { flushAllDrafts } from './draft-flushers'
 
 /** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
@@ -71,6 +73,10 @@ function buildPageApi(bridge: PageBridge): PageApi {
     ...withWholeSnapshots(Object.fromEntries(ofPhrases), phrases),
   } as PageApi
   const demoRevision = () => main.current?.demoMode.revision
+  const updateNoteText: PageApi['updateNoteText'] = async note => {
+    const change = changeOfNoteText(main.current, note)
+    return (change && (await whole.changeNoteText(change))) ?? whole.updateNoteText(note)
+  }
   const installUpdate = shared(async () => {
     try {
       await flushAllDrafts()
@@ -92,6 +98,7 @@ function buildPageApi(bridge: PageBridge): PageApi {
       whole.saveSettings(settings, base ?? main.current?.settings, revision ?? demoRevision()),
     authLogout: revision => bridge.authLogout(revision ?? demoRevision()),
     installUpdate,
+    updateNoteText,
     onSnapshot: listener =>
       main.follow(bridge.onSnapshotTransport ?? bridge.onSnapshot, listener, logAs('snapshot')),
     phrasesGetState: () => phrases.read(),
@@ -104,6 +111,20 @@ function buildPageApi(bridge: PageBridge): PageApi {
         logAs('capsule snapshot'),
       ),
   }
+}
+
+const LONG_TEXT_CHARS = 2000
+
+/** To hand over a long text takes longer than a frame, and somebody may be typing. Most of it the process has. */
+function changeOfNoteText(
+  snapshot: AppSnapshot | undefined,
+  { sessionId, finalText }: { sessionId: string; finalText: string },
+): NoteTextChange | undefined {
+  if (finalText.length < LONG_TEXT_CHARS) return undefined
+  const held = snapshot?.notes.find(note => note.sessionId === sessionId)
+  if (!held) return undefined
+  const change = changeOfText(held.finalText, finalText)
+  return { sessionId, change, of: { updatedAt: held.updatedAt, length: held.finalText.length } }
 }
 
 const logAs = (what: string) => (error: unknown) =>

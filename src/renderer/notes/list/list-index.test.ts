@@ -22,6 +22,15 @@ test('a note is listed by its first line, with the beginning of the rest', () =>
   expect([record!.title, record!.excerpt]).toEqual(['Trip', `to R&D ${'x'.repeat(153)}`])
 })
 
+test.each([
+  ['with its words at the end', '<p></p>'.repeat(2000)],
+  ['of one paragraph', `<p>${' '.repeat(10_000)}</p>`],
+])('a long note %s is listed by them', (_, beginning) => {
+  const finalText = `${beginning}<h2>Title</h2><p>More</p>`
+  const [record] = buildNoteListRecords([note('n', { finalText })], 'en-US')
+  expect([record!.title, record!.excerpt]).toEqual(['Title', 'More'])
+})
+
 test('an unchanged note keeps its record until the language changes', () => {
   const notes = [note('n')]
   const [english] = buildNoteListRecords(notes, 'en-US')

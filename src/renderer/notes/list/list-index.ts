@@ -2,7 +2,7 @@
 // record works out a member when it is first read, and stays for as long as its note is the same object.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
-import { notePlainText, noteTitleLine } from '../../note-text/plain-text'
+import { noteOpening, notePlainText, noteTitleLine } from '../../note-text/plain-text'
 
 const EXCERPT_LENGTH = 160
 
@@ -56,7 +56,7 @@ export class NoteListRecord {
 
   /** What follows the title. */
   get excerpt(): string {
-    this.#excerpt ??= beginningAfterFirstLine(notePlainText(this.#body))
+    this.#excerpt ??= this.#readExcerpt()
     return this.#excerpt
   }
 
@@ -72,6 +72,11 @@ export class NoteListRecord {
       .join('\n')
       .toLowerCase()
     return this.#searchText
+  }
+
+  #readExcerpt(): string {
+    const excerpt = beginningAfterFirstLine(notePlainText(noteOpening(this.#body)))
+    return excerpt.length < EXCERPT_LENGTH ? beginningAfterFirstLine(notePlainText(this.#body)) : excerpt
   }
 
   get #body(): string {

@@ -7,6 +7,8 @@ import { DemoStage } from '../DemoStage'
 import { OnboardingDemoHud } from '../OnboardingDemoHud'
 import './ActionsStage.css'
 
+const LINE_MAY_BREAK = '\u200b'
+
 /** Where the arrow keys lie, which these are at first. */
 const PAD: { action: ActionHotkeySlot; tag: string }[] = [
   { action: 'translate', tag: '翻译' },
@@ -29,10 +31,15 @@ export function ActionsStage() {
           const turn = OFFERED_ACTIONS.indexOf(action)
           const isOffered = turn >= 0
           const hotkey = actionHotkeyOf(settings, action)
+          const label = hotkey ? t(actionHotkeyLabel(hotkey)) : '–'
           return (
             <div key={action} className={`actions-stage__key actions-stage__key--${action}`}>
-              <kbd data-offered={isOffered} style={{ '--turn': turn } as CSSProperties}>
-                {isOffered && (hotkey ? t(actionHotkeyLabel(hotkey)) : '–')}
+              <kbd
+                data-offered={isOffered}
+                data-long={label.length > 2 || undefined}
+                style={{ '--turn': turn } as CSSProperties}
+              >
+                {isOffered && label.replaceAll('+', `+${LINE_MAY_BREAK}`)}
               </kbd>
               {isOffered && <span>{t(tag)}</span>}
             </div>

@@ -67,6 +67,7 @@ interface PermissionRowProps {
 function PermissionRow({ icon, label, state, onAsk }: PermissionRowProps) {
   const { t } = useI18n()
   const [wasAsked, setWasAsked] = useState(false)
+  const action = state === 'denied' ? t('去系统设置开启') : t('开启')
   const ask = () => {
     setWasAsked(true)
     onAsk(!wasAsked).catch(error => console.error('[nuv-renderer] permission request failed', error))
@@ -79,8 +80,8 @@ function PermissionRow({ icon, label, state, onAsk }: PermissionRowProps) {
           {t('已开启')}
         </Button>
       ) : (
-        <Button size="sm" variant="primary" aria-label={`${label}: ${t('开启')}`} onClick={ask}>
-          {state === 'denied' ? t('去系统设置开启') : t('开启')}
+        <Button size="sm" variant="primary" aria-label={`${label}: ${action}`} onClick={ask}>
+          {action}
         </Button>
       )}
     </SetupRow>

@@ -1,0 +1,26 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { changeOfText, changeText } from './text-change'
+
+const anyText = fc
+  .array(fc.constantFrom('a', 'b', '中', '😀', '😁', '🙀'), { maxLength: 8 })
+  .map(characters => characters.join(''))
+
+test('a change turns any text into any other, and holds whole characters', () => {
+  fc.assert(
+    fc.property(anyText, anyText, (before, after) => {
+      const change = changeOfText(before, after)
+      expect(changeText(before, change)).toBe(after)
+      expect(Buffer.from(change.inserted).toString()).toBe(change.inserted)
+    }),
+  )
+})
+
+test('a key in a long text is one character', () => {
+  const text = 'a long text '.repeat(1000)
+  expect(changeOfText(text, `${text.slice(0, 600)}!${text.slice(600)}`)).toEqual({
+    start: 600,
+    removed: 0,
+    inserted: '!',
+  })
+})
