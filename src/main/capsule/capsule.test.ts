@@ -232,6 +232,26 @@ test('a closed capsule hears nothing of what changes, and knows it when it opens
   expect(sent()[before]).toMatchObject({ datasets: { notes: { upsert: [{ finalText: '<p>new</p>' }] } } })
 })
 
+test('the panel comes into sight at once with notes that are drawn already, else with its first picture', async () => {
+  const isSeen = () => window().shape!.length > 0
+  await press()
+  expect(isSeen()).toBe(false)
+  const { transitionId } = capsule.host.transitions.current!
+  await desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleFirstFrame, window().page, { transitionId })
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  await press()
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes: [note('c')] }
+  await press()
+  expect(isSeen()).toBe(false)
+})
+
 test('a page that crashed is there again for the next key', async () => {
   await open()
   window().page.crash()

@@ -2,6 +2,7 @@
 // is shown, but nothing of it can be seen, clicked or typed into.
 import type { AppWindow, Display } from '#desktop/contract'
 import { CAPSULE_CORNER_RADIUS } from '#shared/capsule/layout'
+import type { NoteEntry } from '#shared/notes/records'
 import { getDesktop } from '../base/desktop'
 import { broadcastSessionSnapshot } from '../base/host'
 import { mainState } from '../base/state'
@@ -28,6 +29,8 @@ export class CapsuleWindowHost {
   #closingId: string | null = null
   #revealTimer: NodeJS.Timeout | undefined
   #closeTimer: NodeJS.Timeout | undefined
+  /** What the page has ready since it was closed. */
+  #drawnNotes: NoteEntry[] | null = null
   #contentHeight = CAPSULE_DEFAULT_CONTENT_HEIGHT
   /** A height that came while the panel was moving. */
   #hasPendingPosition = false
@@ -55,6 +58,7 @@ export class CapsuleWindowHost {
   markCapsuleCold(): void {
     this.#forgetTransition()
     this.#hostState = 'cold'
+    this.#drawnNotes = null
     mainState.capsuleSnapshot = { ...mainState.capsuleSnapshot, mode: 'hidden', draggingNoteId: null }
   }
 
@@ -87,6 +91,8 @@ export class CapsuleWindowHost {
   showCapsuleWindow(transitionId: string): void {
     this.layoutCapsuleWindow()
     this.unparkCapsule(transitionId)
+    const { notes } = mainState.lastBroadcastedSnapshot ?? {}
+    if (notes && notes === this.#drawnNotes) this.revealCapsule()
   }
 
   /** Without a transition it is simply there. */
@@ -120,6 +126,7 @@ export class CapsuleWindowHost {
   /** The page shows its way out; the user is back in their application already. */
   beginCapsuleClose(transitionId: string): void {
     this.#forgetTransition()
+    this.#drawnNotes = mainState.lastBroadcastedSnapshot?.notes ?? null
     this.#closingId = transitionId
     this.#hostState = 'closing'
     this.#keepOut()
