@@ -1,4 +1,5 @@
 // The packages that come with the application, for those who want to know whose work is in it.
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 
@@ -15,8 +16,12 @@ const SYSTEMS = {
 /** What `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named once. */
 export async function openSourceNotices(root) {
   const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
-  const installed = Object.entries((await readJson('node_modules/.package-lock.json')).packages)
-  const shipped = installed.filter(([, { dev, devOptional }]) => !dev && !devOptional).map(([place]) => place)
+  const { packages: locked } = await readJson('package-lock.json')
+  const shipped = Object.keys(locked).filter(place => {
+    const { dev, devOptional } = locked[place]
+    // Some are for other systems.
+    return place && !dev && !devOptional && existsSync(path.join(root, place))
+  })
 
   const section = async (id, title, summary, places) => {
     const manifests = await Promise.all(places.map(place => readJson(`${place}/package.json`)))

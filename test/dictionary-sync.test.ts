@@ -102,7 +102,13 @@ test('the next user at a computer finds only their own terms and scene', async (
   await accountShows(ADA, '/v1/me/asr-scenes', { active_scene_id: 'law' })
   await laptop.backend.fail({ path: '/v1/me/dictionary', delayMs: 5_000 })
   await write(towerPage, ['the secret of Ada', 'unsent'])
-  await towerPage.evaluate(() => nuv.authLogout())
+  const leaving = towerPage.evaluate(() => nuv.authLogout())
+  await waitUntil(
+    'she is asked whether she would lose a term',
+    async () => (await laptop.desktop.focusedWindow()).title === 'Sign out',
+  )
+  await laptop.desktop.press('Tab', 'Return')
+  await leaving
   await signIn(towerPage, BOB)
   await write(towerPage, ['of Bob'])
   await accountHas(BOB, ['of Bob'])

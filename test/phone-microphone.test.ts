@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
+import { PNG } from 'pngjs'
+import decodeQR from 'qr/decode.js'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { readPairingLink, SimulatedPhone } from '../platform/phone/simulated-phone'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -10,9 +12,10 @@ let phone: SimulatedPhone
 
 beforeAll(async () => {
   user = await DictatingUser.start()
-  await usePhone(true)
-  await waitUntil('it listens', async () => (await user.snapshot()).phoneMic.listening)
-  phone = await SimulatedPhone.pair(await scanCode())
+  await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
+  await user.page.locator('#settings-tab-phone').click()
+  await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()
+  phone = await SimulatedPhone.pair(readPairingLink(await scanCode()))
 })
 beforeEach(async () => {
   await user.editor.focus()
@@ -23,22 +26,16 @@ afterAll(async () => {
   await user.leave()
 })
 
-function usePhone(enabled: boolean) {
-  return user.page.evaluate(async enabled => {
-    const { settings } = await nuv.getSnapshot()
-    await nuv.saveSettings({ ...settings, phoneMic: { enabled, inputSource: 'auto' } }, settings)
-  }, enabled)
-}
-
-async function scanCode() {
-  const answer = await user.page.evaluate(() => nuv.phoneMicStartPairing())
-  if (!answer.ok) throw new Error(answer.reason)
-  return readPairingLink(answer.pairing.url)
+/** As a camera does: from the picture on the screen. */
+async function scanCode(): Promise<string> {
+  const code = await user.page.waitForSelector('::-p-aria([name="Pairing QR code"])')
+  return decodeQR(PNG.sync.read(Buffer.from(await code!.screenshot())))
 }
 
 const isOver = () => waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
 
 test('a scanned phone is shown, and its key lies sealed on the disk', async () => {
+  await user.page.locator('[role=tabpanel] ::-p-text(Ada’s phone)').wait()
   const { phoneMic } = await user.snapshot()
   expect(phoneMic.devices).toMatchObject([{ name: 'Ada’s phone', connected: true, available: true }])
   const stored = await readFile(path.join(user.application.userData, 'phone-mic/devices.json'), 'utf8')
@@ -109,8 +106,15 @@ test('a phone that is lost ends its dictation, and comes back with its key', asy
   await user.editor.waitForText('Here again.')
 })
 
-test('switched off, nothing listens', async () => {
-  await usePhone(false)
-  await phone.sees('disabled')
+test('a phone that was removed can’t come back, and switched off, nothing listens', async () => {
+  const known = (await user.desktop.visibleWindows()).map(({ id }) => id)
+  await user.page.locator('::-p-aria([name="Remove"])').click()
+  await waitUntil('the user is asked', async () => !known.includes((await user.desktop.focusedWindow()).id))
+  await user.desktop.press('Tab', 'Return')
+  await phone.sees('revoked')
+  await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('unknown_device')
+
+  await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()
+  await waitUntil('it listens no more', async () => !(await user.snapshot()).phoneMic.listening)
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
 })

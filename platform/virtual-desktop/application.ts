@@ -1,9 +1,12 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
 import type { BridgeApi } from '#shared/desktop-api'
+import { withSetupCompleted } from '#shared/settings/needs-setup'
+import { defaultSettings } from '#shared/settings/schema'
 import type { VirtualDesktop } from './virtual-desktop'
 import { waitUntil } from './wait-until'
 
@@ -20,6 +23,8 @@ interface ApplicationOptions {
   /** The development build: with developer tools, and with a log in `output`. */
   isDevelopment?: boolean
   environment?: NodeJS.ProcessEnv
+  /** Meets the setup that comes before the first dictation; everybody else has it behind them. */
+  isNewUser?: boolean
 }
 
 /**
@@ -107,12 +112,22 @@ export function launchApplication(
     userData = path.join(desktop.folder, 'user-data'),
     isDevelopment = false,
     environment,
+    isNewUser = false,
   }: ApplicationOptions = {},
 ): Started {
+  if (!isNewUser) completeSetup(userData)
   const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   const process = desktop.launch('node', [...program, '--debugging-port=0'], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }
+}
+
+/** As an earlier start has left it. */
+function completeSetup(userData: string): void {
+  const settingsFile = path.join(userData, 'settings.json')
+  if (existsSync(settingsFile)) return
+  mkdirSync(userData, { recursive: true })
+  writeFileSync(settingsFile, JSON.stringify(withSetupCompleted(defaultSettings(process.platform))))
 }

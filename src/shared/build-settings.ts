@@ -20,6 +20,9 @@ const defaults = {
   /** Who answers for the origin above when no host does; empty when it is reached like any other. */
   recaptchaBackend: 'http://127.0.0.1:18080',
 
+  /** Where users get the phone application; empty where there is none. */
+  iphoneAppUrl: '',
+
   exampleEmail: 'name@example.com',
   /** Named to users who wait for the mail with their reset link. */
   resetLinkHost: 'nuvra.example',

@@ -31,14 +31,16 @@ export class DictatingUser {
     this.editor = editor
   }
 
-  static async start(): Promise<DictatingUser> {
+  /** A new one has the setup before them; everybody else has done it. */
+  static async start({ isNewUser = false } = {}): Promise<DictatingUser> {
     const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
     await TestUser.register(backend, CREDENTIALS.email, 'phone')
-    const application = await startApplication({ backend, desktop })
+    const application = await startApplication({ backend, desktop, isNewUser })
     const page = await application.page()
     const editor = await desktop.openEditor()
     const user = new DictatingUser({ backend, desktop, application, page, editor })
-    await user.signIn()
+    if (isNewUser) await user.signInFirst()
+    else await user.signIn()
     await editor.focus()
     await user.#waitForMicrophone()
     return user
@@ -62,6 +64,12 @@ export class DictatingUser {
     await this.backend.close()
   }
 
+  /** Settles when the setup is there. */
+  async signInFirst(): Promise<void> {
+    await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
+    await this.page.locator('[role=progressbar]').wait()
+  }
+
   /** Settles when the main window has come back in its full size, with the focus. */
   async signIn(): Promise<void> {
     await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
@@ -83,8 +91,8 @@ export class DictatingUser {
   }
 
   /** Settles when the back end has heard all of it. */
-  async beginToSpeak(text: string): Promise<void> {
-    await this.desktop.press(DICTATION_KEY)
+  async beginToSpeak(text: string, key = DICTATION_KEY): Promise<void> {
+    await this.desktop.press(key)
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.#sayUntilHeard(text)
   }
@@ -110,8 +118,13 @@ export class DictatingUser {
   }
 }
 
-function startApplication({ backend, desktop }: Pick<DictatingUser, 'backend' | 'desktop'>) {
-  return RunningApplication.start(desktop, { environment: { NUV_BACKEND_PORT: String(backend.port) } })
+function startApplication({
+  backend,
+  desktop,
+  isNewUser,
+}: Pick<DictatingUser, 'backend' | 'desktop'> & { isNewUser?: boolean }) {
+  const environment = { NUV_BACKEND_PORT: String(backend.port) }
+  return RunningApplication.start(desktop, { environment, isNewUser })
 }
 
 type Surroundings = Pick<DictatingUser, 'backend' | 'desktop' | 'application' | 'page' | 'editor'>

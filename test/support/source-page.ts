@@ -12,6 +12,8 @@ const KEY_CODES = {
   Tab: 9,
   Enter: 13,
   Escape: 27,
+  End: 35,
+  Home: 36,
   ArrowLeft: 37,
   ArrowUp: 38,
   ArrowRight: 39,
@@ -26,7 +28,8 @@ export class SourcePage {
     private readonly session: Session,
   ) {}
 
-  static async open(moduleFile: string): Promise<SourcePage> {
+  /** `platform` is the system that the page takes itself to run on, such as "MacIntel". */
+  static async open(moduleFile: string, { platform }: { platform?: string } = {}): Promise<SourcePage> {
     const code = await bundle(moduleFile)
     const profileFolder = await mkdtemp(path.join(tmpdir(), 'nuvra-page-'))
     const browser = Browser.launch({ name: 'nuvra-test', profileFolder, display: null, scale: 1 })
@@ -34,6 +37,7 @@ export class SourcePage {
     const { targetId } = await shell.send('Target.createTarget', { url: 'about:blank' })
     const { sessionId } = await shell.send('Target.attachToTarget', { targetId, flatten: true })
     const page = new SourcePage(browser, profileFolder, browser.connection.session(sessionId))
+    if (platform) await page.session.send('Emulation.setUserAgentOverride', { userAgent: platform, platform })
     await page.evaluate(code)
     return page
   }
@@ -58,13 +62,27 @@ export class SourcePage {
 
   /** Clicks whatever can be seen in the middle of the element. */
   async click(selector: string): Promise<void> {
+    await this.pull(selector, { dx: 0, dy: 0 })
+  }
+
+  /** Presses the mouse there and lets it go as far away. */
+  async pull(selector: string, { dx, dy }: { dx: number; dy: number }): Promise<void> {
     const [x, y] = (await this.evaluate(`{
       const { left, top, width, height } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect()
       ;[left + width / 2, top + height / 2]
     }`)) as [number, number]
-    const place = { x, y, button: 'left', clickCount: 1 } as const
-    await this.session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place })
-    await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place })
+    const button = { button: 'left', clickCount: 1 } as const
+    const end = { x: x + dx, y: y + dy }
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mousePressed', x, y, ...button })
+    if (dx || dy) {
+      await this.session.send('Input.dispatchMouseEvent', {
+        type: 'mouseMoved',
+        ...end,
+        ...button,
+        buttons: 1,
+      })
+    }
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...end, ...button })
   }
 
   /** Types a text into what has the focus. */

@@ -70,6 +70,16 @@ test('a forgotten password is replaced through the link in the mail, which ends 
   expect((await user.enter('login', { password: 'another password' })).status).toBe(200)
 })
 
+test('a refresh whose answer was lost can be repeated', async () => {
+  const user = await TestUser.register(backend, 'lea@example.com')
+  const { refresh_token } = user.tokens
+  await backend.fail({ path: '/v1/auth/refresh', cut: true })
+  await expect(user.refresh()).rejects.toThrow()
+  expect((await user.refresh(refresh_token)).status).toBe(200)
+  expect((await user.call('GET', '/v1/me/profile')).status).toBe(200)
+  expect(codeOf(await user.refresh(refresh_token))).toBe('401 refresh_revoked')
+})
+
 test('each refresh gives a new pair and ends the old refresh token', async () => {
   const user = await TestUser.register(backend, 'eve@example.com')
   const old = user.tokens

@@ -81,7 +81,15 @@ export class Accounts {
   /** A device has one sign-in at a time: a new one takes the place of the old. */
   async signIn(account: Account, device: Device): Promise<TokenPair> {
     const now = new Date().toISOString()
-    const signIn = { id: randomUUID(), ...device, createdAt: now, lastSeenAt: now, turn: 0, revoked: false }
+    const signIn = {
+      id: randomUUID(),
+      ...device,
+      createdAt: now,
+      lastSeenAt: now,
+      turn: 0,
+      isTurnConfirmed: true,
+      revoked: false,
+    }
     const replaced = await this.store.change(() => {
       const old = account.signIns.filter(({ deviceId }) => deviceId === device.deviceId)
       account.signIns = [...account.signIns.filter(other => !old.includes(other)), signIn]
@@ -97,11 +105,13 @@ export class Accounts {
     return this.store.change(() => {
       const { account, signIn } = this.callerOf(reading.claims)
       if (reading.expired) throw new Refusal(401, 'session_expired', 'The sign-in has expired.')
-      if (reading.claims.turn !== signIn.turn) {
+      const isRepeated = reading.claims.turn === signIn.turn - 1 && !signIn.isTurnConfirmed
+      if (reading.claims.turn !== signIn.turn && !isRepeated) {
         throw new Refusal(401, 'refresh_revoked', 'This refresh token was used before.')
       }
       requireVerified(account)
-      signIn.turn++
+      if (!isRepeated) signIn.turn++
+      signIn.isTurnConfirmed = false
       return this.pairFor(account, signIn)
     })
   }
@@ -151,6 +161,7 @@ export class Accounts {
       throw new Refusal(403, 'device_mismatch', 'The sign-in belongs to another device.')
     }
     caller.signIn.lastSeenAt = new Date().toISOString()
+    if (reading.claims.turn === caller.signIn.turn) caller.signIn.isTurnConfirmed = true
     return caller
   }
 
@@ -163,12 +174,9 @@ export class Accounts {
   }
 
   private pairFor(account: Account, signIn: SignIn): TokenPair {
-    const who = { account: account.id, signIn: signIn.id }
+    const who = { account: account.id, signIn: signIn.id, turn: signIn.turn }
     const access = this.tokens.issue({ kind: 'access', ...who }, this.settings.accessTokenSeconds)
-    const refresh = this.tokens.issue(
-      { kind: 'refresh', ...who, turn: signIn.turn },
-      this.settings.refreshTokenSeconds,
-    )
+    const refresh = this.tokens.issue({ kind: 'refresh', ...who }, this.settings.refreshTokenSeconds)
     return {
       access_token: access.token,
       refresh_token: refresh.token,

@@ -2,7 +2,7 @@ import { createHmac, randomUUID, timingSafeEqual } from 'node:crypto'
 
 /** What a token is good for, and for whom. */
 export type Claims =
-  | { kind: 'access'; account: string; signIn: string }
+  | { kind: 'access'; account: string; signIn: string; turn: number }
   | { kind: 'refresh'; account: string; signIn: string; turn: number }
   | { kind: 'speech'; account: string; signIn: string; session_id: string }
   | { kind: 'human'; action: string }

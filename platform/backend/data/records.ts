@@ -9,6 +9,8 @@ const signInSchema = z.object({
   lastSeenAt: z.string(),
   /** Counts the refreshes; only the newest refresh token carries this number. */
   turn: z.number(),
+  /** Until the newest access token is used, the answer that brought it may have been lost on its way. */
+  isTurnConfirmed: z.boolean().default(true),
   /** Signed out from another device. The record stays, so that this device can be told why. */
   revoked: z.boolean(),
 })

@@ -10,6 +10,7 @@ const CHECK_SECONDS = 600
 /** The product's web pages and the safety check. */
 export function webRoutes(tokens: Tokens): Routes {
   return {
+    'GET /': call => ({ html: textPage(call, { zh: 'Nuvra', en: 'Nuvra' }, home) }),
     'GET /terms': call => ({ html: textPage(call, { zh: '服务条款', en: 'Terms of service' }, terms) }),
     'GET /privacy': call => ({ html: textPage(call, { zh: '隐私政策', en: 'Privacy policy' }, privacy) }),
 
@@ -63,6 +64,10 @@ function checkPage(call: Call, action: string, token: string): string {
   )
 }
 
+const home = {
+  zh: '按下快捷键，说话，再按一次：整理好的文字就出现在你正在使用的应用里。\n\n这一页来自你自己电脑上的本地服务。',
+  en: 'Press a key, speak, press it again: polished text stands in the application you are using.\n\nThis page comes from the local service on your own computer.',
+}
 const terms = {
   zh: '这是在你自己的电脑上运行的本地服务。账号、词典、常用语和听写文字只保存在这台电脑上。',
   en: 'This is the local service that runs on your own computer. It keeps accounts, dictionary, phrases and dictated text on this computer only.',

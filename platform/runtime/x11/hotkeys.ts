@@ -42,12 +42,14 @@ export class Hotkeys {
       return { ok: false, error: 'parse_error', message: error.reason }
     }
     this.unregister(id)
-    if (!this.#grabs.has(hotkey)) return { ok: false, error: 'other', message: 'The keyboard cannot send it' }
+    if (!this.#grabs.has(hotkey)) {
+      return { ok: false, error: 'no_such_key', message: 'The keyboard cannot send it' }
+    }
     const registered = { hotkey, swallow }
     this.#registered.set(id, registered)
     if (!swallow || this.#isSilent || (await this.#take(hotkey))) return { ok: true, id, accelerator }
     if (this.#registered.get(id) === registered) this.#registered.delete(id)
-    return { ok: false, error: 'other', message: 'Another program uses it' }
+    return { ok: false, error: 'taken', message: 'Another program uses it' }
   }
 
   unregister(id: string): boolean {

@@ -238,6 +238,17 @@ describe('signing out', () => {
     timeout.mockRestore()
   })
 
+  test('is left to the user when something would be lost with it', async () => {
+    await register()
+    here.events.hasUnsentEdits.mockResolvedValue(true)
+    here.desktop.answers.message = 0
+    await here.ask('authLogout')
+    expect(await here.authState()).toMatchObject({ status: 'authenticated' })
+    here.desktop.answers.message = 1
+    await here.ask('authLogout')
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+  })
+
   test('of a workspace that is gone does nothing', async () => {
     await register()
     await here.ask('authLogout', -1)

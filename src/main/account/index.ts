@@ -20,7 +20,7 @@ import { openRecaptchaWindow } from './recaptcha-window'
 import { type AccountEvents, SignInState } from './sign-in-state'
 
 interface AccountOptions {
-  desktop: Pick<Desktop, 'app' | 'vault' | 'windows' | 'messages'>
+  desktop: Pick<Desktop, 'app' | 'vault' | 'windows' | 'messages' | 'dialogs'>
   readDeviceId: () => Promise<string>
   events: AccountEvents
   apiOrigin?: string
@@ -52,7 +52,7 @@ export function createAccount({
   )
   const backend = new BackendClient(apiOrigin, readDeviceId)
   const authApi = new AuthApi(backend, desktop.app.version)
-  const signInState = new SignInState({ store, cache, api: authApi, events })
+  const signInState = new SignInState({ store, cache, api: authApi, events, dialogs: desktop.dialogs })
   const refresher = new TokenRefresher({
     store,
     requestTokenRefresh: refreshToken => authApi.requestTokenRefresh(refreshToken),

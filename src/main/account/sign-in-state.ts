@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Dialogs } from '#desktop/contract'
 import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -7,6 +8,7 @@ import { getE2EAuthEmail, isE2EMode } from '../base/automation'
 import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
 import { cancelSession, type RequestTokens, startBroadcast } from '../base/host'
+import { mt } from '../base/language'
 import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
@@ -19,6 +21,7 @@ const LAST_EDITS_MS = 3_000
 export interface AccountEvents {
   signedIn(): Promise<void>
   signingOut(): Promise<void>
+  hasUnsentEdits(): Promise<boolean>
   signedOut(...end: Parameters<NonNullable<Feature['signedOut']>>): Promise<void>
   accountRefreshed(): Promise<void>
 }
@@ -28,6 +31,7 @@ interface SignInServices {
   cache: AccountCache
   api: Pick<AuthApi, 'revokeRefreshToken'>
   events: AccountEvents
+  dialogs: Pick<Dialogs, 'message'>
 }
 
 /** What the application believes about its user, and every way in which that ends. */
@@ -58,11 +62,12 @@ export class SignInState {
     startBroadcast()
   }
 
-  /** The user leaves. Nothing that fails on the way keeps the tokens. */
+  /** The user leaves, unless they would rather keep what could not be sent. Nothing that fails keeps the tokens. */
   async signOut(): Promise<void> {
     const { store, api, events } = this.#services
-    await this.#cancelDictation('sign-out')
     await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
+    if ((await events.hasUnsentEdits().catch(() => true)) && !(await this.#mayLoseEdits())) return
+    await this.#cancelDictation('sign-out')
     const { refreshToken } = await store.read()
     await store.clear()
     await this.#followEnd('logout', { byUser: true })
@@ -104,6 +109,22 @@ export class SignInState {
   /** An access token that nothing can replace is as good as none. */
   async dropUnrefreshable(accessToken: string, reason: string): Promise<void> {
     if (await this.#end({ accessToken }, () => SIGNED_OUT)) void this.#followEnd(reason)
+  }
+
+  async #mayLoseEdits(): Promise<boolean> {
+    const answer = await this.#services.dialogs.message(
+      {
+        type: 'warning',
+        buttons: [mt('取消'), mt('退出登录')],
+        defaultId: 0,
+        cancelId: 0,
+        title: mt('退出登录'),
+        message: mt('常用语或词典的最新修改还没有同步到你的账号。'),
+        detail: mt('现在退出登录，这些修改会丢失。'),
+      },
+      mainState.mainWindow,
+    )
+    return answer === 1
   }
 
   async #end(

@@ -63,6 +63,8 @@ export interface Feature extends PageHandlers {
   signedIn?: () => void | Promise<void>
   /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
   signingOut?: () => void | Promise<void>
+  /** Asked when that moment is over: something of the user's would be lost with the sign-out. */
+  hasUnsentEdits?: () => boolean | Promise<boolean>
   /**
    * The user signed out, or the back end ended the signed-in state, for which a lost answer is enough. Then they may
    * come back: what only this computer has of theirs stays until somebody else signs in.

@@ -46,6 +46,14 @@ export class DictionarySync {
     return this.#run()
   }
 
+  /** By what this computer and the account had in common last. */
+  async hasUnsentTerms(): Promise<boolean> {
+    const { settings, baseline } = this.#services
+    const { lastSyncedEntries } = await baseline.read()
+    const local = termsOf((await settings.read()).dictionary)
+    return !deepEqual(mergeTermsThreeWay(lastSyncedEntries, lastSyncedEntries, local), lastSyncedEntries)
+  }
+
   /** What a user leaves behind at a sign-out is not for the next one. Their account keeps it. */
   async resetDictionaryForLogout(): Promise<void> {
     const { baseline, applySettings } = this.#services

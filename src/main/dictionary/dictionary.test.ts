@@ -162,9 +162,11 @@ test('a term that could not be sent follows by itself', async () => {
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
   await edit('one')
   await synchronise()
+  expect(await feature.hasUnsentEdits!()).toBe(true)
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
   await vi.waitFor(async () => expect(await termsOf(ada)).toEqual(['one']))
+  await vi.waitFor(async () => expect(await feature.hasUnsentEdits!()).toBe(false))
 })
 
 test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {

@@ -45,6 +45,7 @@ export function dictionaryFeature({
       if (window === mainState.mainWindow) void sync.requestDictionarySync('focus')
     },
     signingOut: () => sync.requestDictionarySync('focus'),
+    hasUnsentEdits: () => sync.hasUnsentTerms(),
     async signedOut({ byUser }) {
       tasks.end()
       if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()

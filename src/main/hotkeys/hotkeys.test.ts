@@ -8,6 +8,7 @@ import { RuntimeClient } from '../runtime/client'
 import { FakeProgram } from '../runtime/testing/fake-program'
 import { createHotkeys } from '.'
 
+const broadcastSnapshot = vi.fn(async () => {})
 const settings: UserSettings = {
   ...DEFAULT_SETTINGS,
   hotkey: 'CommandOrControl+Shift+Space',
@@ -62,7 +63,8 @@ beforeEach(() => {
   vi.clearAllMocks()
   for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   desktop = installFakeDesktop()
-  initHost({ ...deeds, broadcastSessionSnapshot() {} } as unknown as Host)
+  broadcastSnapshot.mockClear()
+  initHost({ ...deeds, broadcastSessionSnapshot() {}, broadcastSnapshot } as unknown as Host)
   program = new KeyProgram()
   runtime = new RuntimeClient(() => program)
   const store = { read: async () => settings }
@@ -166,7 +168,8 @@ describe('the registration', () => {
     expect(program.asked.find(({ path }) => path === '/hotkeys/register')?.body).toMatchObject({
       swallow: true,
     })
-    expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'RightShift', message: 'taken' } })
+    expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'Right Shift', message: 'taken' } })
+    expect(broadcastSnapshot).toHaveBeenCalledOnce()
   })
 
   test('tells the user when the desktop hides the keys of some applications', async () => {

@@ -1,6 +1,8 @@
+import { acceleratorLabel } from '#shared/hotkeys/labels'
 import { shouldSwallowHotkey } from '#shared/hotkeys/rules'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
+import { mt } from '../base/language'
 import { platformName } from '../base/platform'
 import { type MainProcessState, mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
@@ -37,14 +39,15 @@ export async function registerHotkeySlot(
     return false
   }
 
+  const key = mt(acceleratorLabel(accelerator, hotkeyPlatform()))
   if (platformName() === 'macos' && !getDesktop().permissions.isTrustedForAccessibility(true)) {
-    const error = { source: MISSING_PERMISSION, vars: { key: accelerator } }
+    const error = { source: MISSING_PERMISSION, vars: { key } }
     return fail(error, `deferred for ${id}: accessibility is not granted`)
   }
   try {
     const reply = await runtime.registerHotkey(id, accelerator, { swallow, allowReserved })
     if (!reply.ok) {
-      const error = hotkeyErrorMessage(reply.error, reply.message, accelerator)
+      const error = hotkeyErrorMessage(reply.error, reply.message, key)
       return fail(error, `failed for ${id}: ${reply.error} — ${reply.message}`)
     }
   } catch (error) {
@@ -64,6 +67,10 @@ export function hotkeyErrorMessage(code: string, message: string, key: string): 
       return { source: '{{message}}', vars: { message } }
     case 'accessibility_denied':
       return { source: MISSING_PERMISSION, vars: { key } }
+    case 'no_such_key':
+      return { source: '这个键盘上没有快捷键 {{key}}', vars: { key } }
+    case 'taken':
+      return { source: '快捷键 {{key}} 已被其他程序占用', vars: { key } }
     default:
       return { source: '快捷键 {{key}} 注册失败：{{message}}', vars: { key, message } }
   }

@@ -1,6 +1,8 @@
 // The three keys that work at any time.
 import type { UserSettings } from '#shared/settings/schema'
+import { deepEqual } from '#shared/snapshot/deep-equal'
 import { devLog } from '../base/dev-log'
+import { startBroadcast } from '../base/host'
 import { singleFlight } from '../base/single-flight'
 import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
@@ -23,7 +25,11 @@ export function primaryHotkeyRegistration(
   services: RegistrationServices,
 ): (settings: UserSettings) => Promise<void> {
   let newest: UserSettings
-  const run = singleFlight(() => registerAll(services, newest))
+  const run = singleFlight(async () => {
+    const knownError = mainState.hotkeyError
+    await registerAll(services, newest)
+    if (!deepEqual(knownError, mainState.hotkeyError)) startBroadcast()
+  })
   return settings => {
     newest = settings
     return run()

@@ -35,6 +35,7 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     async signingOut() {
       if (engine.getSnapshot().sync.pendingCount > 0) await engine.sync('sign-out')
     },
+    hasUnsentEdits: () => engine.getSnapshot().sync.pendingCount > 0,
     signedOut: ({ byUser }) => (byUser ? engine.resetForLogout() : engine.stop()),
     stop: () => engine.stop(),
   }

@@ -25,15 +25,24 @@ export function createRecordingsModule({ userDataFolder, stores, settings }: Rec
     areComplete: () =>
       stores.kind === 'database' ? !stores.database.hasDamagedCopy() : !stores.databaseExists(),
   }
+  const enforceLimit = storageLimit({
+    index,
+    notes: stores.notes,
+    history: stores.history,
+    readLimitMB: () => settings.readChosen('storageLimitMB'),
+  })
+  let enforcing: Promise<void> | undefined
   return {
     ...files,
-    getStorageInfo: () => getStorageInfo(index, files.getRecordingsDir(), owners),
+    /** Waits for what is just being deleted: whoever lowers the limit wants to see what that has freed. */
+    async getStorageInfo() {
+      await enforcing?.catch(() => {})
+      return getStorageInfo(index, files.getRecordingsDir(), owners)
+    },
     cleanupOrphanRecordings: () => cleanupOrphanRecordings(index, folders, owners),
-    enforceStorageLimit: storageLimit({
-      index,
-      notes: stores.notes,
-      history: stores.history,
-      readLimitMB: () => settings.readChosen('storageLimitMB'),
-    }),
+    enforceStorageLimit(sessionId?: string): Promise<void> {
+      enforcing = enforceLimit(sessionId)
+      return enforcing
+    },
   }
 }

@@ -1,4 +1,5 @@
 import type { Desktop } from '#desktop/contract'
+import { acceleratorLabel } from '#shared/hotkeys/labels'
 import type { ThemePreference } from '#shared/settings/vocabulary'
 import { mt } from '../base/language'
 import { platformName } from '../base/platform'
@@ -34,6 +35,7 @@ export function settingsRequests(
               reason: mt(reason),
             })
           : mt('覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。')
+      const hotkey = mt(acceleratorLabel(accelerator, platform === 'macos' ? 'mac' : 'windows'))
       const button = await dialogs.message(
         {
           type: 'warning',
@@ -41,7 +43,7 @@ export function settingsRequests(
           defaultId: 0,
           cancelId: 0,
           title: mt('覆盖系统快捷键？'),
-          message: accelerator || mt('确认要使用此快捷键吗？'),
+          message: hotkey || mt('确认要使用此快捷键吗？'),
           detail,
         },
         mainState.mainWindow,

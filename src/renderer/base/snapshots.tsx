@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, startTransition, useContext, useEffect, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  startTransition,
+  useCallback,
+  useContext,
+  useEffect,
+  useState,
+} from 'react'
 import type { SnapshotListName } from '#shared/snapshot/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from './BridgeGate'
@@ -59,6 +67,13 @@ export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selecte
   const snapshots = useContext(SnapshotContext)
   if (!snapshots) throw new Error('There is no SnapshotGate above')
   return useSelected(snapshots, snapshot => select(snapshot!))
+}
+
+/** Looks again at what tells nobody when it changes, such as the permissions that the system gives. */
+export function useRefresh(): () => Promise<void> {
+  const api = useDesktopApi()
+  const snapshots = useContext(SnapshotContext)
+  return useCallback(async () => snapshots?.show(await api.refresh()), [api, snapshots])
 }
 
 /**

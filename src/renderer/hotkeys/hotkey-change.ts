@@ -1,12 +1,16 @@
 import {
+  ACTION_HOTKEY_SLOTS,
   findFirstActionHotkeyConflict,
   type HotkeySettings,
+  OFFERED_ACTIONS,
   resolveActionHotkeyConflicts,
+  withActionHotkey,
 } from '#shared/hotkeys/action-hotkeys'
 import { tryParseHotkey } from '#shared/hotkeys/grammar'
 
 export type HotkeySettingName = keyof HotkeySettings
 
+const HIDDEN_ACTIONS = ACTION_HOTKEY_SLOTS.filter(action => !OFFERED_ACTIONS.includes(action))
 const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
 
 /** Works at any time; the others only while a dictation records. */
@@ -25,7 +29,7 @@ export function hotkeyRefusal(
 ): string | null {
   if (!accelerator) return null
   if (!isGlobalHotkey(name)) {
-    const isTaken = findFirstActionHotkeyConflict({ ...settings, [name]: accelerator })
+    const isTaken = findFirstActionHotkeyConflict(withHotkey(settings, name, accelerator))
     return isTaken ? '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同' : null
   }
   const isCapsule = name === 'capsuleHotkey'
@@ -44,5 +48,11 @@ export function withHotkey<Settings extends HotkeySettings>(
   accelerator: string,
 ): Settings {
   const changed = { ...settings, [name]: accelerator }
-  return isGlobalHotkey(name) ? resolveActionHotkeyConflicts(changed) : changed
+  if (isGlobalHotkey(name)) return resolveActionHotkeyConflicts(changed)
+  // Nobody can see the key of an action that isn't offered yet: it gives way.
+  const conflict = findFirstActionHotkeyConflict(changed)
+  const hidden = HIDDEN_ACTIONS.find(
+    action => action === conflict?.slot || action === conflict?.conflictingWith,
+  )
+  return hidden ? withActionHotkey(changed, hidden, '') : changed
 }

@@ -1,8 +1,8 @@
-import { type CSSProperties, useEffect, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
-import { useWindowEvent } from '../widgets/useWindowEvent'
 import { OnboardingDemoHud } from './OnboardingDemoHud'
+import { useIsWatched } from './useIsWatched'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 
@@ -45,20 +45,4 @@ export function WelcomeDemo() {
       </div>
     </div>
   )
-}
-
-/** Whoever came to the window has seen it all by then, and it should not go on at the cost of their battery. */
-const PLAYING_TIME_MS = 24_000
-
-/** The scene stands still while the user works in another application, or has left. */
-function useIsWatched(): boolean {
-  const [isWatched, setIsWatched] = useState(() => document.hasFocus())
-  useWindowEvent('focus', () => setIsWatched(true))
-  useWindowEvent('blur', () => setIsWatched(document.hasFocus()))
-  useEffect(() => {
-    if (!isWatched) return
-    const timer = setTimeout(() => setIsWatched(false), PLAYING_TIME_MS)
-    return () => clearTimeout(timer)
-  }, [isWatched])
-  return isWatched
 }

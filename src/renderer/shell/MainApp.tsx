@@ -1,9 +1,10 @@
-import { useDeferredValue, useEffect } from 'react'
-import { needsSetup } from '#shared/settings/needs-setup'
-import { AuthView } from '../account/AuthView'
+import { lazy, useDeferredValue, useEffect } from 'react'
+import { needsSetup, withSetupCompleted } from '#shared/settings/needs-setup'
+import { AuthView } from '../account/sign-in/AuthView'
 import { BridgeGate, useDesktopApi } from '../base/BridgeGate'
 import { saveDraftsOnRequest } from '../base/bridge/draft-flushers'
 import { useI18n } from '../base/i18n'
+import { loadedCode } from '../base/loaded-code'
 import { SettingsProvider, useSettings, useSettingsDraft } from '../base/settings-draft/settings'
 import { SnapshotGate, useSnapshot } from '../base/snapshots'
 import { WelcomeDemo } from '../onboarding/WelcomeDemo'
@@ -14,6 +15,10 @@ import { ForcedLogoutNotice, useForcedLogout } from './ForcedLogoutNotice'
 import { MainFrame } from './MainFrame'
 import { playTonesOnRequest } from './recording-tones'
 import { useMainTheme } from './theme'
+
+const SetupView = lazy(
+  loadedCode(async () => ({ default: (await import('../onboarding/SetupView')).SetupView })),
+)
 
 export default function MainApp() {
   return (
@@ -41,11 +46,12 @@ function MainWindow() {
 
 function Screens() {
   const api = useDesktopApi()
+  const draft = useSettingsDraft()
   const [logoutReason, clearLogoutReason] = useForcedLogout()
   const isUpdateRequired = useSnapshot(({ update }) => update.updateRequired)
   // Deferred: who signs in sees the last screen until the first view can be drawn, and no sign of loading.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
-  const isUnprepared = useSettings(needsSetup)
+  const isUnprepared = useDeferredValue(useSettings(needsSetup))
   const isCompact = !isSignedIn || isUnprepared
 
   useMainTheme(useSettings(({ theme }) => theme))
@@ -54,9 +60,9 @@ function Screens() {
 
   return (
     <>
-      {isSignedIn ? (
-        <MainFrame />
-      ) : (
+      {isSignedIn && isUnprepared && <SetupView onComplete={() => draft.edit(withSetupCompleted)} />}
+      {isSignedIn && !isUnprepared && <MainFrame />}
+      {!isSignedIn && (
         <>
           <AuthView stage={<WelcomeDemo />} />
           {logoutReason && <ForcedLogoutNotice reason={logoutReason} onClose={clearLogoutReason} />}

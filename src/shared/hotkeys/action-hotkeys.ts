@@ -14,7 +14,7 @@ export type ActionHotkeySlot = (typeof ACTION_HOTKEY_SLOTS)[number]
  */
 export const OFFERED_ACTIONS: readonly ActionHotkeySlot[] = ['note', 'translate', 'write']
 
-const SETTINGS_KEYS = {
+export const ACTION_HOTKEY_KEYS = {
   note: 'noteActionHotkey',
   translate: 'translationActionHotkey',
   dealer: 'dealerActionHotkey',
@@ -42,7 +42,7 @@ export interface ActionHotkeyConflict {
 }
 
 export function actionHotkeyOf(settings: HotkeySettings, slot: ActionHotkeySlot): string {
-  return settings[SETTINGS_KEYS[slot]]
+  return settings[ACTION_HOTKEY_KEYS[slot]]
 }
 
 export function withActionHotkey<Settings extends HotkeySettings>(
@@ -50,7 +50,7 @@ export function withActionHotkey<Settings extends HotkeySettings>(
   slot: ActionHotkeySlot,
   hotkey: string,
 ): Settings {
-  return { ...settings, [SETTINGS_KEYS[slot]]: hotkey }
+  return { ...settings, [ACTION_HOTKEY_KEYS[slot]]: hotkey }
 }
 
 export function dictationHotkeys(settings: HotkeySettings): string[] {

@@ -70,6 +70,8 @@ export const exportNoteMarkdownBundlePayloadSchema = z.object({
 export type ExportNoteMarkdownBundlePayload = z.infer<typeof exportNoteMarkdownBundlePayloadSchema>
 
 export const exportNotesMarkdownBatchPayloadSchema = z.object({
+  /** From the answer to an earlier request: these notes belong to the same export and need no new folder. */
+  batch: z.int().optional(),
   items: z
     .array(z.object({ sessionId: z.string(), markdown: z.string(), titleHint: z.string().optional() }))
     .min(1),

@@ -108,6 +108,7 @@ export interface NoteRequests {
   exportNoteMarkdownBundle(request: ExportNoteMarkdownBundlePayload): MarkdownExport
   exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): MarkdownExport & {
     exported: number
+    batch?: number
     /** Then the notes that were still to come are not there. */
     isDiskFull?: boolean
   }

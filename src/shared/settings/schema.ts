@@ -186,6 +186,7 @@ export type UserDictionary = UserDictionaryEntry[]
 export type InstalledApp = z.output<typeof installedAppSchema>
 export type SystemContacts = z.output<typeof systemContactsSchema>
 export type HomeAgentPermissions = z.output<typeof homeAgentPermissionsSchema>
+export type PhoneMicSettings = z.output<typeof phoneMicSettingsSchema>
 
 export const DEFAULT_SETTINGS: UserSettings = userSettingsSchema.parse({})
 

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import type { FileFilter } from '../../contract'
 import { answerButtons, type DialogProgram, messageText } from './program'
 
@@ -10,7 +11,8 @@ export const zenity: DialogProgram = {
   open: ({ title, filters = [], multiple, folder }) => [
     '--file-selection',
     ...titled(title),
-    ...(folder ? ['--directory'] : []),
+    // Otherwise it begins with recent files, among which no folder can be taken.
+    ...(folder ? ['--directory', `--filename=${homedir()}/`] : []),
     ...(multiple ? ['--multiple', '--separator=\n'] : []),
     ...filters.map(toFilter),
   ],

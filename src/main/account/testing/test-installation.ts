@@ -18,7 +18,13 @@ export class TestInstallation {
   readonly #backend: { url: string }
   readonly #deviceId: string
   readonly folder: string
-  readonly events = { signedIn: vi.fn(), signingOut: vi.fn(), signedOut: vi.fn(), accountRefreshed: vi.fn() }
+  readonly events = {
+    signedIn: vi.fn(),
+    signingOut: vi.fn(),
+    hasUnsentEdits: vi.fn(async () => false),
+    signedOut: vi.fn(),
+    accountRefreshed: vi.fn(),
+  }
   readonly host = { broadcastSnapshot: vi.fn(async () => {}), cancelSession: vi.fn(async () => {}) }
   desktop!: ReturnType<typeof installFakeDesktop>
   account!: ReturnType<typeof createAccount>

@@ -103,6 +103,8 @@ function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
   const { isPackaged } = getDesktop().app
   const isMac = platform === 'macos'
   page.onKey((event, input) => {
+    // Whatever is pressed then is to become a hotkey.
+    if (mainState.hotkeySuspended) return
     if (!(isMac ? input.meta : input.control) || input.shift) return
     if (!input.alt && ['r', '=', '+', '-'].includes(input.key.toLowerCase())) return event.preventDefault()
     if (input.type !== 'keyDown') return

@@ -48,14 +48,29 @@ export async function writeNoteMarkdownBundle(
   return { ok: true, missingFiles }
 }
 
-/** A note that can't be written is left out; a full disk ends the export, and what is written stays. */
-export async function writeNotesMarkdownBatch(
-  { items }: ExportNotesMarkdownBatchPayload,
-  { dialogs, readNotes, files = exportFiles }: MarkdownExportServices,
-): Promise<BatchAnswer> {
-  const folder = await chooseFolder(dialogs)
-  if (!folder) return { ok: false, exported: 0 }
+/** Remembers the folders of its exports, since thousands of notes come in many requests. */
+export class MarkdownBatches {
+  readonly #services: MarkdownExportServices
+  readonly #folders: string[] = []
 
+  constructor(services: MarkdownExportServices) {
+    this.#services = services
+  }
+
+  async write({ items, batch }: ExportNotesMarkdownBatchPayload): Promise<BatchAnswer> {
+    const folder = batch === undefined ? await chooseFolder(this.#services.dialogs) : this.#folders[batch]
+    if (!folder) return { ok: false, exported: 0 }
+    const answer = await writeNotes(items, folder, this.#services)
+    return { ...answer, batch: batch ?? this.#folders.push(folder) - 1 }
+  }
+}
+
+/** A note that can't be written is left out; a full disk ends the export, and what is written stays. */
+async function writeNotes(
+  items: ExportNotesMarkdownBatchPayload['items'],
+  folder: string,
+  { readNotes, files = exportFiles }: MarkdownExportServices,
+): Promise<BatchAnswer> {
   const notes = new Map((await readNotes()).map(note => [note.sessionId, note]))
   const taken = await takenNames(folder, files)
   const answer = { ok: true, exported: 0, missingFiles: 0 }

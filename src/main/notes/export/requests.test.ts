@@ -7,7 +7,7 @@ import type { RequestKey } from '#shared/ipc/contract'
 import { type NoteAttachment, type NoteEntry, noteEntrySchema } from '#shared/notes/records'
 import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
 import { exportFiles } from './export-folder'
-import { writeNotesMarkdownBatch } from './markdown-bundle'
+import { MarkdownBatches } from './markdown-bundle'
 import { exportRequests } from './requests'
 
 let folder: string
@@ -107,7 +107,7 @@ test('many notes go to one folder: none replaces another or what was there', asy
   const answer = await ask('exportNotesMarkdownBatch', {
     items: [...items, { ...items[0], titleHint: 'other' }],
   })
-  expect(answer).toEqual({ ok: true, exported: 4, missingFiles: 0 })
+  expect(answer).toMatchObject({ ok: true, exported: 4, missingFiles: 0 })
   expect(exported().filter(name => name.endsWith('.md'))).toEqual([
     'Other.md',
     'Same.md',
@@ -116,6 +116,21 @@ test('many notes go to one folder: none replaces another or what was there', asy
     'same-2026-01-02T03-04-05/note.md',
   ])
   expect(written('Other.md')).toBe('mine')
+})
+
+test('the notes of one export go to one folder, whatever is chosen for another meanwhile', async () => {
+  const batches = new MarkdownBatches({ dialogs: desktop.dialogs, readNotes: async () => [] })
+  const write = (name: string, batch?: number) =>
+    batches.write({ items: [{ sessionId: name, markdown: name }], batch })
+  await exportFiles.mkdir(path.join(folder, 'chosen'))
+  const { batch } = await write('first')
+  await exportFiles.mkdir(path.join(folder, 'other'))
+  desktop.answers.open = [path.join(folder, 'other')]
+  await write('another')
+  desktop.answers.open = []
+  await write('second', batch)
+  expect(exported()).toEqual(['first.md', 'second.md'])
+  expect(await write('unwanted')).toMatchObject({ ok: false })
 })
 
 test('a full disk ends the export: what is whole stays, and the answer says how much that is', async () => {
@@ -127,11 +142,13 @@ test('a full disk ends the export: what is whole stays, and the answer says how 
   })
   const items = ['a', 'b', 'c', 'd'].map(sessionId => ({ sessionId, markdown: sessionId }))
   const files = { ...exportFiles, writeFile: writeFile as unknown as typeof exportFiles.writeFile }
-  const answer = await writeNotesMarkdownBatch(
-    { items },
-    { dialogs: desktop.dialogs, readNotes: async () => [], files },
-  )
-  expect(answer).toEqual({ ok: true, exported: 2, missingFiles: 0, isDiskFull: true })
+  const batches = new MarkdownBatches({ dialogs: desktop.dialogs, readNotes: async () => [], files })
+  expect(await batches.write({ items })).toMatchObject({
+    ok: true,
+    exported: 2,
+    missingFiles: 0,
+    isDiskFull: true,
+  })
   expect(exported()).toEqual(['a.md', 'b.md'])
 })
 

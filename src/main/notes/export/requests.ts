@@ -7,11 +7,7 @@ import { currentUiLanguage, mt } from '../../base/language'
 import type { RequestHandlers } from '../../base/requests'
 import type { HistoryStore, NotesStore } from '../../database/stores'
 import { type ExportDesktop, exportEntryText } from './entry-text'
-import {
-  type MarkdownExportServices,
-  writeNoteMarkdownBundle,
-  writeNotesMarkdownBatch,
-} from './markdown-bundle'
+import { MarkdownBatches, type MarkdownExportServices, writeNoteMarkdownBundle } from './markdown-bundle'
 
 interface ExportSources {
   notes: Pick<NotesStore, 'list'>
@@ -24,6 +20,7 @@ export function exportRequests(
 ): RequestHandlers {
   const readNotes = async () => notes.list(currentUiLanguage())
   const services = { dialogs: desktop.dialogs, readNotes }
+  const batches = new MarkdownBatches(services)
   return {
     async exportNoteText(_page, request) {
       const { sessionId, ...options } = exportNoteTextPayloadSchema.parse(request)
@@ -43,6 +40,6 @@ export function exportRequests(
       writeNoteMarkdownBundle(exportNoteMarkdownBundlePayloadSchema.parse(request), services),
 
     exportNotesMarkdownBatch: (_page, request) =>
-      writeNotesMarkdownBatch(exportNotesMarkdownBatchPayloadSchema.parse(request), services),
+      batches.write(exportNotesMarkdownBatchPayloadSchema.parse(request)),
   }
 }

@@ -5,6 +5,7 @@ import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
 import { exportDetailsOf } from '../export-details'
 import { buildExportItems } from '../export-items'
+import { exportMarkdownFiles } from '../export-markdown-files'
 import type { NotesPageStore } from '../page-state'
 import { newestNoteMarkdown } from './newest-text'
 import { getNoteSaveQueue } from './save-queue'
@@ -56,14 +57,12 @@ export function useNoteExport(store: NotesPageStore) {
 
       exportSelectedMarkdown: (notes: NoteEntry[]) =>
         run(async () => {
-          const items = await buildExportItems(notes)
-          if (items.length === 0) return null
-          const answer = await api.exportNotesMarkdownBatch({ items })
-          if (!answer.ok) return null
-          const { exported } = answer
+          const answer = await exportMarkdownFiles(api, notes, buildExportItems)
+          const { ok, wanted, exported } = answer
+          if (!ok || wanted === 0) return null
           const partly = exported > 0 ? t('已导出 {{count}} 篇笔记', { count: exported }) : t('导出失败')
           return {
-            message: exported < items.length ? partly : t('已导出'),
+            message: exported < wanted ? partly : t('已导出'),
             details: exportDetailsOf(answer, t),
           }
         }),

@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
-import type { PageApi } from '../../base/bridge/desktop-api'
 import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
 import { exportDetailsOf } from '../export-details'
 import { buildAllNotesExportItems } from '../export-items'
+import { exportMarkdownFiles } from '../export-markdown-files'
 import { getNoteSaveQueue } from '../saving/save-queue'
+import { allNotes } from './all-notes'
 
 export function useExportOfAllNotes() {
   const api = useDesktopApi()
@@ -17,12 +17,11 @@ export function useExportOfAllNotes() {
   const run = async () => {
     // What can't be written now is taken from the queue itself.
     await getNoteSaveQueue().resume()
-    const items = await buildAllNotesExportItems(await readAllNotes(api))
-    if (items.length === 0) return void toast.show(t('没有可导出的笔记'))
-    const answer = await api.exportNotesMarkdownBatch({ items })
-    if (!answer.ok) return
-    const message =
-      answer.exported > 0 ? t('已导出 {{count}} 篇笔记', { count: answer.exported }) : t('导出失败')
+    const answer = await exportMarkdownFiles(api, allNotes(api), buildAllNotesExportItems)
+    const { ok, wanted, exported: count } = answer
+    if (!ok) return
+    if (wanted === 0) return void toast.show(t('没有可导出的笔记'))
+    const message = count > 0 ? t('已导出 {{count}} 篇笔记', { count }) : t('导出失败')
     toast.show(message, { subtitle: exportDetailsOf(answer, t) })
   }
 
@@ -40,11 +39,4 @@ export function useExportOfAllNotes() {
       }
     },
   }
-}
-
-/** A page gets the first notes at once and has to ask for the rest. */
-async function readAllNotes(api: PageApi): Promise<NoteEntry[]> {
-  let { notes } = await api.getSnapshot()
-  while (!api.hasWholeList('notes')) ({ notes } = await api.refresh())
-  return notes
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
@@ -8,6 +8,7 @@ import { HudPill } from '../../widgets/hud/HudPill'
 import { HudSpacer, HudStopMark } from '../../widgets/hud/HudSides'
 import { HudTray } from '../../widgets/hud/HudTray'
 import { HudWave } from '../../widgets/hud/HudWave'
+import { isWindowIdle, subscribeWindowActivity } from '../general/window-activity'
 import { previewSpeaking } from './speaking-preview'
 import { ThemeCards } from './ThemeCards'
 import './HudThemePicker.css'
@@ -20,6 +21,7 @@ export function HudThemePicker() {
   const { edit } = useSettingsDraft()
   const hudTheme = useSettings(settings => settings.hudTheme)
   const isShown = useIsViewShown()
+  const isIdle = useSyncExternalStore(subscribeWindowActivity, isWindowIdle)
   const [frostCycle, setFrostCycle] = useState(1)
   const group = useRef<HTMLDivElement>(null)
   useEffect(
@@ -34,7 +36,7 @@ export function HudThemePicker() {
   return (
     <ThemeCards
       ref={group}
-      data-preview-active={isShown}
+      data-preview-active={isShown && !isIdle}
       label={t('录音浮窗')}
       value={hudTheme}
       onChoose={(chosen: HudTheme) => {

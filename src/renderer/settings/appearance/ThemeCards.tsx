@@ -22,9 +22,10 @@ export function ThemeCards<Value extends string>(props: ThemeCardsProps<Value>) 
           key={card.value}
           value={card.value}
           className={classNames('theme-card', card.value === value && 'theme-card--active')}
+          aria-label={card.label}
           onClick={() => onChoose(card.value)}
         >
-          <span className="theme-card__preview" aria-hidden>
+          <span className="theme-card__preview" inert>
             {card.preview}
           </span>
           <span className="theme-card__footer">

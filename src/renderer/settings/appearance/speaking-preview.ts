@@ -1,5 +1,6 @@
 import { stepOf, swing, type WaveColumn } from '../../widgets/hud/level-wave'
 import { moveDots, poseDots } from '../../widgets/hud/wave-dots'
+import { isWindowIdle, subscribeWindowActivity } from '../general/window-activity'
 
 /** Of the five columns, while nothing moves. */
 const POSE = [-5.4, 6.2, -7.8, 5.2, -3.6]
@@ -30,7 +31,7 @@ export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: n
   return { seconds, level, columns: swing(columns, seconds, level * REACH, step) }
 }
 
-/** Moves all waves alike for as long as somebody can see them. Gives back how to end it. */
+/** Moves all waves alike for as long as somebody works in the window. Gives back how to end it. */
 export function previewSpeaking(waves: HTMLElement[]): () => void {
   for (const wave of waves) poseDots(wave, POSE)
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}
@@ -46,14 +47,14 @@ export function previewSpeaking(waves: HTMLElement[]): () => void {
   }
   const follow = () => {
     cancelAnimationFrame(frame)
-    if (document.hidden) return
+    if (isWindowIdle()) return
     lastFrameAt = performance.now()
     frame = requestAnimationFrame(draw)
   }
-  document.addEventListener('visibilitychange', follow)
+  const unsubscribe = subscribeWindowActivity(follow)
   follow()
   return () => {
     cancelAnimationFrame(frame)
-    document.removeEventListener('visibilitychange', follow)
+    unsubscribe()
   }
 }

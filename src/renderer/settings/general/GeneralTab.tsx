@@ -1,5 +1,11 @@
+import { HotkeySettings } from './HotkeySettings'
 import { SystemSettings } from './SystemSettings'
 
 export function GeneralTab() {
-  return <SystemSettings />
+  return (
+    <>
+      <HotkeySettings />
+      <SystemSettings />
+    </>
+  )
 }

@@ -35,9 +35,9 @@ export function storageTabReducer(state: StorageTabState, action: StorageTabActi
     case 'failed':
       return isAwaited ? { ...state, phase: 'error' } : state
     case 'cleanOrphans.start':
-      return phase === 'ready' && info?.orphanCount ? { ...state, phase: 'cleaning_orphans' } : state
+      return !isCleaning(state) && info?.orphanCount ? { ...state, phase: 'cleaning_orphans' } : state
     case 'cleanAll.start':
-      return phase === 'ready' && info?.fileCount ? { ...state, phase: 'cleaning_all' } : state
+      return !isCleaning(state) && info?.fileCount ? { ...state, phase: 'cleaning_all' } : state
     case 'clean.finished':
       return isCleaning(state) ? { phase: 'ready', request, info: action.info } : state
     case 'clean.failed':

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
 import { useReducerStore } from '../../base/useReducerStore'
 import { useToast } from '../../widgets/toasts'
 import { storageTabReducer, UNKNOWN_STORAGE } from './storage-tab-state'
@@ -10,8 +11,10 @@ export function useStorage() {
   const api = useDesktopApi()
   const toast = useToast()
   const { t } = useI18n()
+  const limit = useSnapshot(({ settings }) => settings.storageLimitMB)
   const [state, store] = useReducerStore(() => UNKNOWN_STORAGE, storageTabReducer)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: under a new limit recordings may have gone
   useEffect(() => {
     const request = store.read().request + 1
     if (!store.send({ type: 'load', request })) return
@@ -22,7 +25,7 @@ export function useStorage() {
         store.send({ type: 'failed', request })
       },
     )
-  }, [api, store])
+  }, [api, store, limit])
 
   const cleaning = useMemo(() => {
     const clean = async (work: () => Promise<unknown>, done: string, failed: string) => {

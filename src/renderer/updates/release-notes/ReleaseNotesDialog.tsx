@@ -54,7 +54,7 @@ export function ReleaseNotesDialog({ initialVersion, onClose }: ReleaseNotesDial
       <div className="release-notes">
         {index && index.length > 1 && <ReleaseVersions index={index} selected={version} onSelect={select} />}
         {typeof note === 'object' ? (
-          <ReleaseArticle note={note} onCoverMissing={() => hideCover(note)} />
+          <ReleaseArticle key={version} note={note} onCoverMissing={() => hideCover(note)} />
         ) : (
           <div className="release-notes__status" role="status">
             <p>{t(note === 'loading' ? '加载中...' : '无法加载更新说明')}</p>

@@ -20,6 +20,7 @@ export function ReleaseVersions({ index, selected, onSelect }: ReleaseVersionsPr
         return (
           <PlainButton
             key={version}
+            ref={isSelected ? bringIntoView : undefined}
             className={classNames('release-notes__version', isSelected && 'is-selected')}
             aria-current={isSelected || undefined}
             onClick={() => onSelect(version)}
@@ -34,3 +35,5 @@ export function ReleaseVersions({ index, selected, onSelect }: ReleaseVersionsPr
     </nav>
   )
 }
+
+const bringIntoView = (element: Element | null) => element?.scrollIntoView({ block: 'nearest' })

@@ -1,21 +1,9 @@
-import { Languages, type LucideIcon, NotebookPen, Search, WandSparkles } from 'lucide-react'
-import {
-  type ActionHotkeySlot,
-  actionHotkeyOf,
-  type HotkeySettings,
-  OFFERED_ACTIONS,
-} from '#shared/hotkeys/action-hotkeys'
+import { actionHotkeyOf, type HotkeySettings, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
 import { hudTextWeight } from '#shared/hud/layout'
 import { useI18n } from '../../base/i18n'
 import { actionHotkeyLabel } from '../action-hotkey-label'
+import { ACTION_LOOKS } from '../action-looks'
 import './HudActionBar.css'
-
-const LOOKS: Record<ActionHotkeySlot, { label: string; Icon: LucideIcon }> = {
-  note: { label: '存为笔记', Icon: NotebookPen },
-  translate: { label: '翻译', Icon: Languages },
-  dealer: { label: '并行搜索', Icon: Search },
-  write: { label: '帮我写', Icon: WandSparkles },
-}
 
 /** By how far a triangle that points up has to turn. */
 const ARROW_TURNS = new Map([
@@ -39,7 +27,7 @@ export function HudActionBar({ settings }: { settings: HotkeySettings }) {
   return (
     <ul className="hud-actions" data-crowded={isCrowded || undefined}>
       {OFFERED_ACTIONS.map((action, index) => {
-        const { label, Icon } = LOOKS[action]
+        const { label, Icon } = ACTION_LOOKS[action]
         const name = `${t(label)} ${keys[index]}`
         return (
           <li key={action} title={name} aria-label={name}>

@@ -61,4 +61,31 @@ export const account: Record<string, string> = {
   '操作过于频繁，请稍后再试': 'Too many attempts. Try again later.',
   '密码格式不正确（需要 8–128 个字符）': 'A password needs 8–128 characters.',
   '你已在其他设备登录，此设备已退出': 'You have signed in elsewhere, and this device was signed out.',
+
+  '常用语或词典的最新修改还没有同步到你的账号。':
+    'Your latest changes to phrases or the dictionary have not reached your account yet.',
+  '现在退出登录，这些修改会丢失。': 'If you sign out now, they will be lost.',
+
+  // The account's tab of the settings.
+  个人资料: 'Profile',
+  设置昵称: 'Set a nickname',
+  昵称: 'Nickname',
+  退出登录: 'Sign out',
+  请先完成邮箱验证后再使用语音输入: 'Confirm your e-mail address before you dictate.',
+  重新发送验证邮件: 'Send the link again',
+  昵称已更新: 'Nickname updated',
+  该昵称已被占用: 'This nickname is taken.',
+  昵称不能为空: 'A nickname can’t be empty.',
+  '昵称最多 8 个汉字或 16 个英文字符': 'A nickname has at most 16 letters, or 8 Chinese characters.',
+  '昵称修改失败: {{message}}': 'The nickname could not be changed: {{message}}',
+  设备: 'Devices',
+  当前: 'This device',
+  下线此设备: 'Sign out device',
+  暂无设备信息: 'Nothing is known of your devices yet.',
+  加载设备列表失败: 'Your devices could not be loaded.',
+  确认下线设备: 'Sign out the device?',
+  '将此设备下线？该设备会立即退出登录。': 'It will be signed out right away.',
+  确认下线: 'Sign out',
+  设备已下线: 'Device signed out',
+  操作失败: 'That did not work.',
 }

@@ -58,5 +58,7 @@ export const hotkeys: Record<string, string> = {
   '当前是 Wayland 会话，快捷键只在 X11 应用中有效':
     'This is a Wayland session: shortcuts work in X11 applications only',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
+  '这个键盘上没有快捷键 {{key}}': 'This keyboard has no {{key}}',
+  '快捷键 {{key}} 已被其他程序占用': 'Another program uses the shortcut {{key}}',
   '快捷键 {{key}} 注册失败：{{message}}': 'The shortcut {{key}} could not be registered: {{message}}',
 }

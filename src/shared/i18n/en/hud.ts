@@ -21,7 +21,6 @@ export const hud: Record<string, string> = {
   重试整理: 'Retry cleanup',
   录音即将结束: 'Ending soon',
   '还剩 {{seconds}} 秒': '{{seconds}} seconds left',
-  手机麦克风: 'Phone microphone',
   手表麦克风: 'Watch microphone',
 
   存为笔记: 'Save as Note',

@@ -10,7 +10,6 @@ export const menus: Record<string, string> = {
   停止听写: 'Stop Dictation',
   取消会话: 'Cancel Session',
   文件: 'File',
-  编辑: 'Edit',
   视图: 'View',
   笔记: 'Notes',
   常用语: 'Phrases',

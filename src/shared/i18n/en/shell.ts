@@ -45,7 +45,6 @@ export const shell: Record<string, string> = {
   '此版本已停止支持，请更新后继续使用。': 'This version is no longer supported. Update to continue.',
   立即更新: 'Update now',
   重启安装: 'Restart and install',
-  重试: 'Try again',
   此页面无法显示: 'This page cannot be shown',
   '其他页面不受影响。': 'Everything else still works.',
 

@@ -1,0 +1,38 @@
+import { useEffect, useMemo } from 'react'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useReducerStore } from '../../base/useReducerStore'
+import { useToast } from '../../widgets/toasts'
+import { useEverySecond } from '../useEverySecond'
+import { accountActions } from './account-actions'
+import { accountViewReducer, INITIAL_ACCOUNT_VIEW } from './account-view-state'
+import { DevicesGroup } from './DevicesGroup'
+import { ProfileGroup } from './ProfileGroup'
+import { useStickyLoadingToast } from './useStickyLoadingToast'
+import './AccountView.css'
+
+/** Who is signed in, and where. */
+export function AccountView() {
+  const api = useDesktopApi()
+  const toast = useToast()
+  const { t } = useI18n()
+  const [state, store] = useReducerStore(() => INITIAL_ACCOUNT_VIEW, accountViewReducer)
+  const actions = useMemo(() => accountActions({ api, store, toast, t }), [api, store, toast, t])
+
+  // Each time the screen is shown again, too.
+  useEffect(() => void actions.loadDevices(), [actions])
+  useStickyLoadingToast(state.devices.phase === 'loading', t('加载中...'))
+  useEverySecond(state.resend.phase === 'cooldown', () => store.send({ type: 'resend.tick' }))
+
+  return (
+    <>
+      <ProfileGroup nameEdit={state.nameEdit} resend={state.resend} send={store.send} actions={actions} />
+      <DevicesGroup
+        devices={state.devices}
+        deviceLogout={state.deviceLogout}
+        send={store.send}
+        actions={actions}
+      />
+    </>
+  )
+}

@@ -1,0 +1,72 @@
+import type { DeviceInfo } from '#shared/account/records'
+import { useI18n } from '../../base/i18n'
+import type { ReducerStore } from '../../base/useReducerStore'
+import { Button } from '../../widgets/Button'
+import { ConfirmDialog } from '../../widgets/ConfirmDialog'
+import { DeviceIcon, lastSeenText, platformDisplayName } from '../../widgets/devices'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import type { AccountActions } from './account-actions'
+import type { AccountViewAction, AccountViewState } from './account-view-state'
+
+interface DevicesGroupProps extends Pick<AccountViewState, 'devices' | 'deviceLogout'> {
+  send: ReducerStore<AccountViewState, AccountViewAction>['send']
+  actions: AccountActions
+}
+
+/** Where the user is signed in. */
+export function DevicesGroup({ devices: load, deviceLogout, send, actions }: DevicesGroupProps) {
+  const { t } = useI18n()
+  const { phase, devices } = load
+  const question = {
+    title: t('确认下线设备'),
+    consequence: t('将此设备下线？该设备会立即退出登录。'),
+    confirmLabel: t('确认下线'),
+  }
+  return (
+    <SettingsGroup
+      title={t('设备')}
+      action={devices && <span className="device-count">{devices.length}</span>}
+    >
+      {phase === 'error' && load.message && (
+        <p className="setting-row device-failure" role="alert">
+          {load.message}
+        </p>
+      )}
+      {devices?.map(device => (
+        <DeviceRow
+          key={device.deviceId}
+          device={device}
+          onSignOut={() => send({ type: 'logoutDevice.prompt', deviceId: device.deviceId })}
+        />
+      ))}
+      {devices?.length === 0 && phase !== 'loading' && (
+        <p className="setting-row setting-row__hint">{t('暂无设备信息')}</p>
+      )}
+      <ConfirmDialog
+        question={deviceLogout.phase === 'closed' ? null : question}
+        isSubmitting={deviceLogout.phase === 'submitting'}
+        onConfirm={() => void actions.logoutDevice()}
+        onCancel={() => send({ type: 'logoutDevice.cancel' })}
+      />
+    </SettingsGroup>
+  )
+}
+
+function DeviceRow({ device, onSignOut }: { device: DeviceInfo; onSignOut: () => void }) {
+  const { t, dateLocale } = useI18n()
+  const { name, platform, appVersion, lastSeenAt, isCurrent } = device
+  const details = [appVersion && `v${appVersion}`, lastSeenAt && lastSeenText(lastSeenAt, t, dateLocale)]
+  return (
+    <div className="setting-row">
+      <DeviceIcon platform={platform} />
+      <div className="setting-row__info">
+        <span className="setting-row__label">
+          {name || platformDisplayName(platform, t)}
+          {isCurrent && <span className="device-badge">{t('当前')}</span>}
+        </span>
+        <span className="setting-row__hint">{details.filter(Boolean).join(' · ')}</span>
+      </div>
+      {!isCurrent && <Button onClick={onSignOut}>{t('下线此设备')}</Button>}
+    </div>
+  )
+}

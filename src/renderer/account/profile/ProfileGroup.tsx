@@ -1,0 +1,134 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
+import type { ReducerStore } from '../../base/useReducerStore'
+import { Button } from '../../widgets/Button'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { useToast } from '../../widgets/toasts'
+import type { AccountActions } from './account-actions'
+import type { AccountViewAction, AccountViewState } from './account-view-state'
+
+/** The longest that can be typed. The service knows better what fits, and says so. */
+const LONGEST_NAME = 32
+
+interface ProfileGroupProps extends Pick<AccountViewState, 'nameEdit' | 'resend'> {
+  send: ReducerStore<AccountViewState, AccountViewAction>['send']
+  actions: AccountActions
+}
+
+export function ProfileGroup({ nameEdit, resend, send, actions }: ProfileGroupProps) {
+  const { t } = useI18n()
+  const { profile, email } = useSnapshot(({ auth }) => ({ profile: auth.profile, email: auth.email ?? '' }))
+  const displayName = profile?.displayName ?? ''
+  const editButton = useRef<HTMLButtonElement>(null)
+  const isIdle = nameEdit.phase === 'idle'
+  const wasIdle = useRef(true)
+  // The field is gone, and the keyboard goes on where it came from.
+  useEffect(() => {
+    if (isIdle && !wasIdle.current && document.activeElement === document.body) editButton.current!.focus()
+    wasIdle.current = isIdle
+  }, [isIdle])
+
+  return (
+    <SettingsGroup title={t('个人资料')}>
+      <div className="setting-row profile">
+        <span className="profile__avatar" aria-hidden>
+          {firstCharacter(displayName || email || 'U')}
+        </span>
+        <div className="setting-row__info">
+          {nameEdit.phase === 'editing' ? (
+            <NameField
+              draft={nameEdit.draft}
+              onChange={draft => send({ type: 'name.change', draft })}
+              onCancel={() => send({ type: 'name.cancel' })}
+              onLeave={() => void actions.saveName(displayName)}
+            />
+          ) : (
+            <span className="profile__name">{displayName || email.split('@')[0] || t('设置昵称')}</span>
+          )}
+          <span className="setting-row__hint">{email}</span>
+        </div>
+        <Button
+          ref={editButton}
+          disabled={!isIdle}
+          onClick={() => send({ type: 'name.start', initial: displayName })}
+        >
+          {t('编辑')}
+        </Button>
+        <SignOutButton />
+      </div>
+      {profile?.emailVerified === false && email && (
+        <div className="setting-row">
+          <span>{t('请先完成邮箱验证后再使用语音输入')}</span>
+          <Button
+            size="sm"
+            disabled={resend.phase !== 'idle'}
+            onClick={() => void actions.resendVerification(email)}
+          >
+            {resend.phase === 'idle' && t('重新发送验证邮件')}
+            {resend.phase === 'sending' && t('发送中...')}
+            {resend.phase === 'cooldown' && t('重新发送（{{seconds}}s）', { seconds: resend.secondsLeft })}
+          </Button>
+        </div>
+      )}
+    </SettingsGroup>
+  )
+}
+
+const firstCharacter = (text: string) => String.fromCodePoint(text.codePointAt(0)!).toUpperCase()
+
+interface NameFieldProps {
+  draft: string
+  onChange: (draft: string) => void
+  onCancel: () => void
+  /** The focus goes elsewhere, by Enter too. */
+  onLeave: () => void
+}
+
+function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
+  const { t } = useI18n()
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current!.select(), [])
+
+  function handleKey(event: KeyboardEvent<HTMLInputElement>) {
+    // Keys of an input method are its own.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') onCancel()
+    else if (event.key === 'Enter') event.currentTarget.blur()
+    else return
+    event.preventDefault()
+  }
+  return (
+    <input
+      ref={field}
+      className="setting-input profile__field"
+      value={draft}
+      maxLength={LONGEST_NAME}
+      placeholder={t('设置昵称')}
+      aria-label={t('昵称')}
+      onChange={event => onChange(event.target.value)}
+      onKeyDown={handleKey}
+      onBlur={onLeave}
+    />
+  )
+}
+
+/** What was not sent yet still is, which can take a moment. */
+function SignOutButton() {
+  const { t } = useI18n()
+  const api = useDesktopApi()
+  const demoRevision = useSnapshot(({ demoMode }) => demoMode.revision)
+  const toast = useToast()
+  const [isLeaving, setLeaving] = useState(false)
+  async function signOut() {
+    setLeaving(true)
+    await api.authLogout(demoRevision).catch(() => toast.show(t('操作失败')))
+    setLeaving(false)
+  }
+  return (
+    <Button disabled={isLeaving} onClick={signOut}>
+      {t('退出登录')}
+    </Button>
+  )
+}

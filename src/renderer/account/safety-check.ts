@@ -1,0 +1,11 @@
+import type { RecaptchaTokenResult } from '#shared/account/records'
+import type { RequestFailure } from '#shared/account/requests'
+
+type FailedCheck = Exclude<RecaptchaTokenResult | RequestFailure, { ok: true }>
+
+/** Closing the window of the check is the user's own choice and needs no comment. */
+export function failedCheckText(check: FailedCheck): string | null {
+  const error = 'error' in check ? check.error : ''
+  if (error === 'cancelled') return null
+  return error === 'timeout' ? '安全验证不可用' : '安全验证失败，请重试'
+}

@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { Spinner } from '../../widgets/Spinner'
+
+interface SubmitButtonProps {
+  /** What runs now, while something does. */
+  progress: string | false
+  waitSeconds?: number
+  disabled?: boolean
+  onClick: () => void
+  children: ReactNode
+}
+
+/** The one thing to do in a step. It tells what runs, and how long to wait before the next try. */
+export function SubmitButton({ progress, waitSeconds = 0, disabled, onClick, children }: SubmitButtonProps) {
+  const { t } = useI18n()
+  const isWaiting = waitSeconds > 0
+  return (
+    <Button
+      variant="primary"
+      size="lg"
+      className="auth__submit"
+      disabled={Boolean(progress) || isWaiting || disabled}
+      onClick={onClick}
+    >
+      {progress && <Spinner />}
+      {progress || (isWaiting ? t('请等待 {{seconds}}s', { seconds: waitSeconds }) : children)}
+    </Button>
+  )
+}

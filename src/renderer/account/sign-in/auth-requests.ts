@@ -1,0 +1,116 @@
+import type { RecaptchaAction, RequestFailure } from '#shared/account/requests'
+import type { DesktopApi } from '#shared/desktop-api'
+import type { ReducerStore } from '../../base/useReducerStore'
+import { failedCheckText } from '../safety-check'
+import { authErrorMessage } from './auth-errors'
+import {
+  type AuthAction,
+  type AuthOutcome,
+  type AuthRequestName,
+  type AuthViewState,
+  inputProblem,
+} from './auth-state'
+
+export type AuthRequests = ReturnType<typeof createAuthRequests>
+
+/** What the sign-in screen asks of the main process. */
+export type SignInApi = Pick<
+  DesktopApi,
+  | 'authLogin'
+  | 'authRegister'
+  | 'authForgotPassword'
+  | 'authResendVerification'
+  | 'authClearPending'
+  | 'requestRecaptchaToken'
+>
+
+type Work = (id: number, email: string) => Promise<AuthOutcome | null>
+
+const RESEND_COOLDOWN_SECONDS = 60
+
+/** What the buttons of the sign-in screen do. The store drops answers that come after a change of step. */
+export function createAuthRequests(
+  store: ReducerStore<AuthViewState, AuthAction>,
+  desktopApi: SignInApi,
+  /** Called with what was asked for, once a mail is on its way. */
+  onMailRequested: (name: AuthRequestName) => void,
+) {
+  async function run(name: AuthRequestName, work: Work): Promise<void> {
+    if (!store.send({ type: 'begin', name })) return
+    const { request, email } = store.read()
+    const { id } = request!
+    const outcome = await work(id, email.trim()).catch(
+      (): AuthOutcome => ({ kind: 'failed', error: { text: '网络错误，请检查网络连接' } }),
+    )
+    const isCurrent = outcome && store.send({ type: 'finish', id, outcome })
+    const sendsMail = name === 'resend-verification' || name === 'forgot-password'
+    if (isCurrent && sendsMail && outcome.kind === 'done') onMailRequested(name)
+  }
+
+  /** Asks for the token of a safety check, then for what needs it. */
+  async function runChecked(
+    id: number,
+    action: RecaptchaAction,
+    request: (recaptchaToken: string) => Promise<AuthOutcome>,
+  ): Promise<AuthOutcome | null> {
+    const check = await desktopApi.requestRecaptchaToken({ action })
+    if (!check.ok) {
+      const text = failedCheckText(check)
+      return { kind: 'unchecked', error: text ? { text } : null }
+    }
+    return store.send({ type: 'safety-checked', id }) ? request(check.token) : null
+  }
+
+  const login: Work = async (_id, email) => {
+    const result = await desktopApi.authLogin({ email, password: store.read().password })
+    if (result.ok) return { kind: 'done' }
+    if (result.code !== 'email_not_verified') return refused(result)
+    return { kind: 'done', changes: { step: 'verify-email', password: '', resendSeconds: 0 } }
+  }
+
+  const register: Work = (id, email) =>
+    runChecked(id, 'auth_register', async recaptchaToken => {
+      const { password } = store.read()
+      const result = await desktopApi.authRegister({ email, password, recaptchaToken })
+      return result.ok ? { kind: 'done', changes: { step: 'verify-email' } } : refused(result)
+    })
+
+  const requestReset: Work = async (_id, email) => {
+    const result = await desktopApi.authForgotPassword({ email })
+    return result.ok ? { kind: 'done' } : refused(result)
+  }
+
+  return {
+    /** Runs what the current step is for, when its inputs allow it. */
+    async submit(): Promise<void> {
+      const state = store.read()
+      const work = { login, register, 'forgot-password': requestReset }
+      if (state.request || state.step === 'verify-email') return
+      const error = inputProblem(state)
+      if (error) store.send({ type: 'refuse', error })
+      else await run(state.step, work[state.step])
+    },
+
+    async resendVerification(): Promise<void> {
+      const { email, resendSeconds } = store.read()
+      if (!email.trim() || resendSeconds > 0) return
+      await run('resend-verification', (id, address) =>
+        runChecked(id, 'auth_resend_verification', async recaptchaToken => {
+          const result = await desktopApi.authResendVerification({ email: address, recaptchaToken })
+          if (!result.ok) return refused(result)
+          return { kind: 'done', changes: { resendSeconds: RESEND_COOLDOWN_SECONDS } }
+        }),
+      )
+    },
+
+    async leaveVerification(): Promise<void> {
+      // The way back must not hang on a process that fails to forget an address.
+      await desktopApi.authClearPending().catch(() => {})
+      store.send({ type: 'change-step', step: 'login' })
+    },
+  }
+}
+
+function refused({ code, message }: Pick<RequestFailure, 'code' | 'message'>): AuthOutcome {
+  return { kind: 'failed', error: { text: authErrorMessage(code, message) } }
+}

@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest'
+import { parseBlockedExtensions } from './blocked-extensions'
+
+test.each([
+  ['EXE, .Dmg,, pkg ', ['.exe', '.dmg', '.pkg']],
+  ['.exe，app', ['.exe', '.app']],
+  [' , ', []],
+])('the file types %j are %j', (text, extensions) => expect(parseBlockedExtensions(text)).toEqual(extensions))

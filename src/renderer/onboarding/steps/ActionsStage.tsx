@@ -1,0 +1,51 @@
+import type { CSSProperties } from 'react'
+import { type ActionHotkeySlot, actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { useI18n } from '../../base/i18n'
+import { useSettings } from '../../base/settings-draft/settings'
+import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
+import { DemoStage } from '../DemoStage'
+import { OnboardingDemoHud } from '../OnboardingDemoHud'
+import './ActionsStage.css'
+
+const LINE_MAY_BREAK = '\u200b'
+
+/** Where the arrow keys lie, which these are at first. */
+const PAD: { action: ActionHotkeySlot; tag: string }[] = [
+  { action: 'translate', tag: '翻译' },
+  { action: 'note', tag: '笔记' },
+  { action: 'write', tag: '帮我写' },
+  { action: 'dealer', tag: '搜索' },
+]
+
+/** While the user speaks, one key decides where the text goes. */
+export function ActionsStage() {
+  const { t } = useI18n()
+  const settings = useSettings(all => all)
+  return (
+    <DemoStage>
+      <div className="actions-stage__hud">
+        <OnboardingDemoHud />
+      </div>
+      <div className="actions-stage__pad">
+        {PAD.map(({ action, tag }) => {
+          const turn = OFFERED_ACTIONS.indexOf(action)
+          const isOffered = turn >= 0
+          const hotkey = actionHotkeyOf(settings, action)
+          const label = hotkey ? t(actionHotkeyLabel(hotkey)) : '–'
+          return (
+            <div key={action} className={`actions-stage__key actions-stage__key--${action}`}>
+              <kbd
+                data-offered={isOffered}
+                data-long={label.length > 2 || undefined}
+                style={{ '--turn': turn } as CSSProperties}
+              >
+                {isOffered && label.replaceAll('+', `+${LINE_MAY_BREAK}`)}
+              </kbd>
+              {isOffered && <span>{t(tag)}</span>}
+            </div>
+          )
+        })}
+      </div>
+    </DemoStage>
+  )
+}

@@ -1,0 +1,50 @@
+import type { Translate } from '#shared/i18n/translate'
+import type { PhoneMicDeviceView } from '#shared/phone-mic/records'
+import { useDesktopApi } from '../base/BridgeGate'
+import { useI18n } from '../base/i18n'
+import { Button } from '../widgets/Button'
+import { DeviceIcon, lastSeenText } from '../widgets/devices'
+import { SettingsGroup } from '../widgets/SettingsGroup'
+
+interface PairedDevicesProps {
+  devices: PhoneMicDeviceView[]
+  /** Then phones and watches have to be told apart. */
+  hasWatches: boolean
+}
+
+export function PairedDevices({ devices, hasWatches }: PairedDevicesProps) {
+  const { t } = useI18n()
+  return (
+    <SettingsGroup title={hasWatches ? t('已配对的设备') : t('已配对的手机')}>
+      {devices.map(device => (
+        <PairedDevice key={device.deviceId} device={device} hasIcon={hasWatches} />
+      ))}
+    </SettingsGroup>
+  )
+}
+
+function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon: boolean }) {
+  const { t, dateLocale } = useI18n()
+  const api = useDesktopApi()
+  const { deviceId, kind, name } = device
+  const isWatch = kind === 'watch'
+  return (
+    <div className="setting-row">
+      {hasIcon && <DeviceIcon platform={isWatch ? 'watchos' : 'ios'} />}
+      <div className="setting-row__info">
+        <span className="setting-row__label">{name || (isWatch ? t('未命名手表') : t('未命名手机'))}</span>
+        <span className="setting-row__hint">{connectionText(device, t, dateLocale)}</span>
+      </div>
+      {/* The main process asks first. */}
+      <Button onClick={() => void api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})}>
+        {t('移除')}
+      </Button>
+    </div>
+  )
+}
+
+function connectionText(device: PhoneMicDeviceView, t: Translate, dateLocale: string): string {
+  const { connected, available, lastSeenAt } = device
+  if (connected) return available ? t('已连接') : t('已连接 · 暂不可用')
+  return lastSeenAt ? t('上次连接 {{time}}', { time: lastSeenText(lastSeenAt, t, dateLocale) }) : t('未连接')
+}

@@ -1,0 +1,43 @@
+import { ArrowUpRight } from 'lucide-react'
+import { buildSettings } from '#shared/build-settings'
+import { useI18n } from '../base/i18n'
+import { useSettings } from '../base/settings-draft/settings'
+import { useSnapshot } from '../base/snapshots'
+import { Button } from '../widgets/Button'
+import { SettingsGroup } from '../widgets/SettingsGroup'
+import { PairedDevices } from './PairedDevices'
+import { PhoneMicSettingsPanel } from './PhoneMicSettingsPanel'
+import './PhoneTab.css'
+
+/** Lets a phone, and a watch that is paired through it, serve as the microphone of this computer. */
+export function PhoneTab() {
+  const phoneMic = useSnapshot(snapshot => snapshot.phoneMic)
+  const choosesWatch = useSettings(settings => settings.phoneMic.inputSource === 'watch')
+  const { devices } = phoneMic
+  const hasWatches = choosesWatch || devices.some(({ kind }) => kind === 'watch')
+  return (
+    <>
+      {buildSettings.iphoneAppUrl && <PhoneApplication url={buildSettings.iphoneAppUrl} />}
+      <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />
+      {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
+    </>
+  )
+}
+
+function PhoneApplication({ url }: { url: string }) {
+  const { t } = useI18n()
+  return (
+    <SettingsGroup>
+      <div className="setting-row">
+        <div className="setting-row__info">
+          <span className="setting-row__label">{t('用 iPhone 当这台电脑的麦克风')}</span>
+          <span className="setting-row__hint">{t('iPhone 版目前在 TestFlight 内测。')}</span>
+        </div>
+        <Button onClick={() => window.open(url)}>
+          {t('获取 iPhone 版')}
+          <ArrowUpRight aria-hidden />
+        </Button>
+      </div>
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,59 @@
+import type { DesktopApi } from '#shared/desktop-api'
+import type { PhoneMicPairingLink } from '#shared/phone-mic/records'
+import type { ReducerStore } from '../base/useReducerStore'
+
+export type PairingState =
+  | { status: 'loading' | 'failed'; requestId: number }
+  | { status: 'ready'; requestId: number; pairing: PhoneMicPairingLink }
+
+export type PairingAction =
+  | { type: 'load'; requestId: number }
+  | { type: 'ready'; requestId: number; pairing: PhoneMicPairingLink }
+  | { type: 'failed'; requestId: number }
+
+export const NO_PAIRING: PairingState = { status: 'loading', requestId: 0 }
+
+/** An answer counts only for the latest request. */
+export function pairingReducer(state: PairingState, action: PairingAction): PairingState {
+  const { type, requestId } = action
+  if (type === 'load') return { status: 'loading', requestId }
+  if (requestId !== state.requestId) return state
+  return type === 'ready'
+    ? { status: 'ready', requestId, pairing: action.pairing }
+    : { status: 'failed', requestId }
+}
+
+/** A code is replaced so long before it expires: whoever scans it now has time to confirm. */
+const PAIRING_REFRESH_LEAD_MS = 10_000
+const PAIRING_RETRY_MS = 15_000
+
+type PairingApi = Pick<DesktopApi, 'phoneMicStartPairing' | 'phoneMicCancelPairing'>
+
+/** Keeps a code ready to be scanned, until the result is called. */
+export function offerPairing(api: PairingApi, store: ReducerStore<PairingState, PairingAction>): () => void {
+  let isOver = false
+  let renewal: ReturnType<typeof setTimeout> | undefined
+
+  async function load() {
+    const requestId = store.read().requestId + 1
+    store.send({ type: 'load', requestId })
+    const answer = await api.phoneMicStartPairing().catch(() => null)
+    if (isOver) return
+    if (!answer?.ok) {
+      store.send({ type: 'failed', requestId })
+      renewal = setTimeout(load, PAIRING_RETRY_MS)
+      return
+    }
+    const { pairing } = answer
+    store.send({ type: 'ready', requestId, pairing })
+    const life = pairing.expiresAt * 1000 - Date.now()
+    renewal = setTimeout(load, Math.max(PAIRING_RETRY_MS, life - PAIRING_REFRESH_LEAD_MS))
+  }
+
+  void load()
+  return () => {
+    isOver = true
+    clearTimeout(renewal)
+    api.phoneMicCancelPairing().catch(() => {})
+  }
+}

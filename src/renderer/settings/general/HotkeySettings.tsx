@@ -1,0 +1,39 @@
+import { ACTION_HOTKEY_KEYS, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { useI18n } from '../../base/i18n'
+import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
+import { HotkeySetting } from '../../hotkeys/HotkeySetting'
+import { ACTION_LOOKS } from '../../widgets/action-looks'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { ShortcutCard } from './ShortcutCard'
+
+const CARDS = 'settings-group__card--plain shortcut-cards'
+
+/** The keys that work anywhere, and those that decide what becomes of a running dictation. */
+export function HotkeySettings() {
+  const { t } = useI18n()
+  const [dictation, capsule] = [t('语音输入'), t('快速笔记')]
+  return (
+    <>
+      <SettingsGroup title={t('全局快捷键')} cardClassName={CARDS}>
+        <ShortcutCard kind="dictation" label={dictation}>
+          <HotkeySetting name="hotkey" ariaLabel={dictation} />
+          <HotkeySetting name="hotkeySecondary" ariaLabel={`${dictation} 2`} />
+        </ShortcutCard>
+        <ShortcutCard kind="capsule" label={capsule}>
+          <HotkeySetting name="capsuleHotkey" ariaLabel={capsule} />
+        </ShortcutCard>
+      </SettingsGroup>
+      <HotkeyProblems />
+      <SettingsGroup title={t('录音中快捷动作')} cardClassName={CARDS}>
+        {OFFERED_ACTIONS.map(action => {
+          const label = t(ACTION_LOOKS[action].label)
+          return (
+            <ShortcutCard key={action} kind={action} label={label}>
+              <HotkeySetting name={ACTION_HOTKEY_KEYS[action]} ariaLabel={label} />
+            </ShortcutCard>
+          )
+        })}
+      </SettingsGroup>
+    </>
+  )
+}

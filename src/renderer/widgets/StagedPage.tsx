@@ -1,0 +1,20 @@
+import type { ReactNode } from 'react'
+import './StagedPage.css'
+
+interface StagedPageProps {
+  /** A demonstration, which says nothing that the page itself doesn't. */
+  stage: ReactNode
+  children: ReactNode
+}
+
+/** For the compact window: what the user has to do, beside a demonstration of what it is good for. */
+export function StagedPage({ stage, children }: StagedPageProps) {
+  return (
+    <main className="staged-page">
+      <section className="staged-page__panel">{children}</section>
+      <div className="staged-page__stage" aria-hidden>
+        {stage}
+      </div>
+    </main>
+  )
+}

@@ -1,0 +1,45 @@
+// How the user's devices are shown: those that are signed in, and those that serve as a microphone.
+import { Laptop, type LucideIcon, Monitor, Smartphone, Watch } from 'lucide-react'
+import type { Translate } from '#shared/i18n/translate'
+import './devices.css'
+
+interface Platform {
+  name: string
+  Icon: LucideIcon
+}
+
+const PLATFORMS: Record<string, Platform> = {
+  darwin: { name: 'Mac', Icon: Laptop },
+  win32: { name: 'Windows 电脑', Icon: Monitor },
+  linux: { name: 'Linux 电脑', Icon: Monitor },
+  ios: { name: 'iPhone', Icon: Smartphone },
+  watchos: { name: 'Apple Watch', Icon: Watch },
+}
+const UNKNOWN: Platform = { name: '未知设备', Icon: Monitor }
+
+const platformNamed = (name: string | null) => PLATFORMS[name ?? ''] ?? UNKNOWN
+
+export function DeviceIcon({ platform }: { platform: string | null }) {
+  const { Icon } = platformNamed(platform)
+  return <Icon className="device-icon" size={18} aria-hidden />
+}
+
+export function platformDisplayName(platform: string | null, t: Translate): string {
+  return t(platformNamed(platform).name)
+}
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+/** Reads well within a sentence. After a week it is the day, as that language writes it. */
+export function lastSeenText(lastSeenAt: string, t: Translate, dateLocale: string): string {
+  const age = Date.now() - Date.parse(lastSeenAt)
+  if (Number.isNaN(age)) return ''
+  // Another computer's clock may be ahead of this one's.
+  if (age < MINUTE_MS) return t('刚刚')
+  if (age < HOUR_MS) return t('{{n}} 分钟前', { n: Math.floor(age / MINUTE_MS) })
+  if (age < DAY_MS) return t('{{n}} 小时前', { n: Math.floor(age / HOUR_MS) })
+  if (age < 7 * DAY_MS) return t('{{n}} 天前', { n: Math.floor(age / DAY_MS) })
+  return new Date(lastSeenAt).toLocaleDateString(dateLocale, { dateStyle: 'medium' })
+}

@@ -1,0 +1,81 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+})
+afterAll(() => user.leave())
+
+const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
+const click = (name: string) => user.page.locator(`::-p-aria(${name})`).click()
+
+async function openSettings(): Promise<void> {
+  await waitUntil('the main window has the focus, and shows the settings', async () => {
+    await user.page.bringToFront()
+    await user.desktop.press('ctrl+comma')
+    return user.page.$('[role=tab]')
+  })
+}
+
+/** Presses the key for a hotkey as soon as the settings listen to it. Settles when they are done with it. */
+async function record(hotkey: string, key: string): Promise<void> {
+  await user.page.locator(`[role=button][aria-label^="${hotkey}:"]`).click()
+  await user.page.locator('[role=button][aria-pressed=true]').wait()
+  await user.desktop.press(key)
+  await user.page.waitForFunction(() => document.activeElement === document.body)
+}
+
+test('theme, language and keys are kept; a key that another hotkey has is refused with the reason', async () => {
+  await openSettings()
+  await user.desktop.press('Up')
+  await see('Version details, links, and support.')
+  await user.desktop.press('Down')
+  await record('Voice input 2', 'F8')
+  await see('F8')
+  await record('Quick Capture', 'F8')
+  await see('Quick Capture shortcut must be a single key')
+  await record('Save as Note', 'F8')
+  await see('Action shortcuts cannot match Voice Input')
+
+  await click('Appearance')
+  await click('Dark')
+  await click('General')
+  await click('Interface language')
+  await click('Chinese')
+  await see('全局快捷键')
+
+  await user.application.quit()
+  await user.startAgain()
+  await openSettings()
+  await see('全局快捷键')
+  const { settings } = await user.snapshot()
+  expect(settings).toMatchObject({
+    theme: 'dark',
+    uiLanguage: 'zh',
+    hotkeySecondary: 'F8',
+    capsuleHotkey: 'RightShift',
+    noteActionHotkey: 'Left',
+  })
+  expect(existsSync(path.join(user.desktop.folder, 'config/autostart/nuvra.desktop'))).toBe(true)
+})
+
+test('the pictures of the keys rest while the user works elsewhere', async () => {
+  await user.page.locator('.sci:not(.sci--paused)').wait()
+  await user.editor.focus()
+  await user.page.locator('.sci--paused').wait()
+  await openSettings()
+})
+
+test('a key that was just recorded dictates at once, with the window closed', async () => {
+  const { desktop, editor } = user
+  await record('语音输入', 'F9')
+  await desktop.press('alt+F4')
+  await editor.focus()
+  await user.beginToSpeak('we meet at three', 'F9')
+  await user.finish('F9')
+  await editor.waitForText('We meet at three.')
+})
