@@ -10,6 +10,8 @@ import type { DraggedFiles } from './dragged-files'
 const HIDDEN_AFTER_MS = 60
 /** Word processors put their cursor in its place when they have time. */
 const FOCUSED_AFTER_MS = 260
+/** While they lay out a text they overlook the next key. */
+const WRITTEN_AFTER_MS = 950
 
 export interface DeliveryServices {
   files: Pick<DraggedFiles, 'handOut'>
@@ -47,6 +49,7 @@ export async function deliverNote(
   const isWritten = !text || (await during(runtime.paste({ text, html: html || undefined, focusSnapshot })))
   if (!isWritten) return mt('文本补入失败')
   if (!payload.files.length) return null
+  if (text) await during(delay(WRITTEN_AFTER_MS))
   const files = await during(draggedFiles.handOut(payload.files))
   const isComplete = files.length > 0 && (await during(runtime.paste({ files, focusSnapshot })))
   return isComplete ? null : mt('附件粘贴失败')
