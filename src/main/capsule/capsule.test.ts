@@ -61,6 +61,11 @@ const ask = (request: keyof CapsuleRequests | 'getCapsuleSnapshot', ...args: unk
 const report = (phase: string, transitionId = capsule.host.transitions.current?.transitionId) =>
   desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleTransitionEnd, window().page, { phase, transitionId })
 
+const drawFirstPicture = () => {
+  const { transitionId } = capsule.host.transitions.current!
+  return desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleFirstFrame, window().page, { transitionId })
+}
+
 async function open() {
   await press()
   await vi.advanceTimersByTimeAsync(500)
@@ -218,7 +223,7 @@ test('the panel comes into sight in the size of its newest notes', async () => {
 
 test('the window follows its content once the panel stands still', async () => {
   await press()
-  await vi.advanceTimersByTimeAsync(200)
+  await drawFirstPicture()
   await ask('updateCapsuleContentHeight', 500.1)
   expect(window().bounds().height).toBe(360)
   await vi.advanceTimersByTimeAsync(400)
@@ -262,8 +267,7 @@ test('the panel comes into sight at once with notes that are drawn already, else
   const isSeen = () => window().shape!.length > 0
   await press()
   expect(isSeen()).toBe(false)
-  const { transitionId } = capsule.host.transitions.current!
-  await desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleFirstFrame, window().page, { transitionId })
+  await drawFirstPicture()
   expect(isSeen()).toBe(true)
 
   await press()

@@ -15,7 +15,7 @@ import { CapsuleTransitions } from './transition'
 export const CAPSULE_NATIVE_HIDE_DELAY_MS = 380
 
 /** A page that is slower to draw is shown as it is. */
-const PICTURE_PATIENCE_MS = 200
+const PICTURE_PATIENCE_MS = 400
 
 /** Smaller changes of the height are not worth a new layout. */
 const HEIGHT_TOLERANCE = 2
