@@ -43,9 +43,10 @@ export function capsuleRequests(
       selectCapsuleNote: (_page, selectedNoteId) => showInCapsule({ selectedNoteId }),
       insertNoteToTarget: (_page, noteId) => insertNote(services, noteId),
       openNoteInMain(_page, noteId) {
-        host.closeCapsule()
         const { mainWindow } = mainState
+        // The main window's focus closes the capsule. Closed before, it would give the focus to the application below.
         if (showMainWindow(mainWindow)) sendEvent(mainWindow, 'openNote', noteId)
+        else host.closeCapsule()
       },
     },
     messages: {
