@@ -48,7 +48,7 @@ test('a key, two arrows and Enter put a note where the user writes, and leave th
   await editor.waitForText('A & B')
   await isClosed()
   expect(await editor.hasFocus()).toBe(true)
-  // The editor keeps the note on the clipboard until it has surely read it.
+  // The note stays on the clipboard until the editor has surely read it.
   const pastesItsCopy = async () => {
     await desktop.press('ctrl+a', 'ctrl+v')
     return (await editor.text()) === 'copied'
