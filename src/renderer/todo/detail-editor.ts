@@ -1,7 +1,8 @@
 // What the user changes in one to-do before it is saved. Each changed field remembers the to-do that its change
 // started from: so a change made elsewhere meanwhile is noticed, and only where it concerns the same field.
-import type { HelpDoTodo, HelpDoTodoChanges, LocalTodo } from '#shared/todo/records'
+
 import { appendSubtaskLine, removeSubtaskLine, toggleSubtaskLine } from '#shared/todo/notes'
+import type { HelpDoTodo, HelpDoTodoChanges, LocalTodo } from '#shared/todo/records'
 import type { ReducerStore } from '../base/useReducerStore'
 
 export interface TodoDraftValues {
@@ -18,8 +19,7 @@ type DraftEdits = { [Field in DraftField]?: FieldEdit<Field> }
 
 /** `base` is the to-do as it was last received. */
 export type TodoDraft =
-  | { phase: 'clean'; base: LocalTodo }
-  | { phase: 'dirty'; base: LocalTodo; edits: DraftEdits }
+  { phase: 'clean'; base: LocalTodo } | { phase: 'dirty'; base: LocalTodo; edits: DraftEdits }
 
 export type TodoDetailState =
   | { phase: 'editing'; draft: TodoDraft; subtaskInput: string }
@@ -27,12 +27,16 @@ export type TodoDetailState =
 
 type FieldChange = { [Field in DraftField]: { field: Field; value: TodoDraftValues[Field] } }[DraftField]
 
-export type TodoDetailAction =
-  | { type: 'failed' | 'add_subtask' | 'save' | 'delete' | 'cancel_delete' }
-  | { type: 'received' | 'reload'; todo: LocalTodo }
+/** What can be done only while nothing is on its way or asked. */
+type EditingAction =
   | ({ type: 'edit' } & FieldChange)
   | { type: 'subtask_input'; value: string }
   | { type: 'toggle_subtask' | 'remove_subtask'; lineIndex: number }
+  | { type: 'add_subtask' | 'save' }
+  | { type: 'reload'; todo: LocalTodo }
+
+export type TodoDetailAction =
+  EditingAction | { type: 'received'; todo: LocalTodo } | { type: 'failed' | 'delete' | 'cancel_delete' }
 
 export type TodoDetailStore = ReducerStore<TodoDetailState, TodoDetailAction>
 
@@ -71,23 +75,20 @@ export function setDraftField<Field extends DraftField>(
 }
 
 export type TodoEditCheck =
-  | { phase: 'ready'; changes: Partial<HelpDoTodoChanges> }
-  | { phase: 'conflict' | 'invalid_reminder' }
+  { phase: 'ready'; changes: Partial<HelpDoTodoChanges> } | { phase: 'conflict' | 'invalid_reminder' }
 
 /** What has to be changed in the latest copy of the to-do, unless somebody else has changed the same fields. */
 export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): TodoEditCheck {
   const { title, notes, reminder, isImportant } = editsOf(draft)
-  const remindAt = reminder && reminderTime(reminder.value)
-  const edited = [
-    title && { field: 'title', original: title.original, value: title.value.trim() },
-    notes && { field: 'notes', original: notes.original, value: notes.value },
-    reminder && { field: 'remind_at', original: reminder.original, value: remindAt },
-    isImportant && { field: 'is_important', original: isImportant.original, value: isImportant.value },
-  ] as const
+  const edited: [field: keyof HelpDoTodoChanges, original: HelpDoTodo | undefined, value: unknown][] = [
+    ['title', title?.original, title?.value.trim()],
+    ['notes', notes?.original, notes?.value],
+    ['remind_at', reminder?.original, reminder && reminderTime(reminder.value)],
+    ['is_important', isImportant?.original, isImportant?.value],
+  ]
   const changes: Partial<HelpDoTodoChanges> = {}
-  for (const edit of edited) {
-    if (!edit) continue
-    const { field, original, value } = edit
+  for (const [field, original, value] of edited) {
+    if (!original) continue
     if (value === undefined) return { phase: 'invalid_reminder' }
     if (latest[field] === value) continue
     if (latest[field] !== original[field]) return { phase: 'conflict' }
@@ -127,7 +128,6 @@ export function todoDetailReducer(state: TodoDetailState, action: TodoDetailActi
 }
 
 type EditingState = Extract<TodoDetailState, { phase: 'editing' }>
-type EditingAction = Exclude<TodoDetailAction, { type: 'failed' | 'received' | 'cancel_delete' | 'delete' }>
 
 function editDraft(state: EditingState, action: EditingAction): TodoDetailState {
   const { draft, subtaskInput } = state

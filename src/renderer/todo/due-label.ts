@@ -4,8 +4,7 @@ const DAY_MS = 86_400_000
 
 /** When a to-do is due, as briefly as the day allows. */
 export type TodoDueLabel =
-  | { kind: 'none' | 'tomorrow' }
-  | { kind: 'overdue' | 'today' | 'weekday' | 'date'; label: string }
+  { kind: 'none' } | { kind: 'tomorrow' } | { kind: 'overdue' | 'today' | 'weekday' | 'date'; label: string }
 
 export function todoDueLabel(
   remindAt: string | null,
