@@ -40,7 +40,8 @@ export function TodoList(props: TodoListProps) {
     </ul>
   )
   return (
-    <Tabs.Content value={tab} className="list-screen__body">
+    // Each tab is seen from its top.
+    <Tabs.Content key={tab} value={tab} className="list-screen__body">
       {sections.kind === 'empty' ? (
         <TodoEmptyState reason={sections.reason} />
       ) : (

@@ -33,7 +33,7 @@ export function TodoTabs({ tab: selected, counts, onSelect }: TodoTabsProps) {
             // The one that is selected already brings the list back too.
             onClick={() => onSelect(tab)}
           >
-            {t(label)} {isCounted && counts[tab]}
+            {isCounted ? `${t(label)} ${counts[tab]}` : t(label)}
           </Tabs.Trigger>
         ))}
       </Tabs.List>

@@ -9,9 +9,9 @@ import {
   todoDetailReducer,
   toLocalDateTimeInput,
 } from './detail-editor'
-import { sampleTodo } from './testing/sample-todo'
+import { sampleTodo } from './testing/sample-todos'
 
-const todo = sampleTodo({ notes: '- [ ] Find her number\nShe is in Rome' })
+const todo = sampleTodo({ title: 'Call Ada', notes: '- [ ] Find her number\nShe is in Rome' })
 const changed = (fields: Partial<LocalTodo>) => ({ ...todo, local_revision: 2, ...fields })
 
 function edit(...actions: TodoDetailAction[]) {

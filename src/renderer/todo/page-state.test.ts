@@ -9,10 +9,10 @@ import {
   helpDoSyncBadge,
   type TodoPageData,
 } from './page-state'
-import { sampleTodo, sampleTodos } from './testing/sample-todo'
+import { sampleTodo, sampleTodos } from './testing/sample-todos'
 
 const loaded = (members: Partial<HelpDoSnapshot> = {}) =>
-  ({ type: 'loaded', data: sampleTodos({ todos: [sampleTodo()], ...members }) }) as const
+  ({ type: 'loaded', data: sampleTodos({ todos: [sampleTodo({ id: 'a' })], ...members }) }) as const
 const input = (text: string) => ({ type: 'input', text }) as const
 
 function open(...actions: HelpDoPageAction[]) {

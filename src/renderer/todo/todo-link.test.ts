@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { HelpDoCommandResult, HelpDoSnapshot } from '#shared/todo/records'
 import { createReducerStore } from '../base/useReducerStore'
 import { createHelpDoPageState, helpDoPageReducer, pageDataOf } from './page-state'
-import { sampleTodos } from './testing/sample-todo'
+import { sampleTodos } from './testing/sample-todos'
 import { TodoLink } from './todo-link'
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())

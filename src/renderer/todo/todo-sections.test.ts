@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
-import { sampleTodo } from './testing/sample-todo'
+import { sampleTodo } from './testing/sample-todos'
 import { buildTodoSections } from './todo-sections'
 
-const at = (hour: string) => `2026-01-02T${hour}:00:00.000Z`
+const at = (hour: string) => `2026-06-02T${hour}:00:00.000Z`
 const todos = [
   sampleTodo({ id: 'plain', created_at: at('01') }),
   sampleTodo({ id: 'newer', created_at: at('02') }),
-  sampleTodo({ id: 'at 9', remind_at: at('09') }),
-  sampleTodo({ id: 'at 8', remind_at: at('08') }),
-  sampleTodo({ id: 'done b', state: 'done' }),
-  sampleTodo({ id: 'done a', state: 'done' }),
-  sampleTodo({ id: 'done last', state: 'done', updated_at: at('03') }),
+  sampleTodo({ id: 'at-9', remind_at: at('09') }),
+  sampleTodo({ id: 'at-8', remind_at: at('08') }),
+  sampleTodo({ id: 'done-b', state: 'done' }),
+  sampleTodo({ id: 'done-a', state: 'done' }),
+  sampleTodo({ id: 'done-last', state: 'done', updated_at: at('03') }),
 ]
 const ids = (listed: { id: string }[]) => listed.map(({ id }) => id)
-const ACTIVE = ['at 8', 'at 9', 'newer', 'plain']
-const DONE = ['done last', 'done a', 'done b']
+const ACTIVE = ['at-8', 'at-9', 'newer', 'plain']
+const DONE = ['done-last', 'done-a', 'done-b']
 
 test('the next one due comes first, and the one done last', () => {
   const { counts, sections } = buildTodoSections(todos, 'all', 'loaded')
