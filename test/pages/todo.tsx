@@ -62,6 +62,12 @@ export function focus(name: string): void {
   field.focus()
   field.select()
 }
+/** As the browser's own controls do it, which no test can work. */
+export function fill(name: string, value: string): void {
+  const field = named(name) as HTMLInputElement
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
 export const readField = (name: string) => (named(name) as HTMLInputElement).value
 export const read = (selector: string) =>
   [...document.querySelectorAll(selector)].map(found => found.textContent)

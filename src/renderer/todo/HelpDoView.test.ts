@@ -25,26 +25,26 @@ function plan(sentence: string): HelpDoPlan {
   }
 }
 
-function run(command: HelpDoCommand): HelpDoCommandResult {
+function run(email: string, command: HelpDoCommand): HelpDoCommandResult {
   const done = (isDone: boolean): HelpDoCommandResult =>
     isDone ? { ok: true } : { ok: false, reason: 'conflict' }
   switch (command.kind) {
     case 'infer': {
-      const running = store.accounts.begin(EMAIL, command.text)
+      const running = store.accounts.begin(email, command.text)
       if (running === 'busy') return { ok: false, reason: 'busy' }
       const made = plan(command.text)
-      store.applyPlan(EMAIL, running, made)
+      store.applyPlan(email, running, made)
       return { ok: true, created: made.actions.length }
     }
     case 'update':
     case 'delete':
-      return done(store.change(EMAIL, command))
+      return done(store.change(email, command))
     case 'resolve':
-      return done(store.resolve(EMAIL, command))
+      return done(store.resolve(email, command))
     default:
-      for (const { todo } of store.pending(EMAIL)) {
-        const request = store.claimUpload(EMAIL, todo.id)!
-        store.acknowledge(EMAIL, request, { ...request.todo, version: todo.version + 1, seq: todo.seq + 1 })
+      for (const { todo } of store.pending(email)) {
+        const request = store.claimUpload(email, todo.id)!
+        store.acknowledge(email, request, { ...request.todo, version: todo.version + 1, seq: todo.seq + 1 })
       }
       return { ok: true }
   }
@@ -54,11 +54,10 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/todo.tsx'))
   await page.expose('askMain', (method: string, email: string, sent: unknown) => {
-    expect(email).toBe(EMAIL)
-    if (method === 'state') return store.snapshot(EMAIL, 'ready')
+    if (method === 'state') return store.snapshot(email, 'ready')
     const command = helpDoCommandSchema.parse(sent)
     commands.push(command)
-    return run(command)
+    return run(email, command)
   })
   await page.call('show', { email: EMAIL })
 }, 60_000)
@@ -117,12 +116,15 @@ test('details are edited together; subtasks are ticked in the list', async () =>
   await page.press('Enter')
   await write('Notes', 'He is in Rome')
   await press('Mark as important')
+  await page.call('fill', 'Reminder', '2099-07-01T08:30')
   await press('Save changes')
   await seen('.todo-detail').toEqual([])
   expect(stored('Call Bob')).toMatchObject({
     notes: '[AI generated]\n- [ ] Find his number\nHe is in Rome',
     is_important: true,
+    remind_at: new Date(2099, 6, 1, 8, 30).toISOString(),
   })
+  expect(await read('.todo-schedule')).toEqual(['Jul 1'])
   await press('Complete Find his number')
   await seen('.todo-row__disclosure').toEqual(['1/1 done'])
   expect(stored('Call Bob').notes).toContain('- [x] Find his number')
@@ -167,4 +169,10 @@ test('the user decides between two versions', async () => {
   await press('Use the cloud’s')
   await seen('.todo-conflict').toEqual([])
   await seen(TITLES).toContain('Write to Eve tomorrow')
+})
+
+test('the next user sees nothing of it', async () => {
+  await page.call('show', { email: 'eve@example.com' })
+  await seen('.list-screen__empty').toEqual(['Nothing to do'])
+  expect(await page.call('readField', 'What’s next?')).toBe('')
 })

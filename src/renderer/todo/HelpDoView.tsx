@@ -87,6 +87,7 @@ function TodoPage({ api, email, opened, onOpened }: HelpDoViewProps) {
           )}
           <TodoTabs tab={tab} counts={counts} onSelect={selectTab} />
           <TodoList
+            key={tab}
             {...{ tab, sections, now, store, actions }}
             shownId={shownTodo ? shownTodo.id : null}
             disclosures={state.disclosures}

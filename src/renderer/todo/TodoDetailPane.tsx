@@ -46,6 +46,10 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
   useBorrowedFocus(titleField)
 
   const { phase, draft } = state
+  // Fields that couldn't be used for a moment have lost the focus, and with it the keys of the pane.
+  useEffect(() => {
+    if (phase === 'editing' && document.activeElement === document.body) titleField.current!.focus()
+  }, [phase])
   const { title, notes, reminder, isImportant } = effectiveDraftValues(draft)
   const { subtasks, plainNotes } = parseTodoNotes(notes)
   const check = checkTodoEditConflicts(draft, todo)

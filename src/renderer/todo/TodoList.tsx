@@ -1,13 +1,17 @@
 import { CircleCheckBig, ListTodo } from 'lucide-react'
 import { Tabs } from 'radix-ui'
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import type { LocalTodo } from '#shared/todo/records'
 import { useI18n } from '../base/i18n'
+import { ListEnd } from '../widgets/ListEnd'
 import { Spinner } from '../widgets/Spinner'
 import { disclosureOf, type HelpDoPageState, type HelpDoPageStore, type TodoTab } from './page-state'
 import { TodoRow } from './TodoRow'
 import type { EmptyReason, TodoSections } from './todo-sections'
 import type { TodoActions } from './useTodoActions'
+
+/** So many more at a time: what was done in years stays in the list. */
+const PAGE_SIZE = 60
 
 interface TodoListProps {
   tab: TodoTab
@@ -26,6 +30,7 @@ export function TodoList(props: TodoListProps) {
   const { tab, sections, now, shownId, disclosures, mutatingIds, store, actions } = props
   const { t } = useI18n()
   const doneHeading = useId()
+  const [visibleCount, setVisibleCount] = useState(PAGE_SIZE)
   const rows = (todos: LocalTodo[]) => (
     <ul>
       {todos.map(todo => (
@@ -39,22 +44,29 @@ export function TodoList(props: TodoListProps) {
       ))}
     </ul>
   )
-  return (
-    // Each tab is seen from its top.
-    <Tabs.Content key={tab} value={tab} className="list-screen__body">
-      {sections.kind === 'empty' ? (
+  if (sections.kind === 'empty') {
+    return (
+      <Tabs.Content value={tab} className="list-screen__body">
         <TodoEmptyState reason={sections.reason} />
-      ) : (
-        <div className="list-screen__rows">
-          {rows(sections.kind === 'all' ? sections.active : sections.items)}
-          {sections.kind === 'all' && sections.done.length > 0 && (
-            <section aria-labelledby={doneHeading}>
-              <h2 id={doneHeading}>{t('已完成')}</h2>
-              {rows(sections.done)}
-            </section>
-          )}
-        </div>
-      )}
+      </Tabs.Content>
+    )
+  }
+  const [first, done] = sections.kind === 'all' ? [sections.active, sections.done] : [sections.items, []]
+  const visibleDone = done.slice(0, Math.max(0, visibleCount - first.length))
+  return (
+    <Tabs.Content value={tab} className="list-screen__body">
+      <div className="list-screen__rows">
+        {rows(first.slice(0, visibleCount))}
+        {visibleDone.length > 0 && (
+          <section aria-labelledby={doneHeading}>
+            <h2 id={doneHeading}>{t('已完成')}</h2>
+            {rows(visibleDone)}
+          </section>
+        )}
+        {visibleCount < first.length + done.length && (
+          <ListEnd onReached={() => setVisibleCount(count => count + PAGE_SIZE)}>{t('加载更多…')}</ListEnd>
+        )}
+      </div>
     </Tabs.Content>
   )
 }
