@@ -71,7 +71,7 @@ export function StorageTab() {
           isAsking
             ? {
                 title: t('删除所有录音文件？'),
-                consequence: t('文字记录会保留。'),
+                consequence: t('文字记录和笔记中的录音会保留。'),
                 confirmLabel: t('全部清除'),
               }
             : null
