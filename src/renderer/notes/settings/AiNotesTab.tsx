@@ -26,6 +26,7 @@ export function AiNotesTab() {
             ariaLabel={t('回收站保留期')}
             min={7}
             max={365}
+            unit={t('天')}
             value={trashRetentionDays}
             onChange={days => change({ trashRetentionDays: days })}
           />
