@@ -242,9 +242,9 @@ describe('the action keys', () => {
 })
 
 describe('Escape', () => {
-  const follow = (state: Partial<typeof mainState>) => {
+  const follow = (state: Partial<typeof mainState>, chosen = settings) => {
     Object.assign(mainState, state)
-    hotkeys.feature.snapshotSent!(sampleSnapshot())
+    hotkeys.feature.snapshotSent!(sampleSnapshot({ settings: chosen }))
   }
 
   test('gives a dictation up with any modifier, also while its text is being made', () => {
@@ -253,6 +253,12 @@ describe('Escape', () => {
     follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }), stopping: true })
     desktop.registeredShortcuts.get('Alt+Escape')!()
     expect(done()).toEqual(['cancelSession'])
+  })
+
+  test('ends a dictation like any other hotkey for those who have chosen it', () => {
+    follow({ activeSession: session({ state: 'recording' }) }, { ...settings, hotkeySecondary: 'Escape' })
+    expect(desktop.registeredShortcuts.size).toBe(7)
+    expect(desktop.registeredShortcuts.has('Escape')).toBe(false)
   })
 
   test.each<[string, Partial<typeof mainState>]>([

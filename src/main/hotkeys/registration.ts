@@ -63,7 +63,7 @@ async function registerAll(
     claimed.add(accelerator)
     mainState[registered] = accelerator
   }
-  followWithEscape()
+  followWithEscape(settings)
   if (!mainState.activeSession) return
   await actions.registerActionHotkeys(settings)
 }
