@@ -22,7 +22,8 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   const connection = await X11Connection.open()
   const windows = await Windows.open(connection)
   const selected = await SelectedText.open(connection, windows)
-  const hotkeys = new Hotkeys(await KeyGrabs.open(connection), events)
+  const grabs = await KeyGrabs.open(connection)
+  const hotkeys = new Hotkeys(grabs, events)
   let isRecording = false
 
   const listener: InputListener = {
@@ -55,7 +56,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     return hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey))
   }
 
-  const typist = await Typist.open(connection, watch)
+  const typist = await Typist.open(connection, watch, grabs)
   const paste = await Paste.open(connection, windows, typist)
   const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
 
