@@ -49,14 +49,10 @@ export class LoneModifier {
   readonly #held = new Set<string>()
   #candidate: string | null = null
 
-  /** False for any other key. */
-  press(code: string): boolean {
-    const isModifier = MODIFIER_KEY_CODES.has(code)
-    if (!isModifier) this.#candidate = null
-    else if (this.#held.size === 0) this.#candidate = code
-    else if (this.#candidate !== code) this.#candidate = null
-    if (isModifier) this.#held.add(code)
-    return isModifier
+  press(code: string): void {
+    const isAlone = this.#held.size === 0 || this.#candidate === code
+    this.#candidate = isAlone && MODIFIER_KEY_CODES.has(code) ? code : null
+    this.#held.add(code)
   }
 
   /** The hotkey that the modifier is, when it was alone all the time. */
