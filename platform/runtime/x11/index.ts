@@ -51,9 +51,9 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   }
 
   function keepsSelection(press: KeyPress): boolean {
+    if (watch.keyboard.isMediaKey(press.code)) return true
     const hotkey = watch.keyboard.hotkeyOf(press)
-    if (!hotkey) return watch.keyboard.isMediaKey(press.code)
-    return hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey))
+    return hotkey !== null && (hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey)))
   }
 
   const typist = await Typist.open(connection, watch, grabs)
