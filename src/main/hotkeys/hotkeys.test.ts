@@ -172,6 +172,12 @@ describe('the registration', () => {
     expect(broadcastSnapshot).toHaveBeenCalledOnce()
   })
 
+  test('tells of a key that no action can have before a dictation needs it', async () => {
+    const after = { ...settings, noteActionHotkey: 'Insert' }
+    await hotkeys.feature.settingsChanged!({ before: settings, after, skipDictionarySync: false })
+    expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'Insert' } })
+  })
+
   test('tells the user when the desktop hides the keys of some applications', async () => {
     desktop.permissions.isTrustedForAccessibility = () => false
     hotkeys.feature.afterWindows!()
