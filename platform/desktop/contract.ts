@@ -43,7 +43,7 @@ export interface WindowsLoss {
   isDisplayGone: boolean
 }
 
-export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources'
+export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
 
 export interface Application {
   /** True for the program that a user starts, false for the development start. Known before anything runs. */

@@ -16,7 +16,7 @@ const signInSchema = z.object({
 })
 export type SignIn = z.infer<typeof signInSchema>
 
-const dictationSchema = z.object({ at: z.number(), words: z.number(), audioMs: z.number() })
+export const dictationSchema = z.object({ at: z.number(), words: z.number(), audioMs: z.number() })
 export type DictationRecord = z.infer<typeof dictationSchema>
 
 const syncedFields = {

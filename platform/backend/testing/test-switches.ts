@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
 import type { Mail } from '../accounts/account-mail'
 import type { Accounts } from '../accounts/accounts'
+import { dictationSchema } from '../data/records'
 import type { Gatekeeper } from '../http/http-server'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
@@ -24,6 +25,7 @@ const faultSchema = z.object({
 export type Fault = z.infer<typeof faultSchema>
 
 const accountSchema = z.object({ email: z.string(), verified: z.boolean() })
+const pastDictationsSchema = z.object({ email: z.string(), dictations: z.array(dictationSchema) })
 
 /** Lets tests see behind the back end and make it fail. These routes exist only in a back end started for tests. */
 export class TestSwitches {
@@ -77,6 +79,13 @@ export class TestSwitches {
         const account = accounts.find(email)
         if (!account) throw new Refusal(404, 'user_not_found', `${email} has no account.`)
         account.verified = verified ?? true
+        return { json: {} }
+      },
+      'POST /__test/dictations': ({ body }) => {
+        const { email, dictations } = parse(pastDictationsSchema, body)
+        const account = accounts.find(email)
+        if (!account) throw new Refusal(404, 'user_not_found', `${email} has no account.`)
+        account.dictations = dictations
         return { json: {} }
       },
       'POST /__test/cut-speech': () => {

@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
 import type { FolderName } from '../contract'
@@ -28,8 +29,18 @@ export class Folders {
         return tmpdir()
       case 'resources':
         return this.#resources
+      case 'desktop':
+        return desktopFolder()
     }
   }
+}
+
+/** Whose desktop shows no files looks for them at home. */
+function desktopFolder(): string {
+  const names = path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'user-dirs.dirs')
+  const named = existsSync(names) && /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(names, 'utf8'))?.[1]
+  const folder = named ? named.replace(/^\$HOME/, homedir()) : path.join(homedir(), 'Desktop')
+  return existsSync(folder) ? folder : homedir()
 }
 
 /** The folder that the desktop names for a purpose; a relative one counts as none. */

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -35,6 +35,12 @@ test('folders are named as the desktop wants, and nothing is made by naming them
   expect(app.folder('app-data')).toBe(path.join(desktop.folder, '.config'))
   vi.stubEnv('XDG_CONFIG_HOME', config)
   expect(existsSync(app.folder('user-data'))).toBe(false)
+
+  expect(app.folder('desktop')).toBe(desktop.folder)
+  mkdirSync(path.join(desktop.folder, 'Schreibtisch'))
+  mkdirSync(config, { recursive: true })
+  writeFileSync(path.join(config, 'user-dirs.dirs'), '# mine\nXDG_DESKTOP_DIR="$HOME/Schreibtisch"\n')
+  expect(app.folder('desktop')).toBe(path.join(desktop.folder, 'Schreibtisch'))
 })
 
 test('shortcuts work over the editor, and text from the editor can be pasted', async () => {

@@ -1,12 +1,10 @@
 import { z } from 'zod'
 import { deviceInfoSchema, userProfileSchema } from '#shared/account/records'
 import { type StyleProfileUpdate, styleProfileSchema } from '#shared/agent/records'
-import { type DictationStatsQuery, dictationStatsSchema } from '#shared/statistics/records'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import { readReply } from '../backend/backend-reply'
 
 const devicesReplySchema = z.object({ devices: z.array(deviceInfoSchema) })
-const statsReplySchema = dictationStatsSchema.extend({ daily: dictationStatsSchema.shape.daily.default([]) })
 
 /** What the back end keeps of the signed-in user. */
 export class AccountApi {
@@ -34,14 +32,6 @@ export class AccountApi {
   async logoutAccountDevice(deviceId: string) {
     const request = { method: 'POST', body: { device_id: deviceId }, retries: false }
     return readReply(await this.#client.request('/v1/me/devices/logout', request), z.object({}))
-  }
-
-  async fetchDictationStats({ tz, days }: DictationStatsQuery) {
-    const query = new URLSearchParams()
-    if (tz) query.set('tz', tz)
-    if (days !== undefined) query.set('days', String(days))
-    const path = query.size > 0 ? `/v1/me/stats?${query}` : '/v1/me/stats'
-    return readReply(await this.#client.request(path, { onRefreshed: this.#onRefreshed }), statsReplySchema)
   }
 
   async fetchStyleProfile() {

@@ -101,12 +101,12 @@ describe('an expired access token', () => {
 
     const answers = await Promise.all([
       here.ask('getStyleProfile'),
-      here.ask('getDictationStats', { tz: 'Europe/Paris', days: 7 }),
+      here.ask('getStyleProfile'),
       here.ask('putStyleProfile', { styleInfluences: 'brief', additionalContext: '', isEnabled: true }),
     ])
     expect(answers).toMatchObject([
       { ok: true, profile: { isEnabled: true } },
-      { ok: true, stats: { timezone: 'Europe/Paris', totalWords: 0 } },
+      { ok: true, profile: { isEnabled: true } },
       { ok: true, profile: { styleInfluences: 'brief' } },
     ])
     const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
@@ -351,7 +351,7 @@ test('a demonstration shows its own account and touches neither the back end nor
       { ...device, deviceId: 'this', isCurrent: true },
       { ...device, deviceId: 'phone', isCurrent: false },
     ],
-    statistics: () => ({ totalWords: 7 }) as DictationStats,
+    statistics: () => ({}) as DictationStats,
     leave,
   })
   const fetched = vi.spyOn(globalThis, 'fetch')
@@ -361,7 +361,6 @@ test('a demonstration shows its own account and touches neither the back end nor
   expect(await here.ask('logoutDevice', { deviceId: 'this' })).toMatchObject({ code: 'device_not_found' })
   expect(await here.ask('logoutDevice', { deviceId: 'phone' })).toMatchObject({ ok: true })
   expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'this' }] })
-  expect(await here.ask('getDictationStats')).toMatchObject({ stats: { totalWords: 7 } })
   await here.ask('authLogout')
   expect(leave).toHaveBeenCalled()
   expect(fetched).not.toHaveBeenCalled()

@@ -1,4 +1,5 @@
 import type { AuthStore, TokenPair } from '../backend/auth-store'
+import { answerWith, demoModeFailure, failure } from '../backend/results'
 import { currentDemoRevision, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
@@ -6,7 +7,6 @@ import type { RequestHandlers } from '../base/requests'
 import type { AccountUpkeep } from './account-upkeep'
 import type { AuthApi } from './auth-api'
 import { normalizeAuthEmail, validateAuthPassword } from './credentials'
-import { answerWith, demoModeFailure, failure } from './results'
 import type { AccountEvents, SignInState } from './sign-in-state'
 
 interface AuthServices {

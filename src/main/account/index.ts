@@ -3,6 +3,7 @@ import type { Desktop } from '#desktop/contract'
 import { AuthStore, SIGNED_OUT, storedAuthSchema } from '../backend/auth-store'
 import { AuthorizedClient } from '../backend/authorized-client'
 import { apiBaseUrl, BackendClient } from '../backend/backend-client'
+import { demoModeFailure } from '../backend/results'
 import { TokenRefresher } from '../backend/token-refresh'
 import { TokenSealing } from '../backend/token-sealing'
 import { isE2EMode } from '../base/automation'
@@ -16,7 +17,6 @@ import { AuthApi } from './auth-api'
 import { authRequests } from './auth-requests'
 import { profileRequests } from './profile-requests'
 import { openRecaptchaWindow } from './recaptcha-window'
-import { demoModeFailure } from './results'
 import { type AccountEvents, SignInState } from './sign-in-state'
 
 interface AccountOptions {
@@ -32,6 +32,8 @@ export interface Account {
   client: AuthorizedClient
   store: AuthStore
   refresher: TokenRefresher
+  /** For a request that found the access token expired: nothing was heard of the account for a while. */
+  refreshProfile: () => void
 }
 
 export function createAccount({
@@ -57,13 +59,15 @@ export function createAccount({
     onRejected: (error, refreshToken) => signInState.handleTerminalRefreshFailure(error, refreshToken),
   })
   const client = new AuthorizedClient(backend, store, refresher)
-  const api = new AccountApi(client, () => void upkeep.refreshAccountProfile())
+  const refreshProfile = () => void upkeep.refreshAccountProfile()
+  const api = new AccountApi(client, refreshProfile)
   const upkeep = new AccountUpkeep({ store, cache, refresher, api, signInState, events })
 
   return {
     client,
     store,
     refresher,
+    refreshProfile,
     feature: {
       name: 'account',
       host: {

@@ -1,13 +1,12 @@
 import { styleProfileUpdateSchema } from '#shared/agent/records'
-import { dictationStatsQuerySchema } from '#shared/statistics/records'
 import type { AuthStore } from '../backend/auth-store'
+import { answerWith, demoModeFailure, failure } from '../backend/results'
 import { type DemoWorkspace, getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import type { AccountApi } from './account-api'
 import type { AccountCache } from './account-cache'
-import { answerWith, demoModeFailure, failure } from './results'
 
 interface ProfileServices {
   api: AccountApi
@@ -73,18 +72,6 @@ export function profileRequests({ api, store, cache }: ProfileServices): Request
         'put-style-profile',
         () => api.saveStyleProfile(update.data),
         profile => ({ profile }),
-      )
-    },
-
-    async getDictationStats(_page, input = {}) {
-      const query = dictationStatsQuerySchema.safeParse(input)
-      if (!query.success) return failure('validation_error:stats_query', mt('加载使用统计失败'))
-      const demo = getDemoWorkspace()
-      if (demo) return { ok: true, stats: demo.statistics(query.data) }
-      return answerWith(
-        'get-dictation-stats',
-        () => api.fetchDictationStats(query.data),
-        stats => ({ stats }),
       )
     },
   }

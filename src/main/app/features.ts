@@ -28,6 +28,7 @@ import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { silentModeFeature } from '../settings/silent-mode'
 import { speechScenesFeature } from '../speech-scenes'
+import { statisticsFeature } from '../statistics'
 import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
 import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
@@ -135,6 +136,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
     speechScenesFeature({ userDataFolder, settings, account }),
+    statisticsFeature(account, desktop),
     installedAppsFeature(desktop),
   ]
   const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }

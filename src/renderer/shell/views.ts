@@ -13,6 +13,7 @@ const LOADERS: Partial<Record<ViewId, LoadView>> = {
   phrases: async () => ({ default: (await import('../phrases/PhrasesView')).PhrasesView }),
   dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
+  stats: async () => ({ default: (await import('../statistics/StatsView')).StatsView }),
   settings: async () => ({ default: (await import('./SettingsScreen')).SettingsScreen }),
 }
 

@@ -107,6 +107,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
       <ContextMenuList
         listRef={menuRef}
         id={menuId}
+        label={state.opener?.ariaLabel ?? state.opener?.textContent}
         items={state.items}
         focused={focus.item}
         activeId={submenu && submenu.item >= 0 ? itemId(submenuId, submenu.item) : undefined}

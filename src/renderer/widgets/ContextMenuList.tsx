@@ -8,7 +8,7 @@ import './ContextMenu.css'
 interface ContextMenuListProps {
   listRef: RefObject<HTMLDivElement | null>
   id: string
-  label?: string
+  label?: string | null
   items: ContextMenuEntry[]
   /** The place of the focused item among the commands, or -1. */
   focused: number
@@ -43,7 +43,7 @@ export function ContextMenuList(props: ContextMenuListProps) {
       id={id}
       className="context-menu"
       role="menu"
-      aria-label={label}
+      aria-label={label ?? undefined}
       tabIndex={-1}
       aria-activedescendant={props.activeId ?? (focused >= 0 ? itemId(id, focused) : undefined)}
       onMouseDown={event => event.preventDefault()}

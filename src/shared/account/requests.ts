@@ -1,5 +1,4 @@
 import type { StyleProfile, StyleProfileUpdate } from '../agent/records'
-import type { DictationStats, DictationStatsQuery } from '../statistics/records'
 import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from './records'
 
 export interface RequestFailure {
@@ -31,8 +30,4 @@ export interface AccountRequests {
   logoutDevice(request: { deviceId: string }): AccountResult<{ deviceId: string }>
   getStyleProfile(): AccountResult<{ profile: StyleProfile }>
   putStyleProfile(update: StyleProfileUpdate): AccountResult<{ profile: StyleProfile }>
-
-  getDictationStats(query?: DictationStatsQuery): AccountResult<{ stats: DictationStats }>
-  copyStatsImage(dataUrl: string): { ok: boolean }
-  saveStatsImage(request: { dataUrl: string; defaultName: string }): { ok: boolean; canceled?: true }
 }

@@ -1,6 +1,8 @@
 /** English forms for a count of exactly one. Every key has its plural in the feature's own table. */
 export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
-  '{{count}} 次听写': '1 session',
+  '{{count}} 次听写': '1 dictation',
+  '{{words}} 字': '{{words}} word',
+  天: 'day',
   '{{count}} 条': '1 item',
   '将添加 {{count}} 条常用语': '1 phrase will be added',
   '已添加 {{count}} 条常用语': 'Added 1 phrase',

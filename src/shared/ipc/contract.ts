@@ -12,6 +12,7 @@ import type { NoteRequests } from '../notes/requests'
 import type { PhoneMicRequests } from '../phone-mic/requests'
 import type { PhraseRequests } from '../phrases/requests'
 import type { SettingsRequests } from '../settings/requests'
+import type { StatisticsRequests } from '../statistics/requests'
 import type { UpdateRequests } from '../updates/requests'
 
 export type { BlockingMessages, PageEvents, PageMessages } from './messages'
@@ -32,6 +33,7 @@ export interface RequestContract
     DealerRequests,
     PhraseRequests,
     AccountRequests,
+    StatisticsRequests,
     PhoneMicRequests,
     UpdateRequests,
     AgentRequests,

@@ -1,8 +1,8 @@
 import type { AccountResult, RequestFailure } from '#shared/account/requests'
 import type { BackendError } from '#shared/errors/envelope'
-import { NotSignedInError } from '../backend/authorized-client'
-import { isBackendError } from '../backend/backend-error'
 import { mt } from '../base/language'
+import { NotSignedInError } from './authorized-client'
+import { isBackendError } from './backend-error'
 
 export function failure(code: string, message: string): RequestFailure {
   return { ok: false, code, message }

@@ -1,0 +1,74 @@
+import { rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { Desktop } from '#desktop/contract'
+import { diskFailure } from '../base/disk-failure'
+import { mt } from '../base/language'
+import type { RequestHandlers } from '../base/requests'
+import { mainState } from '../base/state'
+
+export interface DesktopForCards {
+  app: Pick<Desktop['app'], 'folder'>
+  windows: Pick<Desktop['windows'], 'fromPage'>
+  clipboard: Pick<Desktop['clipboard'], 'write'>
+  dialogs: Pick<Desktop['dialogs'], 'save'>
+  images: Pick<Desktop['images'], 'fromDataUrl'>
+}
+
+const PNG_ADDRESS = 'data:image/png;base64,'
+const MAX_ADDRESS_CHARS = 8 * 1024 * 1024
+
+/** Takes the picture of the figures out of the page: to the clipboard, or into a file. */
+export function cardRequests(
+  desktop: DesktopForCards,
+): Pick<RequestHandlers, 'copyStatsImage' | 'saveStatsImage'> {
+  const { app, windows, clipboard, dialogs } = desktop
+  return {
+    async copyStatsImage(_page, dataUrl) {
+      const png = decodeStatsImage(dataUrl, desktop.images)
+      if (!png) return { ok: false }
+      try {
+        await clipboard.write({ png })
+        return { ok: true }
+      } catch (error) {
+        console.error('[nuv] copy-stats-image failed', error)
+        return { ok: false }
+      }
+    },
+
+    async saveStatsImage(page, request) {
+      const { dataUrl, defaultName }: Partial<typeof request> = request ?? {}
+      const png = decodeStatsImage(dataUrl, desktop.images)
+      if (!png) return { ok: false }
+      const { canceled, filePath } = await dialogs.save(
+        {
+          title: mt('保存统计卡片'),
+          defaultPath: path.join(app.folder('desktop'), safeFileName(defaultName)),
+          filters: [{ name: 'PNG Image', extensions: ['png'] }],
+        },
+        windows.fromPage(page) ?? mainState.mainWindow,
+      )
+      if (canceled || !filePath) return { ok: false, canceled: true }
+      try {
+        await writeFile(filePath, png)
+        return { ok: true }
+      } catch (error) {
+        console.error('[nuv] save-stats-image failed', error)
+        // Half a picture looks like a whole one.
+        if (diskFailure(error) === 'full') await rm(filePath, { force: true }).catch(() => {})
+        return { ok: false }
+      }
+    },
+  }
+}
+
+/** Null for anything but a whole PNG of a sensible size. */
+function decodeStatsImage(value: unknown, images: DesktopForCards['images']): Uint8Array | null {
+  if (typeof value !== 'string' || value.length > MAX_ADDRESS_CHARS || !value.startsWith(PNG_ADDRESS))
+    return null
+  return images.fromDataUrl(value)?.toPng() ?? null
+}
+
+function safeFileName(name: unknown): string {
+  if (typeof name === 'string' && /^[\w.-]+\.png$/i.test(name)) return name
+  return `Nuvra-Stats-${new Date().toISOString().slice(0, 10)}.png`
+}

@@ -1,0 +1,124 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { type CSSProperties, type KeyboardEvent, useMemo, useState } from 'react'
+import { useI18n } from '../base/i18n'
+import { IconButton } from '../widgets/IconButton'
+import { Tooltip } from '../widgets/Tooltip'
+import { type FigureTexts, formatHeatmapDay } from './format'
+import { type HeatmapCell, type HeatmapWeek, heatmapMonthLabels, type pageHeatmapWeeks } from './heatmap'
+import type { StatsStore } from './stats-reducer'
+
+interface ActivityHeatmapProps {
+  page: ReturnType<typeof pageHeatmapWeeks>
+  store: StatsStore
+}
+
+/** One day is a cell: the more words, the darker. Its keys go from day to day, and screen readers hear each. */
+export function ActivityHeatmap({ page, store }: ActivityHeatmapProps) {
+  const { t, language } = useI18n()
+  const { weeks, maxOffset, hasEarlier, hasLater } = page
+  return (
+    <div className="heatmap" style={{ '--weeks': weeks.length } as CSSProperties}>
+      <HeatmapGrid weeks={weeks} />
+      <div className="heatmap__axis">
+        <IconButton
+          label={t('更早时段')}
+          disabled={!hasEarlier}
+          onClick={() => store.send({ type: 'step_heatmap_prev', maxOffset })}
+        >
+          <ChevronLeft />
+        </IconButton>
+        {heatmapMonthLabels(weeks, language).map(({ weekIndex, month }) => (
+          <span
+            key={weekIndex}
+            style={{ gridColumn: `${weekIndex + 2} / span ${Math.min(3, weeks.length - weekIndex)}` }}
+          >
+            {month}
+          </span>
+        ))}
+        <IconButton
+          label={t('更近时段')}
+          disabled={!hasLater}
+          onClick={() => store.send({ type: 'step_heatmap_next' })}
+        >
+          <ChevronRight />
+        </IconButton>
+      </div>
+    </div>
+  )
+}
+
+const WEEKDAYS = [...'SMTWTFS']
+const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1, ArrowLeft: -7, ArrowRight: 7 }
+
+function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
+  const texts = useI18n()
+  const { t, dateLocale } = texts
+  const days = useMemo(
+    () => weeks.flatMap(({ cells }) => cells).filter(({ kind }) => kind === 'day'),
+    [weeks],
+  )
+  const [focusedDate, setFocusedDate] = useState<string>()
+  // The Tab key stops once: at the day that had the focus last, or else at the newest.
+  const tabStop = days.some(({ date }) => date === focusedDate) ? focusedDate : days.at(-1)?.date
+
+  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
+    const step = STEPS[event.key]
+    if (!step) return
+    event.preventDefault()
+    const next = days[days.findIndex(({ date }) => date === tabStop) + step]
+    if (next) event.currentTarget.querySelector<HTMLElement>(`[data-date="${next.date}"]`)?.focus()
+  }
+
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells take the focus
+    <table role="grid" aria-label={t('使用活跃情况')} onKeyDown={handleKey}>
+      <tbody>
+        {WEEKDAYS.map((letter, day) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the days of the week keep their places
+          <tr key={day}>
+            <th scope="row" aria-label={weekdayName(weeks, day, dateLocale)}>
+              {letter}
+            </th>
+            {weeks.map(({ weekStartDate, cells }) => (
+              <Cell
+                key={weekStartDate}
+                cell={cells[day]!}
+                isTabStop={cells[day]!.date === tabStop}
+                texts={texts}
+                onFocus={setFocusedDate}
+              />
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}
+
+interface CellProps {
+  cell: HeatmapCell
+  isTabStop: boolean
+  texts: FigureTexts
+  onFocus: (date: string) => void
+}
+
+function Cell({ cell, isTabStop, texts, onFocus }: CellProps) {
+  if (cell.kind !== 'day') return <td className={`heat heat--${cell.kind}`} />
+  const { date, level } = cell
+  const label = formatHeatmapDay(cell, texts)
+  return (
+    <Tooltip content={label} side="top">
+      <td
+        className="heat"
+        data-level={level}
+        data-date={date}
+        aria-label={label}
+        tabIndex={isTabStop ? 0 : -1}
+        onFocus={() => onFocus(date)}
+      />
+    </Tooltip>
+  )
+}
+
+const weekdayName = (weeks: HeatmapWeek[], day: number, dateLocale: string) =>
+  new Date(weeks[0]!.cells[day]!.date).toLocaleDateString(dateLocale, { weekday: 'long', timeZone: 'UTC' })

@@ -1,0 +1,36 @@
+import type { DictationStats } from '#shared/statistics/records'
+import type { PageApi } from '../../base/bridge/desktop-api'
+import { buildHeatmapWeeks, type HeatmapWeek, pageHeatmapWeeks } from '../heatmap'
+import type { ShareMode, StatsStore } from '../stats-reducer'
+
+interface ShareServices {
+  api: Pick<PageApi, 'copyStatsImage' | 'saveStatsImage'>
+  store: StatsStore
+  /** A PNG as a data URL. */
+  drawCard: (stats: DictationStats, weeks: HeatmapWeek[]) => string | undefined
+  /** Of a text to be translated. */
+  showToast: (text: string) => void
+}
+
+const FAILED = '生成统计卡片失败'
+
+/** Gives the user a picture of what is on the screen. */
+export async function shareStatsCard(mode: ShareMode, { api, store, drawCard, showToast }: ShareServices) {
+  const { load, pageOffset, nextRequestId: requestId } = store.read()
+  if (!load.data || !store.send({ type: 'begin_share', mode })) return
+  const { daily, endDate } = load.data
+  const share = async () => {
+    const card = drawCard(load.data!, pageHeatmapWeeks(buildHeatmapWeeks(daily, endDate), pageOffset).weeks)
+    if (!card) return FAILED
+    if (mode === 'copy') return (await api.copyStatsImage(card)).ok ? '已复制统计卡片' : FAILED
+    const saved = await api.saveStatsImage({ dataUrl: card, defaultName: `Nuvra-Stats-${endDate}.png` })
+    if (saved.canceled) return null
+    return saved.ok ? '统计卡片已保存' : FAILED
+  }
+  const outcome = await share().catch(error => {
+    console.error('[nuv-renderer] share stats card failed', error)
+    return FAILED
+  })
+  // Whoever has left the page meanwhile isn't told.
+  if (store.send({ type: 'end_share', requestId }) && outcome) showToast(outcome)
+}
