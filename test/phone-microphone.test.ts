@@ -43,6 +43,13 @@ test('a scanned phone is shown, and its key lies sealed on the disk', async () =
   expect(stored).not.toContain(phone.pairing.key)
 })
 
+test('a phone that is paired once more leaves no used code on the screen', async () => {
+  const used = await scanCode()
+  phone.vanish()
+  phone = await SimulatedPhone.pair(readPairingLink(used), phone.pairing.device)
+  await expect.poll(scanCode).not.toBe(used)
+})
+
 test('start and stop on the phone: the text stands in the editor', async () => {
   phone.start()
   await phone.sees('recording')
