@@ -227,6 +227,21 @@ describe('signing out', () => {
     expect(again.body.error.code).toBe('session_expired')
   })
 
+  test('leaves nothing behind of an answer that is still on its way', async () => {
+    await register()
+    const send = globalThis.fetch
+    const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await send(...request)
+      if (request[1]?.method === 'PATCH') await here.ask('authLogout')
+      return answer
+    })
+    expect(await here.ask('updateProfile', { displayName: 'Ada' })).toEqual({ ok: true })
+    fetched.mockRestore()
+    expect(await readFile(path.join(here.folder, 'user-data/account-cache.json'), 'utf8')).not.toContain(
+      'Ada',
+    )
+  })
+
   test('does not wait for a dead network', async () => {
     await register()
     await backend.fail({ path: '/v1/auth/logout', delayMs: 60_000 })
