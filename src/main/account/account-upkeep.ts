@@ -103,6 +103,16 @@ export class AccountUpkeep {
     await this.#profileRefresh.finished
   }
 
+  /** Who has followed the link in the mail comes back, and is asked for it no more. */
+  async noticeVerification(): Promise<void> {
+    const { store, cache } = this.#services
+    const { email } = await store.read()
+    if (cache.profileOf(email)?.emailVerified !== false) return
+    this.#profileRefresh = null
+    await this.refreshAccountProfile()
+    startBroadcast()
+  }
+
   async #fetchProfile(email: string | null): Promise<void> {
     const { cache, api, events } = this.#services
     void events.accountRefreshed()

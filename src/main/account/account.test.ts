@@ -355,6 +355,17 @@ test('devices are listed and removed, and the nickname is changed', async () => 
   expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'laptop' }] })
 })
 
+test('who verifies the address in the browser and comes back is asked for it no more', async () => {
+  await register()
+  const isVerified = async () => (await here.authState()).profile?.emailVerified
+  await call(backend, 'POST', '/__test/verify', { email, verified: false })
+  await here.ask('updateProfile', { displayName: 'Ada' })
+  expect(await isVerified()).toBe(false)
+  await call(backend, 'POST', '/__test/verify', { email })
+  here.account.feature.windowFocused!({} as never)
+  await vi.waitFor(async () => expect(await isVerified()).toBe(true))
+})
+
 test('a demonstration shows its own account and touches neither the back end nor the real one', async () => {
   await register()
   const device = { platform: null, appVersion: null, lastSeenAt: '', createdAt: '' }

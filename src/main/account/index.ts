@@ -89,6 +89,7 @@ export function createAccount({
           await upkeep.reportStartupRefresh()
         },
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
+        windowFocused: () => void upkeep.noticeVerification(),
       }),
       flush: () => cache.flush(),
       stop: () => upkeep.stopAuthWatchdog(),
