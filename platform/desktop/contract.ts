@@ -20,6 +20,8 @@ export interface Desktop {
   network: Network
   permissions: Permissions
   clipboard: Clipboard
+  /** Null where things can't be dragged from one application to another. */
+  drags: Drags | null
   vault: Vault
   images: Images
   outside: Outside
@@ -477,6 +479,47 @@ export interface Clipboard {
   readAll(): Promise<ClipboardContents>
   writeAll(contents: ClipboardContents): Promise<void>
 }
+
+// ---------------------------------------------------------------------------------------------------------
+// Drags into other applications
+
+export interface Drags {
+  /**
+   * Follows the user, who pulls something out of the window with the left button down. Settles when they let go; null
+   * when they have given up, or are back above a window of the application.
+   */
+  startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null>
+}
+
+export interface DraggedContent {
+  text: string
+  /** The same text with its formatting; may be empty. */
+  html: string
+  /** Their paths. */
+  files: string[]
+  /** The parts of the window that show it, in page pixels: their picture follows the pointer. */
+  picture: Rectangle[]
+  /** Asked where text is refused: whether the files may be dropped there without it. */
+  mayDropFilesAlone(point: DropPoint): Promise<boolean>
+}
+
+/** In pixels of the display. */
+export interface DropPoint {
+  x: number
+  y: number
+}
+
+export interface Drop {
+  point: DropPoint
+  /** The application there may take its time. */
+  reception: Promise<DropReception>
+}
+
+/**
+ * `to-be-pasted`: it could take the text, but hasn't. Old applications know nothing of drops; and what has text as well
+ * as files is never dropped where text is wanted, since editors would open the files.
+ */
+export type DropReception = 'taken' | 'to-be-pasted' | 'refused'
 
 /** Seals short texts so that only this user on this machine can read them. */
 export interface Vault {

@@ -34,8 +34,11 @@ export function createCommands(parts: CommandParts): CommandTable {
     'GET /devices': () => devices.list(),
 
     'GET /targets/active': () => desktop.activeTarget(),
+    'GET /targets/outside': () => desktop.outsideTarget(),
     'POST /targets/point': body => desktop.targetAt(requests.pointRequest.parse(body)),
     'POST /insert': body => desktop.insert(requests.insertRequest.parse(body)),
+    'POST /targets/focus': body => desktop.focusPoint(requests.pointRequest.parse(body)),
+    'POST /paste': async body => ({ pasted: await desktop.paste(requests.pasteRequest.parse(body)) }),
     'POST /submit': body => desktop.submit(requests.submitRequest.parse(body)),
     'POST /selection/read': () => desktop.readSelection(),
     'POST /text-context/read': () => desktop.readTextContext(),

@@ -24,12 +24,18 @@ export interface DesktopAccess {
 
   /** The focused application, or null when nothing has the focus. */
   activeTarget(): Promise<InsertTarget | null>
+  /** The same, or where the user was before they turned to the application that this program belongs to. */
+  outsideTarget(): Promise<InsertTarget | null>
   /** What lies under a point of the screen, in pixels. */
   targetAt(point: ScreenPoint): Promise<InsertTarget>
 
   /** A dictation has begun: what its insertion needs can be made ready. */
   expectText(): void
   insert(request: InsertRequest): Promise<InsertReply>
+  /** Gives the focus to what lies under a point of the screen; null when nothing there takes it. */
+  focusPoint(point: ScreenPoint): Promise<InsertTarget | null>
+  /** Brings something that was dropped into the application; the clipboard is then as it was, taken or not. */
+  paste(request: PasteRequest): Promise<boolean>
   submit(request: SubmitRequest): Promise<SubmitReply>
   readSelection(): Promise<SelectionReading>
   readTextContext(): Promise<TextContextReading>
@@ -105,6 +111,15 @@ export interface InsertRequest {
   restoreForegroundAfterInsert: boolean
   /** Leave the text on the clipboard instead of bringing back what it held before. */
   skipRestore: boolean
+}
+
+/** A text, plain and perhaps formatted, or the paths of files. */
+export interface PasteRequest {
+  text?: string
+  html?: string
+  files?: string[]
+  /** The focus token of the window that it is meant for. */
+  focusSnapshot: string
 }
 
 export interface InsertReply {

@@ -78,6 +78,13 @@ export const insertRequest = z.object({
   skipRestore: z.boolean().default(false),
 })
 
+export const pasteRequest = z.object({
+  text: maybe(z.string()),
+  html: maybe(z.string()),
+  files: maybe(z.array(z.string())),
+  focusSnapshot: z.string(),
+})
+
 export const submitRequest = z.object({
   allowedBundleIds: z.array(z.string()),
   focusSnapshot: z.string().default('unknown'),

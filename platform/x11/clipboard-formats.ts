@@ -1,17 +1,24 @@
+import { pathToFileURL } from 'node:url'
 import type { ClipboardContents } from './clipboard'
 
 export const TEXT_FORMATS = ['UTF8_STRING', 'text/plain;charset=utf-8', 'STRING', 'text/plain', 'TEXT']
 export const HTML_FORMAT = 'text/html'
 export const PNG_FORMAT = 'image/png'
+const ADDRESSES_FORMAT = 'text/uri-list'
+/** File managers take only this for copied files; the first line says what should become of them. */
+const COPIED_FILES_FORMAT = 'x-special/gnome-copied-files'
+export const FILES_FORMATS = [ADDRESSES_FORMAT, COPIED_FILES_FORMAT]
 
 export interface CopiedContent {
   text?: string
   html?: string
   png?: Uint8Array
+  /** Paths. */
+  files?: string[]
 }
 
 /** The formats under which programs look for such content. */
-export function toClipboardContents({ text, html, png }: CopiedContent): ClipboardContents {
+export function toClipboardContents({ text, html, png, files }: CopiedContent): ClipboardContents {
   const contents: ClipboardContents = new Map()
   if (text !== undefined) {
     for (const format of TEXT_FORMATS) {
@@ -20,6 +27,11 @@ export function toClipboardContents({ text, html, png }: CopiedContent): Clipboa
   }
   if (html !== undefined) contents.set(HTML_FORMAT, Buffer.from(html))
   if (png) contents.set(PNG_FORMAT, png)
+  if (files) {
+    const addresses = files.map(file => pathToFileURL(file).href)
+    contents.set(ADDRESSES_FORMAT, Buffer.from(addresses.map(address => `${address}\r\n`).join('')))
+    contents.set(COPIED_FILES_FORMAT, Buffer.from(['copy', ...addresses].join('\n')))
+  }
   return contents
 }
 

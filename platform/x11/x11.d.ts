@@ -59,14 +59,30 @@ declare module 'x11' {
       attributes: Record<string, number>,
     ): void
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void
-    GetWindowAttributes(window: number, reply: Reply<{ mapState: number }>): void
+    GetWindowAttributes(
+      window: number,
+      reply: Reply<{ mapState: number; visual: number; colormap: number }>,
+    ): void
     DestroyWindow(window: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     RaiseWindow(window: number): void
     ConfigureWindow(window: number, values: Record<string, number>): void
     SetInputFocus(window: number, revertTo: 0 | 1 | 2): void
-    GetGeometry(window: number, reply: Reply<{ width: number; height: number }>): void
+    GetGeometry(window: number, reply: Reply<{ width: number; height: number; depth: number }>): void
+    CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void
+    CreateGC(id: number, drawable: number, values: Record<string, number>): void
+    CopyArea(
+      source: number,
+      destination: number,
+      context: number,
+      sourceX: number,
+      sourceY: number,
+      destinationX: number,
+      destinationY: number,
+      width: number,
+      height: number,
+    ): void
     TranslateCoordinates(
       from: number,
       to: number,

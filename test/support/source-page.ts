@@ -62,13 +62,27 @@ export class SourcePage {
 
   /** Clicks whatever can be seen in the middle of the element. */
   async click(selector: string): Promise<void> {
+    await this.pull(selector, { dx: 0, dy: 0 })
+  }
+
+  /** Presses the mouse there and lets it go as far away. */
+  async pull(selector: string, { dx, dy }: { dx: number; dy: number }): Promise<void> {
     const [x, y] = (await this.evaluate(`{
       const { left, top, width, height } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect()
       ;[left + width / 2, top + height / 2]
     }`)) as [number, number]
-    const place = { x, y, button: 'left', clickCount: 1 } as const
-    await this.session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place })
-    await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place })
+    const button = { button: 'left', clickCount: 1 } as const
+    const end = { x: x + dx, y: y + dy }
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mousePressed', x, y, ...button })
+    if (dx || dy) {
+      await this.session.send('Input.dispatchMouseEvent', {
+        type: 'mouseMoved',
+        ...end,
+        ...button,
+        buttons: 1,
+      })
+    }
+    await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...end, ...button })
   }
 
   /** Types a text into what has the focus. */

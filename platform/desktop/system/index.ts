@@ -2,9 +2,11 @@ import path from 'node:path'
 import { X11Clipboard } from '../../x11/clipboard'
 import { X11Connection } from '../../x11/connection'
 import { KeyGrabs } from '../../x11/key-grabs'
+import { isInsideWayland } from '../../x11/wayland'
 import type { Application, AppWindow, Desktop } from '../contract'
 import { PrivateClipboard, SystemClipboard } from './clipboard'
 import { SystemDialogs } from './dialogs'
+import { SystemDrags } from './drags'
 import { baseFolder, Folders } from './folders'
 import { images } from './images'
 import { SystemMenus } from './menus'
@@ -45,6 +47,7 @@ export interface SystemServices
     | 'network'
     | 'permissions'
     | 'clipboard'
+    | 'drags'
     | 'vault'
     | 'images'
     | 'outside'
@@ -97,6 +100,8 @@ export const createSystemServices: CreateSystemServices = ({ name, resources, di
     network,
     permissions,
     clipboard,
+    // Of a Wayland desktop we would see only a part, and never learn where the user lets go.
+    drags: display && !isInsideWayland() ? new SystemDrags(display, screen) : null,
     vault: new KeyFileVault(path.join(baseFolder('XDG_DATA_HOME', '.local/share'), name, 'vault')),
     images,
     outside: new SystemOutside(display),

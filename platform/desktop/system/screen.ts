@@ -121,7 +121,7 @@ function overlap(one: Rectangle, other: Rectangle): Rectangle | null {
   return width > 0 && height > 0 ? { x, y, width, height } : null
 }
 
-function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
+export function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
   const shrink = (length: number) => Math.round(length / factor)
   return { x: shrink(x), y: shrink(y), width: shrink(width), height: shrink(height) }
 }

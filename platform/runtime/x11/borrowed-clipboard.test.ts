@@ -24,7 +24,7 @@ afterAll(async () => {
 
 const copy = (text: string) => user.write(toClipboardContents({ text }))
 const copied = async () => Buffer.from((await user.read('UTF8_STRING')) ?? []).toString()
-const lend = (text: string) => borrowed.lend(text, () => {})
+const lend = (text: string) => borrowed.lend({ text }, () => {})
 
 test('a text that follows another one makes room for what was there before both', async () => {
   await copy('mine')

@@ -1,5 +1,5 @@
 import { type ClipboardContents, type Selection, X11Clipboard } from '../../x11/clipboard'
-import { toClipboardContents } from '../../x11/clipboard-formats'
+import { type CopiedContent, toClipboardContents } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import type { TakenListener } from '../../x11/selection-owner'
 import { log } from '../diagnostics'
@@ -17,7 +17,7 @@ export interface Loan {
   giveBack(): Promise<void>
 }
 
-/** A clipboard over which texts pass on their way into applications. Afterwards it holds what it held before. */
+/** A clipboard over which contents pass on their way into applications. Afterwards it holds what it held before. */
 export class BorrowedClipboard {
   readonly #clipboard: X11Clipboard
   /** What the user has copied; null until somebody wants to know, and again when they copy something else. */
@@ -47,9 +47,9 @@ export class BorrowedClipboard {
     return this.#copied
   }
 
-  /** Lays a text down for a while; `onTaken` tells the window of each program that fetches it. */
-  async lend(text: string, onTaken: TakenListener): Promise<Loan> {
-    const contents = toClipboardContents({ text }).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
+  /** Lays something down for a while; `onTaken` tells the window of each program that fetches it. */
+  async lend(content: CopiedContent, onTaken: TakenListener): Promise<Loan> {
+    const contents = toClipboardContents(content).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
     while (true) {
       const copied = this.remember()
       await copied

@@ -12,6 +12,7 @@ import { SelectedText } from './selected-text'
 import { describeTarget } from './targets'
 import { Typist } from './typist'
 import { type ApplicationWindow, isKnownAs, Windows } from './windows'
+import { Workplace } from './workplace'
 
 /** What is selected stays so, or grows: some applications tell only of its beginning. */
 const KEEPS_SELECTION =
@@ -63,7 +64,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   let silentApplications: readonly string[] = []
   const applySilence = () =>
     hotkeys.setSilent(inFront !== null && silentApplications.some(name => isKnownAs(inFront!, name)))
-  await windows.followFront(window => {
+  const workplace = await Workplace.follow(windows, hostPid, window => {
     inFront = window
     applySilence()
   })
@@ -98,7 +99,11 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     stopKeyboardObserver: async () => {},
 
     async activeTarget() {
-      const window = await windows.focused()
+      const window = await workplace.window()
+      return window && describeTarget(window)
+    },
+    async outsideTarget() {
+      const window = await workplace.outsideWindow()
       return window && describeTarget(window)
     },
     async targetAt(point) {
@@ -109,9 +114,11 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
 
     expectText: () => paste.prepare(),
     insert: request => insertion.insert(request),
+    focusPoint: point => insertion.focusPoint(point),
+    paste: ({ focusSnapshot, ...content }) => insertion.paste(content, focusSnapshot),
     submit: request => insertion.submit(request),
     async readSelection() {
-      const window = await windows.focused()
+      const window = await workplace.window()
       const text = window ? await selected.in(window) : ''
       const target = window && describeTarget(window)
       return {
@@ -122,7 +129,7 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
       }
     },
     async readTextContext() {
-      const window = await windows.focused()
+      const window = await workplace.window()
       const target = window && describeTarget(window)
       return { ok: false, text: '', reason: 'unavailable', contextId: null, target }
     },

@@ -1,5 +1,13 @@
 import { Mutex } from 'async-mutex'
-import type { InsertReply, InsertRequest, InsertTarget, SubmitReply, SubmitRequest } from '../desktop-access'
+import type { CopiedContent } from '../../x11/clipboard-formats'
+import type {
+  InsertReply,
+  InsertRequest,
+  InsertTarget,
+  ScreenPoint,
+  SubmitReply,
+  SubmitRequest,
+} from '../desktop-access'
 import type { InputWatch } from './input-watch'
 import type { Paste } from './paste'
 import { describeTarget, readFocusToken, UNKNOWN_TARGET } from './targets'
@@ -33,10 +41,34 @@ export class Insertion {
     return this.#inTarget(focusSnapshot, restoreForegroundAfterInsert, async window => {
       if (typeof window === 'string') return { ok: false, target: await this.#inFront(), reason: window }
       const target = describeTarget(window)
-      if (await this.#parts.paste.into(window, text, { leavesText: skipRestore })) return { ok: true, target }
+      const leavesText = skipRestore ? 'always' : 'when-not-taken'
+      if (await this.#parts.paste.into(window, { text }, { leavesText })) return { ok: true, target }
       // A dictation may end on the clipboard; a selection that stands unchanged is a failure.
       return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken' }
     })
+  }
+
+  /** Clicks there, as the user would to go on writing in that place. */
+  focusPoint(point: ScreenPoint): Promise<InsertTarget | null> {
+    const { windows, watch, typist } = this.#parts
+    return this.#turns.runExclusive(async () => {
+      const window = await windows.at(point)
+      if (!window || !(await watch.keysAreUp(KEYS_PATIENCE_MS))) return null
+      await typist.click(point)
+      return (await windows.activate(window)) ? describeTarget(window) : null
+    })
+  }
+
+  /** Only where the user dropped it, and without a trace on the clipboard. */
+  paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
+    // Text editors would write the addresses of the files, if there were no text at all.
+    const content = files ? { text: '', files } : { text, html }
+    return this.#inTarget(
+      focusSnapshot,
+      false,
+      async window =>
+        typeof window !== 'string' && this.#parts.paste.into(window, content, { leavesText: 'never' }),
+    )
   }
 
   submit(request: SubmitRequest): Promise<SubmitReply> {

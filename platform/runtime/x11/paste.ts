@@ -1,4 +1,5 @@
 import type { Selection } from '../../x11/clipboard'
+import { type CopiedContent, FILES_FORMATS, HTML_FORMAT, TEXT_FORMATS } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { log } from '../diagnostics'
 import { BorrowedClipboard } from './borrowed-clipboard'
@@ -8,11 +9,14 @@ import type { Typist } from './typist'
 import type { ApplicationWindow, Windows } from './windows'
 
 interface PasteOptions {
-  /** Leave the text on the clipboard instead of bringing back what it held before. */
-  leavesText: boolean
+  /**
+   * When the text stays on the clipboard instead of what that held before. A text that wasn't taken stays for the user,
+   * and for an application that was only slow.
+   */
+  leavesText: 'always' | 'when-not-taken' | 'never'
 }
 
-/** Brings text into applications by way of the clipboard. */
+/** Brings text, and what else can be copied, into applications by way of the clipboard. */
 export class Paste {
   readonly #connection: X11Connection
   readonly #clipboards: Record<Selection, BorrowedClipboard>
@@ -45,26 +49,35 @@ export class Paste {
   }
 
   /**
-   * Pastes into the window, which must have the focus. False when the application didn't take the text: then it
-   * stays on the clipboard, for the user and for an application that was only slow. It is never typed: editors and
-   * shells would take it for commands.
+   * Pastes into the window, which must have the focus. False when the application didn't take it. A text is never
+   * typed: editors and shells would take it for commands.
    */
-  async into(window: ApplicationWindow, text: string, { leavesText }: PasteOptions): Promise<boolean> {
+  async into(
+    window: ApplicationWindow,
+    content: CopiedContent,
+    { leavesText }: PasteOptions,
+  ): Promise<boolean> {
     await this.#lastPaste
     const way = pasteKeysOf(window.names)
     const keys = [way?.keys, way?.keysWithoutLetters].find(each => each && this.#typist.has(each))
+    const { text } = content
+    const leaveText = async () => {
+      if (text !== undefined) await this.#clipboards.CLIPBOARD.give(text)
+    }
     if (!way || !keys) {
-      await this.#clipboards.CLIPBOARD.give(text)
+      if (leavesText !== 'never') await leaveText()
       return false
     }
     const { selection } = way
     const clipboard = this.#clipboards[selection]
-    const recipient = new Recipient(this.#connection, this.#windows, window)
-    const loan = await clipboard.lend(text, (format, taker) => {
+    const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
+    const recipient = new Recipient(this.#connection, this.#windows, window, formats)
+    const loan = await clipboard.lend(content, (format, taker) => {
       recipient.sees(format, taker).catch(() => {})
     })
     const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, loan)
-    if (!isTaken || leavesText) await this.#clipboards.CLIPBOARD.give(text)
+    if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
+    if (!isTaken && leavesText === 'never') await loan.giveBack()
     if (isTaken) {
       // Without a connection there is nothing to give back.
       this.#lastPaste = recipient

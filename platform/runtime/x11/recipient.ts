@@ -1,6 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Selection } from '../../x11/clipboard'
-import { TEXT_FORMATS } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
 import type { Loan } from './borrowed-clipboard'
@@ -27,19 +26,27 @@ export class Recipient {
   readonly #connection: X11Connection
   readonly #windows: Windows
   readonly #window: ApplicationWindow
+  readonly #formats: readonly string[]
   readonly #attention: Attention
   /** Where it waits for the clipboard. */
   #asking: number
   #isTold = false
   #lastFetch: number | null = null
-  #textsFetched = 0
+  #contentsFetched = 0
   #onlyLooked = false
   #quiet = QUIET_MS
 
-  constructor(connection: X11Connection, windows: Windows, window: ApplicationWindow) {
+  /** `formats`: which of those that lie there it must fetch to have what is meant for it. */
+  constructor(
+    connection: X11Connection,
+    windows: Windows,
+    window: ApplicationWindow,
+    formats: readonly string[],
+  ) {
     this.#connection = connection
     this.#windows = windows
     this.#window = window
+    this.#formats = formats
     this.#attention = new Attention(connection, window.id)
     this.#asking = window.id
   }
@@ -48,11 +55,11 @@ export class Recipient {
   async sees(format: string, window: number): Promise<void> {
     if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
     this.#asking = window
-    if (TEXT_FORMATS.includes(format)) this.#textsFetched += 1
-    if (this.#textsFetched === 0) return
+    if (this.#formats.includes(format)) this.#contentsFetched += 1
+    if (this.#contentsFetched === 0) return
     this.#lastFetch = performance.now()
     // Who has its text doesn't ask again what there is.
-    this.#onlyLooked = this.#textsFetched === 1 && format === 'TARGETS'
+    this.#onlyLooked = this.#contentsFetched === 1 && format === 'TARGETS'
   }
 
   /**

@@ -1,10 +1,14 @@
 import type { BareHotkey, HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
 import type { X11Connection } from '../../x11/connection'
+import type { ScreenPoint } from '../desktop-access'
 import type { InputWatch } from './input-watch'
 
 interface TestExtension {
   KeyPress: number
   KeyRelease: number
+  ButtonPress: number
+  ButtonRelease: number
+  MotionNotify: number
   FakeInput(type: number, code: number, time: number, window: number, x: number, y: number): void
 }
 
@@ -30,13 +34,22 @@ const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
   Fn: 'Fn',
 }
 
-/** Presses keys for the user. */
+const LEFT_BUTTON = 1
+
+/** Presses keys for the user, and clicks. */
 export class Typist {
+  readonly #connection: X11Connection
   readonly #keys: TestExtension
   readonly #layouts: KeyboardExtension
   readonly #watch: InputWatch
 
-  private constructor(keys: TestExtension, layouts: KeyboardExtension, watch: InputWatch) {
+  private constructor(
+    connection: X11Connection,
+    keys: TestExtension,
+    layouts: KeyboardExtension,
+    watch: InputWatch,
+  ) {
+    this.#connection = connection
     this.#keys = keys
     this.#layouts = layouts
     this.#watch = watch
@@ -44,7 +57,7 @@ export class Typist {
 
   static async open(connection: X11Connection, watch: InputWatch): Promise<Typist> {
     const keys = await connection.extension<TestExtension>('xtest')
-    return new Typist(keys, await connection.extension<KeyboardExtension>('xkb'), watch)
+    return new Typist(connection, keys, await connection.extension<KeyboardExtension>('xkb'), watch)
   }
 
   has(hotkey: ParsedHotkey): boolean {
@@ -60,6 +73,19 @@ export class Typist {
     for (const code of codes) this.#send(code, true)
     for (const code of codes.reverse()) this.#send(code, false)
     if (needed !== layout) this.#switchTo(layout)
+  }
+
+  /** The pointer is back at once where the user has it. */
+  async click({ x, y }: ScreenPoint): Promise<void> {
+    const { client, root } = this.#connection
+    const { rootX, rootY } = await this.#connection.ask<{ rootX: number; rootY: number }>(reply =>
+      client.QueryPointer(root, reply),
+    )
+    const { ButtonPress, ButtonRelease, MotionNotify } = this.#keys
+    this.#keys.FakeInput(MotionNotify, 0, 0, root, x, y)
+    this.#keys.FakeInput(ButtonPress, LEFT_BUTTON, 0, 0, 0, 0)
+    this.#keys.FakeInput(ButtonRelease, LEFT_BUTTON, 0, 0, 0, 0)
+    this.#keys.FakeInput(MotionNotify, 0, 0, root, rootX, rootY)
   }
 
   #switchTo(layout: number): void {

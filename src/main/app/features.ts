@@ -5,6 +5,7 @@ import { createAccount } from '../account'
 import type { Feature } from '../base/feature'
 import type { Host } from '../base/host'
 import { textDestinationsOf } from '../base/text-destination'
+import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
@@ -37,6 +38,7 @@ import { shellRequests } from './shell-requests'
 import type { SnapshotHost } from './snapshot/broadcast'
 import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
+import { showMainWindow } from './windows/reveal'
 
 /** What a feature may be given. */
 export interface Services {
@@ -70,16 +72,18 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   })
   const updates = createUpdates({ desktop, readDeviceId, quit })
   const runtime = createRuntimeClient(desktop.app)
+  const telemetry = new Telemetry(settings, desktop.app)
+  const capsule = createCapsule({ runtime, telemetry, showMainWindow })
   const hotkeys = createHotkeys({
     runtime,
     settings,
     shortcuts: desktop.shortcuts,
+    toggleCapsuleByHotkey: () => void capsule.host.toggleCapsuleByHotkey(),
   })
   const userDataFolder = desktop.app.folder('user-data')
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
   const attachmentFiles = noteAttachmentFiles(userDataFolder)
   const filesOfNotes = { ...recordings.recordingsModule, ...attachmentFiles }
-  const telemetry = new Telemetry(settings, desktop.app)
   const speech = {
     runtime,
     settings,
@@ -100,7 +104,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       hotkeys: hotkeys.actions,
       phoneMic: phoneMicrophone.phoneMic,
       versions: updates.versions,
-      closeCapsule() {},
+      closeCapsule: () => capsule.host.closeCapsule(),
       textDestinations: () => textDestinationsOf(features),
     },
     userDataFolder,
@@ -113,6 +117,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     silentModeFeature(runtime, settings),
     hudFeature,
     hotkeys.feature,
+    capsule.feature,
     account.feature,
     updates.feature,
     telemetryFeature(telemetry),

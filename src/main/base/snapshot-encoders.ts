@@ -24,10 +24,12 @@ export function encodeSnapshotFor(
   const encoders = encodersOf(page)
   const encoder = encoders.get(channel) ?? new SnapshotEnvelopeEncoder()
   encoders.set(channel, encoder)
-  return encoder.encode(page === mainState.hudWindow?.page ? { ...snapshot, ...NO_LISTS } : snapshot, options)
+  const isOverlay = page === mainState.hudWindow?.page || page === mainState.capsuleWindow?.page
+  const showsLists = !isOverlay || channel !== EVENT_CHANNELS.snapshot
+  return encoder.encode(showsLists ? snapshot : { ...snapshot, ...NO_LISTS }, options)
 }
 
-/** The HUD shows none. */
+/** The HUD shows none, and the capsule has snapshots of its own. */
 const NO_LISTS = { notes: [], history: [], folders: [] }
 
 /** Answers with a snapshot, alone or in a record, carry only what is new to the page that asked. */

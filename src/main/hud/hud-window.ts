@@ -9,11 +9,10 @@ import { platformName } from '../base/platform'
 import { isAppQuitting } from '../base/quitting'
 import { hudShouldShow, sendHudSnapshot } from '../base/session-view'
 import { mainState } from '../base/state'
-import { PAGE_BRIDGE, rendererUrl, urlWithoutHashAndQuery, withThemeQuery } from '../base/windows/address'
+import { rendererUrl, withThemeQuery } from '../base/windows/address'
 import { effectiveTheme, type ResolvedTheme } from '../base/windows/appearance'
-import { guardWindowNavigation } from '../base/windows/navigation'
+import { loadOverlay, overlayOptions, watchOverlayPage } from '../base/windows/overlay'
 import {
-  isWindowAlive,
   type RecoveryDetails,
   type RecoveryReason,
   WindowRecovery,
@@ -70,25 +69,7 @@ export async function createHudWindow(
   mainState.hudVisible = false
   resetHudPlacement()
   watchHudWindow(window, url)
-  if (platform !== 'unknown') window.setAlwaysOnTop(true, 'screen-saver')
-  if (platform === 'macos') {
-    window.setExcludedFromWindowsMenu(true)
-    window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
-  }
-  guardWindowNavigation(window, url)
-
-  const isUnwanted = () => window.isDestroyed() || isAppQuitting()
-  try {
-    await window.loadUrl(url)
-    if (isUnwanted()) return
-    await window.page.insertStyleSheet(pageStyle(platform))
-    if (isUnwanted()) return
-    if (!isWindowAlive(window)) throw new Error('HUD renderer crashed during load')
-  } catch (error) {
-    if (isUnwanted()) return
-    window.destroy()
-    throw error
-  }
+  if (!(await loadOverlay(window, { url, style: pageStyle(platform), platform }))) return
   resetHudPlacement()
   placeHud({ force: true })
   window.setIgnoreMouse(true, { forwardMoves: true })
@@ -100,32 +81,11 @@ export async function createHudWindow(
 }
 
 export function hudWindowOptions(platform: SessionPlatform): WindowOptions {
-  return {
-    ...HUD_SIZE,
-    title: 'Nuvra HUD',
-    useContentSize: true,
-    frame: false,
-    transparent: true,
-    hasShadow: false,
-    resizable: false,
-    movable: false,
-    minimizable: false,
-    maximizable: false,
-    fullscreenable: false,
-    skipTaskbar: true,
-    alwaysOnTop: true,
-    show: false,
-    focusable: false,
-    acceptFirstMouse: true,
-    ...(platform === 'macos' && { type: 'panel' }),
-    ...(platform === 'windows' && { thickFrame: false }),
-    page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
-  }
+  return { ...overlayOptions(platform), ...HUD_SIZE, title: 'Nuvra HUD', focusable: false }
 }
 
 /** A window that was replaced no longer touches the state of its successor. */
 function watchHudWindow(window: AppWindow, url: string): void {
-  const { page } = window
   const isCurrent = () => mainState.hudWindow === window
   window.onClose(event => {
     if (isAppQuitting()) return
@@ -143,20 +103,9 @@ function watchHudWindow(window: AppWindow, url: string): void {
     }
     mainLog('[nuv][hud] window closed')
   })
-  page.onGone(details => {
-    mainLog(`[nuv][hud] render-process-gone ${JSON.stringify(details)}`, 'warn')
-    if (!isCurrent() || isAppQuitting()) return
-    recoverHudWindow(details.reason, { exitCode: details.exitCode, crashed: page.isCrashed() })
+  watchOverlayPage(window, { name: 'hud', url }, ({ reason, exitCode }) => {
+    if (isCurrent()) recoverHudWindow(reason, { exitCode, crashed: window.page.isCrashed() })
   })
-  page.onLoadFailed(({ code, description, url: failedUrl, isMainFrame }) => {
-    if (code === -3) return
-    const isEntry = urlWithoutHashAndQuery(failedUrl) === urlWithoutHashAndQuery(url)
-    mainLog(
-      `[nuv][hud] did-fail-load code=${code} description=${description} entry=${isEntry} mainFrame=${isMainFrame}`,
-      'error',
-    )
-  })
-  page.onUnresponsive(() => mainLog('[nuv][hud] renderer unresponsive', 'warn'))
 }
 
 /** Every snapshot that keeps the HUD up calls this again: nothing moves unless its content changed. */

@@ -63,6 +63,7 @@ export class AutomationProgram implements RuntimeProgram {
       case '/devices':
         return DEVICES
       case '/targets/active':
+      case '/targets/outside':
         return activeTarget()
       case '/sessions/start':
         return e2eStartRuntimeSession(body as CaptureRequest)

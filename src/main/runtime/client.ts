@@ -221,6 +221,11 @@ export class RuntimeClient extends RuntimeEvents {
     return insertTargetStateSchema.nullable().parse(await this.#get('/targets/active'))
   }
 
+  /** Not one of our own windows, but where the user was before they turned to it. */
+  async getOutsideTarget(): Promise<InsertTargetState | null> {
+    return insertTargetStateSchema.nullable().parse(await this.#get('/targets/outside'))
+  }
+
   /** What lies under a point of the screen, in pixels. */
   async probeTargetAtPoint(point: { x: number; y: number }): Promise<InsertTargetState> {
     await this.start()
@@ -229,6 +234,19 @@ export class RuntimeClient extends RuntimeEvents {
 
   async insertText(request: commands.InsertRequest): Promise<commands.InsertReply> {
     return commands.insertReplySchema.parse(await this.#post('/insert', request, INSERT_TIMEOUT_MS))
+  }
+
+  /** Gives the focus to what lies under a point of the screen, in pixels; null when nothing there takes it. */
+  async focusPoint(point: { x: number; y: number }): Promise<InsertTargetState | null> {
+    return insertTargetStateSchema
+      .nullable()
+      .parse(await this.#post('/targets/focus', point, INSERT_TIMEOUT_MS))
+  }
+
+  /** Afterwards the clipboard is as it was. False when the application didn't take it. */
+  async paste(request: commands.PasteRequest): Promise<boolean> {
+    return z.object({ pasted: z.boolean() }).parse(await this.#post('/paste', request, INSERT_TIMEOUT_MS))
+      .pasted
   }
 
   /** Presses the key that sends a message. */

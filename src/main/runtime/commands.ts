@@ -111,6 +111,14 @@ export const insertReplySchema = z.object({
 })
 export type InsertReply = z.infer<typeof insertReplySchema>
 
+/** A text, plain and perhaps formatted, or the paths of files. */
+export interface PasteRequest {
+  text?: string
+  html?: string
+  files?: string[]
+  focusSnapshot: string
+}
+
 export interface SubmitRequest {
   allowedBundleIds: string[]
   focusSnapshot: string

@@ -14,6 +14,7 @@ import {
 } from '../widgets/hud/HudSides'
 import { HudTray, HudTrayText } from '../widgets/hud/HudTray'
 import { StillHud } from '../widgets/hud/StillHud'
+import { isCutOut } from '../widgets/platform'
 import { HudLevelMeter } from './HudLevelMeter'
 import { moveOrnaments } from './ornaments'
 import { sessionCountdown } from './session-countdown'
@@ -37,9 +38,6 @@ export function Hud() {
     </div>
   )
 }
-
-/** Where windows can't be clear, the desktop cuts this one along the outline of the HUD. */
-const isCutOut = () => document.documentElement.dataset.platform === 'unknown'
 
 /** The outline is there a moment before the page has drawn what belongs in it. This is what it shows until then. */
 function HudGround({ settings }: { settings: UserSettings }) {

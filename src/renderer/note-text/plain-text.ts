@@ -1,6 +1,11 @@
 // The words of a note, without the package of the editor: lists, searches and copies have no time to wait for it.
 import { BoundedMap } from '#shared/bounded-map'
-import { blocksToLines, htmlToText, stripAttachmentMarkup } from '#shared/text/html'
+import {
+  blocksToLines,
+  decodeCharacterReferences,
+  htmlToText,
+  stripAttachmentMarkup,
+} from '#shared/text/html'
 
 const PLAIN_TEXT_CACHE_LIMIT = 1200
 const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
@@ -43,25 +48,5 @@ export function isEmptyNote(html: string): boolean {
 
 function withoutMarkup(html: string): string {
   const lines = blocksToLines(stripAttachmentMarkup(html, ' ')).replace(/\n{3,}/g, '\n\n')
-  return decodeAnyCharacterReference(lines).trim()
-}
-
-const NAMED_CHARACTERS: Record<string, string> = {
-  nbsp: ' ',
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-}
-
-function decodeAnyCharacterReference(text: string): string {
-  return text.replace(
-    /&(?:#x([\da-f]+)|#(\d+)|(nbsp|amp|lt|gt|quot|apos));/gi,
-    (written, hex?: string, decimal?: string, name?: string) => {
-      if (name) return NAMED_CHARACTERS[name.toLowerCase()]!
-      const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-      return code <= 0x10ffff ? String.fromCodePoint(code) : written
-    },
-  )
+  return decodeCharacterReferences(lines).trim()
 }

@@ -1,5 +1,6 @@
-import { type ComponentType, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '../base/i18n'
+import { LoadedView, type ViewCode } from '../base/LoadedView'
 import { useSnapshot } from '../base/snapshots'
 import { useIsViewShown, useRequestedTab, ViewShownProvider } from '../base/view-state'
 import { PlainButton } from '../widgets/Button'
@@ -10,9 +11,7 @@ import type { SettingsTab } from './tabs'
 import './SettingsView.css'
 
 interface SettingsPanel extends SettingsTab {
-  Panel: ComponentType
-  /** Loads the panel's code ahead. */
-  prefetch: () => void
+  code: ViewCode
 }
 
 /** A list of tabs, and beside it the panel of the selected one. Each panel keeps its state while another is shown. */
@@ -66,7 +65,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           onKeyDown={handleKey}
         >
           {panels.map(panel => {
-            const { id, label, icon: Icon, prefetch } = panel
+            const { id, label, icon: Icon, code } = panel
             const isSelected = panel === selected
             return (
               <PlainButton
@@ -78,8 +77,8 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
                 aria-controls={`settings-panel-${id}`}
                 tabIndex={isSelected ? 0 : -1}
                 onClick={() => select(panel)}
-                onPointerEnter={prefetch}
-                onFocus={prefetch}
+                onPointerEnter={code.prefetch}
+                onFocus={code.prefetch}
               >
                 <Icon size={16} aria-hidden />
                 {t(label)}
@@ -101,11 +100,11 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
             <h2>{t(selected.label)}</h2>
             <p>{t(selected.subtitle)}</p>
           </header>
-          {panels.map(({ id, Panel }) => (
+          {panels.map(({ id, code }) => (
             <RetainedView key={id} active={id === selected.id}>
               <ViewShownProvider value={isShown && id === selected.id}>
                 {/* Nothing that was loaded or typed for one account is shown to the next. */}
-                <Panel key={id === 'account' ? account : undefined} />
+                <LoadedView key={id === 'account' ? account : undefined} code={code} />
               </ViewShownProvider>
             </RetainedView>
           ))}

@@ -1,3 +1,4 @@
+import { LoadedView } from '../base/LoadedView'
 import { RequestedTabProvider, ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateNews } from '../updates/UpdateNews'
 import { RetainedView } from '../widgets/RetainedView'
@@ -18,11 +19,11 @@ export function MainFrame() {
       {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
       <main className="frame__surface">
         <RequestedTabProvider value={destination}>
-          {VIEWS.map(({ id, View, worksWhileHidden }) => (
+          {VIEWS.map(({ id, code, worksWhileHidden }) => (
             <RetainedView key={id} active={id === view} suspendEffects={!worksWhileHidden}>
               <ViewShownProvider value={id === view}>
                 <ViewCreationProvider value={creations[id] ?? 0}>
-                  <View />
+                  <LoadedView code={code} />
                 </ViewCreationProvider>
               </ViewShownProvider>
             </RetainedView>

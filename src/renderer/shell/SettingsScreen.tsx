@@ -1,16 +1,20 @@
-import { lazy } from 'react'
-import { loadedCode } from '../base/loaded-code'
+import { ViewCode } from '../base/LoadedView'
 import { SettingsView } from '../settings/SettingsView'
 import { SETTINGS_TABS } from '../settings/tabs'
 import { SETTINGS_TAB_LOADERS } from './settings-tabs'
 
 const PANELS = SETTINGS_TABS.flatMap(tab => {
   const load = SETTINGS_TAB_LOADERS[tab.id]
-  if (!load) return []
-  return { ...tab, Panel: lazy(loadedCode(load)), prefetch: () => void load().catch(() => {}) }
+  return load ? { ...tab, code: new ViewCode(load) } : []
 })
 
 /** The settings with the tabs of all features. */
-export function SettingsScreen() {
+function SettingsScreen() {
   return <SettingsView panels={PANELS} />
+}
+
+/** With the tab that is shown first, so that both appear together. */
+export async function loadSettingsScreen() {
+  await PANELS[0]!.code.load()
+  return { default: SettingsScreen }
 }

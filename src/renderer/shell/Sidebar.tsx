@@ -58,7 +58,12 @@ function AccountButton({ onClick }: { onClick: () => void }) {
   const avatarUrl = profile?.avatarUrl
   return (
     <Tooltip content={name ? `${name} · ${t('账号')}` : t('账号')} side="right">
-      <PlainButton className="sidebar__account" aria-label={t('账号')} onClick={onClick}>
+      <PlainButton
+        className="sidebar__account"
+        aria-label={t('账号')}
+        onClick={onClick}
+        onPointerEnter={() => prefetchView('settings')}
+      >
         {avatarUrl && avatarUrl !== brokenUrl ? (
           <img src={avatarUrl} alt="" onError={() => setBrokenUrl(avatarUrl)} />
         ) : (

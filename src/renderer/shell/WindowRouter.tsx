@@ -4,6 +4,7 @@ type LoadRoot = () => Promise<{ default: ComponentType }>
 
 /** By a word in the page's hash; the first that matches. Each loads only what its window shows. */
 const ROOTS: [word: string, load: LoadRoot][] = [
+  ['capsule', () => import('./roots/CapsuleWindowRoot')],
   ['hud', () => import('./roots/HudWindowRoot')],
   ['dealer-workspace', () => import('./roots/DealerWorkspaceRoot')],
   ['debug', () => import('./roots/DebugWindowRoot')],

@@ -1,13 +1,11 @@
 import type { ComponentType } from 'react'
-import { GeneralTab } from '../settings/general/GeneralTab'
 import type { SettingsTabId } from '../settings/tabs'
 
 type LoadTab = () => Promise<{ default: ComponentType }>
 
 /** The settings tabs that exist. One more is a line here; it is loaded when it is first shown or pointed at. */
 export const SETTINGS_TAB_LOADERS: Partial<Record<SettingsTabId, LoadTab>> = {
-  // It comes with the settings.
-  general: async () => ({ default: GeneralTab }),
+  general: async () => ({ default: (await import('../settings/general/GeneralTab')).GeneralTab }),
   account: async () => ({ default: (await import('../account/profile/AccountView')).AccountView }),
   speech: async () => ({ default: (await import('../settings/speech/SpeechTab')).SpeechTab }),
   phone: async () => ({ default: (await import('../phone-mic/PhoneTab')).PhoneTab }),

@@ -1,5 +1,5 @@
-import { type ComponentType, lazy } from 'react'
-import { loadedCode } from '../base/loaded-code'
+import type { ComponentType } from 'react'
+import { ViewCode } from '../base/LoadedView'
 import { HomeView } from './HomeView'
 
 export type ViewId = 'notes' | 'phrases' | 'dictionary' | 'history' | 'stats' | 'settings'
@@ -14,7 +14,7 @@ const LOADERS: Partial<Record<ViewId, LoadView>> = {
   dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
   stats: async () => ({ default: (await import('../statistics/StatsView')).StatsView }),
-  settings: async () => ({ default: (await import('./SettingsScreen')).SettingsScreen }),
+  settings: async () => (await import('./SettingsScreen')).loadSettingsScreen(),
 }
 
 /** Notes are saved, and AI goes on with them, while another view is shown. */
@@ -22,7 +22,7 @@ const WORKS_WHILE_HIDDEN: ReadonlySet<string> = new Set<ViewId>(['notes'])
 
 export const VIEWS = Object.entries(LOADERS).map(([id, load]) => ({
   id: id as ViewId,
-  View: lazy(loadedCode(load)),
+  code: new ViewCode(load),
   worksWhileHidden: WORKS_WHILE_HIDDEN.has(id),
 }))
 
@@ -32,5 +32,5 @@ export function hasView(id: ViewId): boolean {
 
 /** Whoever points at an entry is about to open it. */
 export function prefetchView(id: ViewId): void {
-  LOADERS[id]?.().catch(() => {})
+  VIEWS.find(view => view.id === id)?.code.prefetch()
 }

@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type CSSProperties, type KeyboardEvent, useMemo, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { IconButton } from '../widgets/IconButton'
-import { Tooltip } from '../widgets/Tooltip'
+import { OpenTooltip } from '../widgets/Tooltip'
 import { type FigureTexts, formatHeatmapDay } from './format'
 import { type HeatmapCell, type HeatmapWeek, heatmapMonthLabels, type pageHeatmapWeeks } from './heatmap'
 import type { StatsStore } from './stats-reducer'
@@ -57,6 +57,7 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
     () => weeks.flatMap(({ cells }) => cells).filter(({ kind }) => kind === 'day'),
     [weeks],
   )
+  const [pointedDate, setPointedDate] = useState<string>()
   const [focusedDate, setFocusedDate] = useState<string>()
   // The Tab key stops once: at the day that had the focus last, or else at the newest.
   const tabStop = days.some(({ date }) => date === focusedDate) ? focusedDate : days.at(-1)?.date
@@ -70,8 +71,19 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
   }
 
   return (
-    // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells take the focus
-    <table role="grid" aria-label={t('使用活跃情况')} onKeyDown={handleKey}>
+    <table
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells take the focus
+      role="grid"
+      aria-label={t('使用活跃情况')}
+      onKeyDown={handleKey}
+      onFocus={({ target }) => {
+        setFocusedDate(dateOf(target))
+        setPointedDate(dateOf(target))
+      }}
+      onBlur={() => setPointedDate(undefined)}
+      onPointerOver={({ target }) => setPointedDate(dateOf(target))}
+      onPointerLeave={() => setPointedDate(undefined)}
+    >
       <tbody>
         {WEEKDAYS.map((letter, day) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the days of the week keep their places
@@ -79,15 +91,19 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
             <th scope="row" aria-label={weekdayName(weeks, day, dateLocale)}>
               {letter}
             </th>
-            {weeks.map(({ weekStartDate, cells }) => (
-              <Cell
-                key={weekStartDate}
-                cell={cells[day]!}
-                isTabStop={cells[day]!.date === tabStop}
-                texts={texts}
-                onFocus={setFocusedDate}
-              />
-            ))}
+            {weeks.map(({ weekStartDate, cells }) => {
+              const cell = cells[day]!
+              const { date } = cell
+              return (
+                <Cell
+                  key={weekStartDate}
+                  cell={cell}
+                  texts={texts}
+                  isPointed={date === pointedDate}
+                  isTabStop={date === tabStop}
+                />
+              )
+            })}
           </tr>
         ))}
       </tbody>
@@ -95,30 +111,29 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
   )
 }
 
+const dateOf = (target: EventTarget) => (target as Element).closest<HTMLElement>('td')?.dataset.date
+
 interface CellProps {
   cell: HeatmapCell
-  isTabStop: boolean
   texts: FigureTexts
-  onFocus: (date: string) => void
+  isPointed: boolean
+  isTabStop: boolean
 }
 
-function Cell({ cell, isTabStop, texts, onFocus }: CellProps) {
+const Cell = memo(function Cell({ cell, texts, isPointed, isTabStop }: CellProps) {
   if (cell.kind !== 'day') return <td className={`heat heat--${cell.kind}`} />
   const { date, level } = cell
   const label = formatHeatmapDay(cell, texts)
   return (
-    <Tooltip content={label} side="top">
-      <td
-        className="heat"
-        data-level={level}
-        data-date={date}
-        aria-label={label}
-        tabIndex={isTabStop ? 0 : -1}
-        onFocus={() => onFocus(date)}
-      />
-    </Tooltip>
+    <td className="heat" data-level={level} data-date={date} aria-label={label} tabIndex={isTabStop ? 0 : -1}>
+      {isPointed && (
+        <OpenTooltip content={label}>
+          <i />
+        </OpenTooltip>
+      )}
+    </td>
   )
-}
+})
 
 const weekdayName = (weeks: HeatmapWeek[], day: number, dateLocale: string) =>
   new Date(weeks[0]!.cells[day]!.date).toLocaleDateString(dateLocale, { weekday: 'long', timeZone: 'UTC' })

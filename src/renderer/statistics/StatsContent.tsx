@@ -14,7 +14,7 @@ interface StatsContentProps {
   store: StatsStore
 }
 
-export function StatsContent({ data = undefined, page, isPending, store }: StatsContentProps) {
+export function StatsContent({ data, page, isPending, store }: StatsContentProps) {
   const texts = useI18n()
   const { t } = texts
   const totals = data ?? NO_TOTALS
@@ -37,17 +37,21 @@ export function StatsContent({ data = undefined, page, isPending, store }: Stats
               </div>
             ))}
           </div>
-          {shownPage.weeks.length > 0 && <ActivityHeatmap page={shownPage} store={store} />}
-          <footer className="stats__footer">
-            {data?.totalSessions === 0 && <p>{t('开始语音输入后，这里会自动记录你的听写数据。')}</p>}
-            <div className="stats__legend">
-              {t('更少')}
-              {[1, 2, 3, 4].map(level => (
-                <i key={level} className="heat" data-level={level} />
-              ))}
-              {t('更多')}
-            </div>
-          </footer>
+          {shownPage.weeks.length > 0 && (
+            <>
+              <ActivityHeatmap page={shownPage} store={store} />
+              <footer className="stats__footer">
+                {data?.totalSessions === 0 && <p>{t('开始语音输入后，这里会自动记录你的听写数据。')}</p>}
+                <div className="stats__legend">
+                  {t('更少')}
+                  {[1, 2, 3, 4].map(level => (
+                    <i key={level} className="heat" data-level={level} />
+                  ))}
+                  {t('更多')}
+                </div>
+              </footer>
+            </>
+          )}
         </div>
       </section>
     </div>

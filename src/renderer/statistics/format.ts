@@ -1,4 +1,4 @@
-import type { ResolvedUiLanguage, Translate } from '#shared/i18n/translate'
+import { DATE_LOCALES, type ResolvedUiLanguage, type Translate } from '#shared/i18n/translate'
 import type { HeatmapCell } from './heatmap'
 
 /** A number, and what it counts in smaller letters. */
@@ -13,6 +13,11 @@ export interface FigureTexts {
   language: ResolvedUiLanguage
   dateLocale: string
 }
+
+const dateFormat = (language: ResolvedUiLanguage) =>
+  new Intl.DateTimeFormat(DATE_LOCALES[language], { dateStyle: 'medium', timeZone: 'UTC' })
+/** Made once: the heat map writes a date for each of its days, and a format takes longer to make than to use. */
+const dateFormats = { zh: dateFormat('zh'), en: dateFormat('en') }
 
 const DURATION_UNITS: Record<ResolvedUiLanguage, Record<'hour' | 'minute' | 'second', string>> = {
   zh: { hour: '小时', minute: '分钟', second: '秒' },
@@ -43,7 +48,7 @@ export function formatHeatmapDay(
   { date, words, audioMs, sessions }: Extract<HeatmapCell, { kind: 'day' }>,
   { t, language, dateLocale }: FigureTexts,
 ): string {
-  const facts = [formatHeatmapDate(date, dateLocale)]
+  const facts = [dateFormats[language].format(new Date(date))]
   if (words > 0) facts.push(t('{{words}} 字', { words: words.toLocaleString(dateLocale), count: words }))
   if (words > 0 || sessions > 0) facts.push(t('{{count}} 次听写', { count: sessions }))
   if (audioMs >= 1000) facts.push(formatDurationText(audioMs / 1000, language))
@@ -56,8 +61,5 @@ function formatDurationText(seconds: number, language: ResolvedUiLanguage): stri
     .map(({ value, unit }) => `${value} ${unit}`)
     .join(' ')
 }
-
-const formatHeatmapDate = (date: string, dateLocale: string) =>
-  new Date(date).toLocaleDateString(dateLocale, { dateStyle: 'medium', timeZone: 'UTC' })
 
 const wholeCount = (count: number) => (Number.isFinite(count) ? Math.max(0, Math.round(count)) : 0)

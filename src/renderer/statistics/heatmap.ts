@@ -39,7 +39,7 @@ export function buildHeatmapWeeks(daily: readonly DictationStatsDay[], endDate: 
 
 /** The newest weeks, while nobody knows what happened in them. */
 export function blankHeatmapWeeks(today = Date.now()): HeatmapWeek[] {
-  const start = toIsoDate(today - (HEATMAP_PAGE_WEEKS - 1) * 7 * DAY_MS)
+  const start = toIsoDate(today - HEATMAP_PAGE_WEEKS * 7 * DAY_MS)
   return buildHeatmapWeeks([{ date: start, words: 0, audioMs: 0, sessions: 0, level: 0 }], toIsoDate(today))
 }
 

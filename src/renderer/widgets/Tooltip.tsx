@@ -1,5 +1,6 @@
 import { Tooltip as TooltipParts } from 'radix-ui'
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react'
+import { classNames } from './class-names'
 import { OverlayTooltip, type OverlayTooltipProps } from './OverlayTooltip'
 import type { TooltipSide } from './overlay-bubbles'
 import './Tooltip.css'
@@ -49,30 +50,53 @@ const keysOf = (shortcut: string) =>
     .map(key => key.trim())
     .filter(Boolean)
 
-function PopoverTooltip({ content, shortcut, side, sideOffset, children }: OverlayTooltipProps) {
+function PopoverTooltip({ children, ...bubble }: OverlayTooltipProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <TooltipParts.Root open={isOpen} onOpenChange={open => setOpen(open && !windowJustGotFocus())}>
       <TooltipParts.Trigger asChild>{children}</TooltipParts.Trigger>
-      <TooltipParts.Portal>
-        <TooltipParts.Content
-          className="nuv-tooltip tooltip"
-          side={side}
-          sideOffset={sideOffset}
-          collisionPadding={8}
-        >
-          <span className="nuv-tooltip__label">{content}</span>
-          {shortcut.length > 0 && (
-            <span className="nuv-tooltip__keys">
-              {shortcut.map(key => (
-                <kbd key={key} className="nuv-tooltip__kbd">
-                  {key}
-                </kbd>
-              ))}
-            </span>
-          )}
-        </TooltipParts.Content>
-      </TooltipParts.Portal>
+      <TooltipBubble {...bubble} />
     </TooltipParts.Root>
+  )
+}
+
+/**
+ * Is shown as long as it is there. A drawing of many small parts has one, at the part that is pointed at: hundreds that
+ * wait for the pointer would take longer to make than all the rest of a screen.
+ */
+export function OpenTooltip({ content, children }: Pick<TooltipProps, 'content' | 'children'>) {
+  return (
+    <TooltipParts.Root open>
+      <TooltipParts.Trigger asChild>{children}</TooltipParts.Trigger>
+      <TooltipBubble content={content} shortcut={[]} side="top" sideOffset={6} className="tooltip--line" />
+    </TooltipParts.Root>
+  )
+}
+
+interface TooltipBubbleProps extends Omit<OverlayTooltipProps, 'children'> {
+  className?: string
+}
+
+function TooltipBubble({ content, shortcut, side, sideOffset, className }: TooltipBubbleProps) {
+  return (
+    <TooltipParts.Portal>
+      <TooltipParts.Content
+        className={classNames('nuv-tooltip tooltip', className)}
+        side={side}
+        sideOffset={sideOffset}
+        collisionPadding={8}
+      >
+        <span className="nuv-tooltip__label">{content}</span>
+        {shortcut.length > 0 && (
+          <span className="nuv-tooltip__keys">
+            {shortcut.map(key => (
+              <kbd key={key} className="nuv-tooltip__kbd">
+                {key}
+              </kbd>
+            ))}
+          </span>
+        )}
+      </TooltipParts.Content>
+    </TooltipParts.Portal>
   )
 }

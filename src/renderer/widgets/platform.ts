@@ -9,6 +9,9 @@ export function platformOf(browserPlatform: string): PagePlatform {
   return name.includes('win') ? 'windows' : 'unknown'
 }
 
+/** Where windows can't be clear, the desktop cuts overlays along their outline: nothing can fade there, nor slide. */
+export const isCutOut = () => document.documentElement.dataset.platform === 'unknown'
+
 export const IS_MAC = platformOf(navigator.platform) === 'macos'
 
 /** Whose rules and labels the keys follow. */

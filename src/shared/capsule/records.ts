@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { insertTargetStateSchema } from '../dictation/records'
 import { pointSchema } from '../geometry'
-import { CAPSULE_FILTERS } from '../notes/colors'
+import { NOTE_COLOR_FILTERS } from '../notes/colors'
 
 /** `peek`: opened by the hotkey; `pinned`: kept open once the user did something in it. */
 export const capsuleModeSchema = z.enum(['hidden', 'peek', 'pinned', 'dragging'])
 export type CapsuleMode = z.infer<typeof capsuleModeSchema>
 
-export const capsuleFilterSchema = z.enum(CAPSULE_FILTERS)
+export const capsuleFilterSchema = z.enum(NOTE_COLOR_FILTERS)
 
 export const capsuleStateSchema = z.object({
   mode: capsuleModeSchema.default('hidden'),

@@ -1,7 +1,7 @@
 // What travels one way: notifications of the pages, and events of the process behind them.
 
 import type { HomeAgentConversationRecord } from '../agent/records'
-import type { CapsuleDragRequest } from '../capsule/requests'
+import type { CapsuleDragRequest, CapsuleMotionReport } from '../capsule/requests'
 import type {
   DealerOverlayNotice,
   DealerOverlayState,
@@ -18,14 +18,10 @@ import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '..
 
 export interface PageMessages {
   recordingSoundPlayed(message: { requestId: string }): void
-  reportCapsuleFirstFrame(report: { transitionId: string; at?: number }): void
-  reportCapsuleTransitionEnd(report: {
-    transitionId: string
-    at?: number
-    frameDeltas?: number[]
-    longTaskMs?: number[]
-    phase: 'entering' | 'leaving'
-  }): void
+  reportCapsuleFirstFrame(report: CapsuleMotionReport): void
+  reportCapsuleTransitionEnd(
+    report: CapsuleMotionReport & { frameDeltas: number[]; longTaskMs: number[] },
+  ): void
 
   dealerDragPrepare(message: { sourceId: DealerSourceId }): void
   dealerDragStart(message: { sourceId: DealerSourceId }): void

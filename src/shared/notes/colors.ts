@@ -3,5 +3,14 @@
 export const NOTE_COLOR_TAGS = ['blue', 'red', 'green', 'yellow', 'purple'] as const
 export type NoteColorTag = (typeof NOTE_COLOR_TAGS)[number]
 
-export const CAPSULE_FILTERS = ['all', ...NOTE_COLOR_TAGS] as const
-export type CapsuleFilter = (typeof CAPSULE_FILTERS)[number]
+/** The dot of a note, and the light around it while the note is chosen. */
+export const NOTE_COLOR_STYLES: Record<NoteColorTag, { dot: string; glow: string }> = {
+  blue: { dot: '#007aff', glow: 'rgba(0, 122, 255, 0.65)' },
+  red: { dot: '#ff3b30', glow: 'rgba(255, 59, 48, 0.65)' },
+  green: { dot: '#34c759', glow: 'rgba(52, 199, 89, 0.65)' },
+  yellow: { dot: '#ffcc00', glow: 'rgba(255, 204, 0, 0.65)' },
+  purple: { dot: '#af52de', glow: 'rgba(175, 82, 222, 0.65)' },
+}
+
+export const NOTE_COLOR_FILTERS = ['all', ...NOTE_COLOR_TAGS] as const
+export type CapsuleFilter = (typeof NOTE_COLOR_FILTERS)[number]

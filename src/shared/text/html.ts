@@ -49,18 +49,25 @@ export function htmlToSingleLineText(html: string): string {
   return htmlToPlainText(html).replace(/\s+/g, ' ').trim()
 }
 
-const CHARACTER_REFERENCES: Record<string, string> = {
-  '&nbsp;': ' ',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&quot;': '"',
-  '&#39;': "'",
-  '&amp;': '&',
+const NAMED_CHARACTERS: Record<string, string> = {
+  nbsp: ' ',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+  amp: '&',
 }
 
-/** Decodes what note HTML escapes, once: "&amp;lt;" is the text "&lt;". */
+/** Decodes what notes escape, once: "&amp;lt;" is the text "&lt;". Other references stay as they were written. */
 export function decodeCharacterReferences(text: string): string {
-  return text.replace(/&(?:nbsp|lt|gt|quot|#39|amp);/gi, found => CHARACTER_REFERENCES[found.toLowerCase()]!)
+  return text.replace(
+    /&(?:#x([\da-f]+)|#(\d+)|(nbsp|lt|gt|quot|apos|amp));/gi,
+    (written, hex?: string, decimal?: string, name?: string) => {
+      if (name) return NAMED_CHARACTERS[name.toLowerCase()]!
+      const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+      return code <= 0x10ffff ? String.fromCodePoint(code) : written
+    },
+  )
 }
 
 /** Blanks, and the first half of each character that takes two units. */

@@ -7,6 +7,7 @@ import type {
   Application,
   Desktop,
   Display,
+  Drags,
   MenuItem,
   Menus,
   Messages,
@@ -93,6 +94,7 @@ export function createFakeDesktop() {
       readAll: async () => new Map(),
       async writeAll() {},
     },
+    drags: null as Drags | null,
     vault: {
       isAvailable: () => true,
       seal: (text: string) => Buffer.from(text).reverse(),

@@ -66,6 +66,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   #isMinimized = false
   #isMaximized = false
   #isAlwaysOnTop: boolean
+  #isFocusable: boolean
 
   constructor(id: number, options: WindowOptions, windows: FakeWindows) {
     super()
@@ -78,6 +79,7 @@ export class FakeWindow extends Emitter implements AppWindow {
     this.#isVisible = show
     this.isResizable = resizable
     this.#isAlwaysOnTop = alwaysOnTop
+    this.#isFocusable = options.focusable ?? true
   }
 
   async loadUrl(url: string): Promise<void> {
@@ -98,7 +100,7 @@ export class FakeWindow extends Emitter implements AppWindow {
     this.#windows.giveFocus(this, false)
   }
   focus(): void {
-    if (this.#isVisible && this.options.focusable !== false) this.#windows.giveFocus(this, true)
+    if (this.#isVisible && this.#isFocusable) this.#windows.giveFocus(this, true)
   }
   restore(): void {
     this.#isMinimized = false
@@ -147,7 +149,10 @@ export class FakeWindow extends Emitter implements AppWindow {
   setVisibleOnAllWorkspaces(): void {}
   setExcludedFromWindowsMenu(): void {}
   setSkipTaskbar(): void {}
-  setFocusable(): void {}
+  setFocusable(isFocusable: boolean): void {
+    this.#isFocusable = isFocusable
+    if (!isFocusable) this.#windows.giveFocus(this, false)
+  }
   setIgnoreMouse(ignoresMouse: boolean): void {
     this.ignoresMouse = ignoresMouse
   }

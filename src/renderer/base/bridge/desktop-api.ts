@@ -11,9 +11,8 @@ import type { PageTransport } from '#shared/ipc/bridge-host'
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 import type { NoteTextChange } from '#shared/notes/requests'
 import type { PhrasesSnapshot } from '#shared/phrases/records'
-import type { SnapshotMessage } from '#shared/snapshot/decoder'
-import type { SnapshotListName } from '#shared/snapshot/envelope'
-import { SnapshotEnvelopeReceiver, withWholeSnapshots } from '#shared/snapshot/receiver'
+import type { Snapshot, SnapshotListName } from '#shared/snapshot/envelope'
+import { SnapshotEnvelopeReceiver, type SnapshotSource, withWholeSnapshots } from '#shared/snapshot/receiver'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import { changeOfText } from '#shared/text/text-change'
 import { flushAllDrafts } from './draft-flushers'
@@ -60,7 +59,7 @@ function buildPageApi(bridge: PageBridge): PageApi {
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
     readBaseline: readCapsule,
-    readOn: readCapsule,
+    readOn: unhurried(readCapsule),
   })
   const phrases = new SnapshotEnvelopeReceiver<PhrasesSnapshot>({
     readBaseline: bridge.phrasesGetState,
@@ -130,15 +129,16 @@ function changeOfNoteText(
 const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
-type SnapshotRequest = () => Promise<SnapshotMessage<AppSnapshot>>
-
 /** Rests before each request for as long as the last one took: the other half is for what the user does meanwhile. */
-function unhurried(request: SnapshotRequest, isHurried: () => boolean): SnapshotRequest {
+function unhurried<S extends Snapshot>(
+  request: SnapshotSource<S>['readOn'],
+  isHurried = () => false,
+): SnapshotSource<S>['readOn'] {
   let rest = 0
-  return async () => {
+  return async held => {
     if (!isHurried()) await new Promise(resolve => setTimeout(resolve, rest))
     const start = performance.now()
-    const answer = await request()
+    const answer = await request(held)
     rest = performance.now() - start
     return answer
   }

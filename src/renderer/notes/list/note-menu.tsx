@@ -2,8 +2,8 @@ import { Copy, FolderInput, Palette, RotateCcw, Share, Trash2 } from 'lucide-rea
 import type { Translate } from '#shared/i18n/translate'
 import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
+import { ColorDot, NOTE_COLOR_NAMES } from '../../widgets/ColorDot'
 import type { ContextMenuEntry, ContextMenuItem } from '../../widgets/useContextMenu'
-import { ColorDot, NOTE_COLOR_NAMES } from '../colors'
 import type { NoteConfirmAction } from '../page-state'
 
 export interface NoteMenuActions {

@@ -1,5 +1,6 @@
 import { account } from './account'
 import { attachments } from './attachments'
+import { capsule } from './capsule'
 import { common } from './common'
 import { correction } from './correction'
 import { dealer } from './dealer'
@@ -30,6 +31,7 @@ import { updates } from './updates'
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
   attachments,
+  capsule,
   common,
   correction,
   dealer,

@@ -1,0 +1,67 @@
+import path from 'node:path'
+import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
+import { RunningApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { LocalDatabase } from '../src/main/database/connection'
+import { FILLED, fillAccount, NOTES } from './filled-account'
+import { type Measurement, median } from './measurement'
+import { isReadable } from './start'
+import { Witness } from './witness'
+
+const ROUNDS = 15
+const LIMIT = 150
+const KEY = 'CommandOrControl+Shift+K'
+const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
+
+/** Some of the notes in the panel, at the right edge of the screen. */
+const PANEL = { x: 970, y: 200, width: 200, height: 300 }
+
+/** From the key to the notes on the screen, over an empty text editor. */
+export async function measureCapsule(): Promise<Measurement[]> {
+  const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
+  const userData = path.join(desktop.folder, 'full')
+  const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
+  fillAccount(database.openDatabase())
+  database.closeDatabase()
+  try {
+    await TestUser.register(backend, CREDENTIALS.email, 'phone')
+    const environment = { NUV_BACKEND_PORT: String(backend.port) }
+    const application = await RunningApplication.start(desktop, { userData, environment })
+    const page = await application.page()
+    await page.evaluate(
+      async (credentials, capsuleHotkey) => {
+        await nuv.authLogin(credentials)
+        const { settings } = await nuv.getSnapshot()
+        await nuv.saveSettings({ ...settings, capsuleHotkey }, settings)
+      },
+      CREDENTIALS,
+      KEY,
+    )
+    const capsule = await application.page('capsule')
+    const knowsAll = () =>
+      capsule.evaluate(async count => (await nuv.getCapsuleSnapshot()).notes.length === count, NOTES)
+    await waitUntil('the capsule knows all notes', knowsAll, { every: 500, timeout: 300_000 })
+    const editor = await desktop.openEditor()
+    await desktop.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
+    await desktop.run('xdotool', 'windowsize', String(editor.windowId), '100%', '100%')
+    const witness = await Witness.open(desktop)
+    const times = []
+    for (let round = 0; round < ROUNDS; round++) {
+      await witness.settled(PANEL)
+      const pressed = witness.press(KEY)
+      times.push((await witness.when('there are notes', PANEL, isReadable)) - pressed)
+      await witness.settled(PANEL)
+      witness.press(KEY)
+      await witness.when('they are gone', PANEL, pixels => !isReadable(pixels))
+    }
+    witness.close()
+    await application.quit()
+    const value = median(times)
+    const name = `key released to the capsule’s notes on screen, ${FILLED}`
+    return [{ name, value, unit: 'ms', aim: `under ${LIMIT}`, met: value < LIMIT }]
+  } finally {
+    await desktop.stop()
+    await backend.close()
+  }
+}

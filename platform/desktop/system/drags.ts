@@ -1,0 +1,54 @@
+import type { ClipboardContents } from '../../x11/clipboard'
+import { toClipboardContents } from '../../x11/clipboard-formats'
+import { Drag } from '../../x11/drag'
+import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception, Screen } from '../contract'
+import { scaled } from './screen'
+
+export class SystemDrags implements Drags {
+  readonly #display: string
+  readonly #screen: Pick<Screen, 'displays'>
+  /** An application that still fetches one thing would get the next one in its place. */
+  #lastReception: Promise<unknown> = Promise.resolve()
+
+  constructor(display: string, screen: Pick<Screen, 'displays'>) {
+    this.#display = display
+    this.#screen = screen
+  }
+
+  async startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null> {
+    const { text, html, files, mayDropFilesAlone } = content
+    const drag = await Drag.begin(this.#display, Buffer.from(window.nativeHandle()).readUInt32LE())
+    if (!drag) return null
+    const asText = text ? toClipboardContents({ text, html: html || undefined }) : null
+    const asFiles = files.length > 0 ? toClipboardContents({ files }) : null
+    let reception: Promise<DropReception> | undefined
+    try {
+      await this.#lastReception
+      const { scaleFactor } = this.#screen.displays()[0]!
+      const picture = content.picture.map(box => scaled(box, 1 / scaleFactor))
+      const point = await drag.released(asText ?? asFiles ?? new Map(), picture)
+      if (!point) return null
+      reception = receive(drag, point, { asText, asFiles, mayDropFilesAlone }).finally(() => drag.end())
+      this.#lastReception = reception.catch(() => {})
+      return { point, reception }
+    } finally {
+      if (!reception) drag.end()
+    }
+  }
+}
+
+interface Offer extends Pick<DraggedContent, 'mayDropFilesAlone'> {
+  asText: ClipboardContents | null
+  asFiles: ClipboardContents | null
+}
+
+async function receive(drag: Drag, point: DropPoint, offer: Offer): Promise<DropReception> {
+  const { asText, asFiles, mayDropFilesAlone } = offer
+  if (asText && asFiles) {
+    if ((await drag.isWelcome(point)) !== false) return 'to-be-pasted'
+    if (!(await mayDropFilesAlone(point))) return 'refused'
+  }
+  const isTaken = await drag.drop(point, asFiles ?? asText ?? new Map())
+  if (isTaken === null && asText) return 'to-be-pasted'
+  return isTaken ? 'taken' : 'refused'
+}

@@ -1,0 +1,262 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CapsuleRequests } from '#shared/capsule/requests'
+import { insertTargetStateSchema } from '#shared/dictation/records'
+import { EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from '#shared/ipc/channels'
+import { noteEntrySchema } from '#shared/notes/records'
+import type { SnapshotEnvelope } from '#shared/snapshot/schema'
+import { type Host, initHost } from '../base/host'
+import { answerPages } from '../base/requests'
+import { mainState } from '../base/state'
+import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../base/testing/fake-desktop'
+import type { FakeWindow } from '../base/testing/fake-windows'
+import { sampleSession, sampleSnapshot } from '../base/testing/sample-snapshot'
+import type { InsertReply } from '../runtime/commands'
+import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
+import { createCapsule } from '.'
+
+const editor = insertTargetStateSchema.parse({ bundleId: 'editor', focusToken: 'focused-1' })
+const note = (sessionId: string, finalText = '', colorTag = 'blue') =>
+  noteEntrySchema.parse({ sessionId, createdAt: '', rawText: '', finalText, colorTag })
+
+let desktop: FakeDesktop
+let capsule: ReturnType<typeof createCapsule>
+let records: CapsuleTransitionRecord[]
+const broadcastSessionRejected = vi.fn(async () => {})
+const runtime = {
+  getOutsideTarget: vi.fn(async () => editor),
+  insertText: vi.fn(async (): Promise<InsertReply> => ({ ok: true })),
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  desktop = installFakeDesktop()
+  records = []
+  capsule = createCapsule({
+    runtime: runtime as never,
+    telemetry: { trackCapsuleTransition: record => void records.push(record) },
+    showMainWindow: () => true,
+  })
+  answerPages(desktop.messages, capsule.feature)
+  const broadcastSessionSnapshot = () => capsule.feature.snapshotSent!(mainState.lastBroadcastedSnapshot!)
+  const broadcastSnapshot = async () => mainState.lastBroadcastedSnapshot!
+  initHost({ broadcastSessionSnapshot, broadcastSnapshot, broadcastSessionRejected } as Partial<Host> as Host)
+  mainState.lastBroadcastedSnapshot = sampleSnapshot({
+    notes: [note('a', '<p>A &amp; B</p>'), note('b', '<p>two</p>', 'red')],
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const window = () => mainState.capsuleWindow as FakeWindow
+const state = () => mainState.capsuleSnapshot
+const press = () => capsule.host.toggleCapsuleByHotkey()
+const sent = () => window().page.received(EVENT_CHANNELS.capsuleSnapshot) as SnapshotEnvelope[]
+const ask = (request: keyof CapsuleRequests, ...args: unknown[]) =>
+  desktop.messages.ask(REQUEST_CHANNELS[request], window().page, ...args)
+const report = (phase: string, transitionId = capsule.host.transitions.current?.transitionId) =>
+  desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleTransitionEnd, window().page, { phase, transitionId })
+
+async function open() {
+  await press()
+  await vi.advanceTimersByTimeAsync(500)
+}
+
+test('the key brings the notes with the focus, and takes them away again', async () => {
+  await open()
+  expect([state().mode, state().selectedNoteId, state().targetStatus]).toEqual(['pinned', 'a', 'editable'])
+  expect([window().isFocused(), window().ignoresMouse, window().shape?.length]).toEqual([true, false, 360])
+  expect(window().bounds()).toEqual({ x: 1920 - 346, y: 360, width: 338, height: 360 })
+
+  await press()
+  // The user goes on typing while the panel is still on its way out.
+  expect([state().mode, window().isFocused(), window().ignoresMouse]).toEqual(['hidden', false, true])
+  await report('leaving')
+  expect([capsule.host.hostState, window().isVisible(), window().shape]).toEqual(['parked', true, []])
+  expect(records).toMatchObject([
+    { action: 'open', trigger: 'hotkey', success: true, notesCount: 2 },
+    { action: 'close', trigger: 'hotkey', success: true, nativeHideCount: 0 },
+  ])
+})
+
+test('however quickly the key is pressed, the last press decides', async () => {
+  for (let presses = 1; presses <= 20; presses++) void press()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([state().mode, capsule.host.hostState]).toEqual(['hidden', 'parked'])
+  for (let presses = 1; presses <= 21; presses++) void press()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([state().mode, capsule.host.hostState, window().isFocused()]).toEqual(['pinned', 'visible', true])
+})
+
+test('a page that shows no way out is hidden; what it says of an earlier closing counts no more', async () => {
+  await open()
+  await press()
+  const closing = capsule.host.transitions.current!.transitionId
+  await vi.advanceTimersByTimeAsync(379)
+  expect(window().isVisible()).toBe(true)
+  await vi.advanceTimersByTimeAsync(1)
+  expect([window().isVisible(), capsule.host.hostState]).toEqual([false, 'parked'])
+  await open()
+  await report('leaving', closing)
+  expect([window().isVisible(), capsule.host.hostState]).toEqual([true, 'visible'])
+})
+
+test('who turns to another window has done with the capsule, unless they come back at once', async () => {
+  await open()
+  desktop.windows.giveFocus(window(), false)
+  await vi.advanceTimersByTimeAsync(100)
+  desktop.windows.giveFocus(window(), true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(state().mode).toBe('pinned')
+  desktop.windows.giveFocus(window(), false)
+  await vi.advanceTimersByTimeAsync(150)
+  expect([state().mode, records.length]).toEqual(['hidden', 1])
+  await vi.advanceTimersByTimeAsync(400)
+  expect(records.at(-1)).toMatchObject({ action: 'close', trigger: 'blur' })
+})
+
+test('a dictation keeps the capsule closed, and whoever is signed out hears why', async () => {
+  mainState.activeSession = sampleSession()
+  await press()
+  expect([broadcastSessionRejected.mock.calls.length, state().mode]).toEqual([1, 'hidden'])
+  mainState.activeSession = null
+  mainState.lastBroadcastedSnapshot!.auth.status = 'unauthenticated'
+  await press()
+  expect([mainState.hudNotice?.message, state().mode]).toEqual(['Sign in to open your notes.', 'hidden'])
+})
+
+test('the selection lasts from one opening to the next, the filter does not', async () => {
+  await open()
+  await ask('cycleCapsuleFilter', 'prev')
+  expect([state().filter, state().selectedNoteId]).toEqual(['purple', null])
+  await ask('cycleCapsuleFilter', 'next')
+  expect(state()).toMatchObject({ filter: 'all', selectedNoteId: 'a' })
+  await ask('setCapsuleFilter', 'red')
+  await press()
+  await open()
+  expect(state()).toMatchObject({ filter: 'all', selectedNoteId: 'b' })
+})
+
+test('a note is inserted as its reader sees it, once, and the capsule has done its work', async () => {
+  await open()
+  let answer = (_: InsertReply) => {}
+  runtime.insertText.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)))
+  runtime.insertText.mockClear()
+  const inserted = Promise.all([ask('insertNoteToTarget', 'a'), ask('insertNoteToTarget', 'a')])
+  // The text goes to the editor, and the focus with it.
+  desktop.windows.giveFocus(window(), false)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(state().mode).toBe('pinned')
+  answer({ ok: true })
+  await inserted
+  expect(runtime.insertText.mock.calls).toEqual([
+    [{ text: 'A & B', focusSnapshot: 'focused-1', sessionId: 'a' }],
+  ])
+  expect(state().mode).toBe('hidden')
+})
+
+test.each([{ ok: false }, { ok: true, textInputFocused: false }, null])(
+  'a note that nobody took (%o) leaves the capsule open, with the reason and the focus',
+  async reply => {
+    await open()
+    runtime.insertText.mockImplementationOnce(async () => {
+      desktop.windows.giveFocus(window(), false)
+      if (!reply) throw new Error('The runtime program does not answer')
+      return reply
+    })
+    await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('target-lost')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(state()).toMatchObject({
+      mode: 'pinned',
+      errorMessage: expect.stringContaining('not be inserted'),
+    })
+    expect(window().isFocused()).toBe(true)
+  },
+)
+
+test('a password field gets no note', async () => {
+  runtime.getOutsideTarget.mockResolvedValueOnce({ ...editor, isSecureField: true })
+  await open()
+  runtime.insertText.mockClear()
+  await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('No insert target available')
+  expect(runtime.insertText).not.toHaveBeenCalled()
+})
+
+test('the panel comes into sight in the size of its newest notes', async () => {
+  await press()
+  await ask('updateCapsuleContentHeight', 500)
+  expect(window().bounds()).toMatchObject({ y: 290, height: 500 })
+})
+
+test('the window follows its content once the panel stands still', async () => {
+  await press()
+  await vi.advanceTimersByTimeAsync(200)
+  await ask('updateCapsuleContentHeight', 500.1)
+  expect(window().bounds().height).toBe(360)
+  await vi.advanceTimersByTimeAsync(400)
+  expect(window().bounds().height).toBe(501)
+  await ask('updateCapsuleContentHeight', 502)
+  expect(window().bounds().height).toBe(501)
+  await ask('updateCapsuleContentHeight', 9000)
+  expect(window().bounds()).toMatchObject({ y: 12, height: 1056 })
+  await ask('updateCapsuleContentHeight', 1)
+  expect(window().bounds()).toMatchObject({ y: 12, height: 140 })
+})
+
+test('the capsule opens where the pointer is, stays there, and leaves a display that is unplugged', async () => {
+  const small = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 700 })
+  const large = fakeDisplay(2, { x: 1000, y: 0, width: 1600, height: 1200 })
+  desktop.screen.all = [small, large]
+  desktop.screen.pointer = { x: 1500, y: 10 }
+  await open()
+  desktop.screen.pointer = { x: 10, y: 10 }
+  capsule.feature.displaysChanged!()
+  expect(window().bounds()).toMatchObject({ x: 2600 - 346, y: 420 })
+  desktop.screen.all = [small]
+  capsule.feature.displaysChanged!()
+  expect(window().bounds()).toMatchObject({ x: 1000 - 346, y: 328 })
+})
+
+test('a closed capsule hears nothing of what changes, and knows it when it opens', async () => {
+  await open()
+  await press()
+  await report('leaving')
+  const before = sent().length
+  const notes = [note('a', '<p>new</p>'), ...mainState.lastBroadcastedSnapshot!.notes.slice(1)]
+  mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes }
+  capsule.feature.snapshotSent!(mainState.lastBroadcastedSnapshot)
+  expect(sent().length).toBe(before)
+  await press()
+  expect(sent()[before]).toMatchObject({ datasets: { notes: { upsert: [{ finalText: '<p>new</p>' }] } } })
+})
+
+test('the panel comes into sight at once with notes that are drawn already, else with its first picture', async () => {
+  const isSeen = () => window().shape!.length > 0
+  await press()
+  expect(isSeen()).toBe(false)
+  const { transitionId } = capsule.host.transitions.current!
+  await desktop.messages.ask(MESSAGE_CHANNELS.reportCapsuleFirstFrame, window().page, { transitionId })
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  await press()
+  expect(isSeen()).toBe(true)
+
+  await press()
+  await report('leaving')
+  mainState.lastBroadcastedSnapshot = { ...mainState.lastBroadcastedSnapshot!, notes: [note('c')] }
+  await press()
+  expect(isSeen()).toBe(false)
+})
+
+test('a page that crashed is there again for the next key', async () => {
+  await open()
+  window().page.crash()
+  await vi.advanceTimersByTimeAsync(100)
+  expect([desktop.windows.all().length, window().isDestroyed()]).toEqual([1, false])
+  await open()
+  expect(window().isFocused()).toBe(true)
+})

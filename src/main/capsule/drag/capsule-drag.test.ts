@@ -1,0 +1,139 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DropReception } from '#desktop/contract'
+import { buildCapsuleDragPayload } from '#shared/capsule/drag-payload'
+import { insertTargetStateSchema } from '#shared/dictation/records'
+import { noteEntrySchema } from '#shared/notes/records'
+import { type Host, initHost } from '../../base/host'
+import { mainState } from '../../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
+import { FakePage } from '../../base/testing/fake-windows'
+import { sampleSnapshot } from '../../base/testing/sample-snapshot'
+import type { CapsuleHostState } from '../window-host'
+import { CapsuleDrag } from './capsule-drag'
+
+const PATIENCE = { timeout: 10_000 }
+const point = { x: 300, y: 200 }
+const picture = { id: 'p', kind: 'image', fileName: 'p.png', filePath: '/p.png', createdAt: '' }
+const note = noteEntrySchema.parse({
+  ...{ sessionId: 'a', createdAt: '', rawText: '', finalText: '<p>A &amp; B</p>' },
+  attachments: [picture],
+})
+
+let desktop: FakeDesktop
+let steps: string[]
+let isPasted: boolean
+let application: string
+
+const host = {
+  hostState: 'visible' as CapsuleHostState,
+  staysOpenDuring: <Result>(delivery: () => Promise<Result>) => delivery(),
+  hideCapsuleTemporarily() {
+    host.hostState = 'temporarily-hidden'
+    return true
+  },
+  showCapsuleVisible() {
+    host.hostState = 'visible'
+  },
+  markCapsuleParked() {
+    host.hostState = 'parked'
+  },
+  closeCapsule() {
+    host.hostState = 'closing'
+  },
+  layoutCapsuleWindow() {},
+  nextCapsuleHydrateGeneration: () => 1,
+  showCapsuleInactive() {},
+}
+const target = () => insertTargetStateSchema.parse({ bundleId: application, focusToken: 'pointed-1' })
+const runtime = {
+  probeTargetAtPoint: async () => target(),
+  async focusPoint() {
+    steps.push(`click while ${host.hostState}`)
+    return { ...target(), focusToken: 'focused-1' }
+  },
+  async paste({ text, files, focusSnapshot }: { text?: string; files?: string[]; focusSnapshot: string }) {
+    steps.push(`${files ?? text} to ${focusSnapshot}`)
+    return isPasted
+  },
+}
+
+beforeEach(() => {
+  desktop = installFakeDesktop()
+  initHost({ broadcastSessionSnapshot() {} } as Partial<Host> as Host)
+  mainState.capsuleWindow = desktop.windows.create({ width: 1, height: 1, page: {} })
+  mainState.lastBroadcastedSnapshot = sampleSnapshot({ notes: [note] })
+  mainState.capsuleSnapshot.mode = 'pinned'
+  host.hostState = 'visible'
+  steps = []
+  isPasted = true
+  application = 'editor'
+})
+
+const drag = () =>
+  new CapsuleDrag({
+    host,
+    runtime,
+    files: { handOut: async files => files.map(({ displayName }) => displayName) },
+  })
+
+/** The user lets go at once, and the application there answers so. */
+function pull(dragging: CapsuleDrag, reception: DropReception | Promise<DropReception>): Promise<void> {
+  desktop.drags = { startDrag: async () => ({ point, reception: Promise.resolve(reception) }) }
+  return dragging.startCapsuleNativeDrag(new FakePage(9), {
+    noteId: 'a',
+    preparedPayload: buildCapsuleDragPayload(note),
+  })
+}
+
+test('text and picture are pasted one after the other where the user let go, from out of sight', async () => {
+  await pull(drag(), 'to-be-pasted')
+  await vi.waitFor(() => expect(host.hostState).toBe('parked'), PATIENCE)
+  expect(steps).toEqual(['click while temporarily-hidden', 'A & B to focused-1', 'p.png to focused-1'])
+  expect(mainState.capsuleSnapshot).toMatchObject({ mode: 'hidden', draggingNoteId: null })
+})
+
+test('what the application has taken by itself is not pasted as well', async () => {
+  await pull(drag(), 'taken')
+  await vi.waitFor(() => expect(host.hostState).toBe('closing'))
+  expect(steps).toEqual([])
+})
+
+test('a chat takes the text in its one field, wherever in its window it was dropped', async () => {
+  application = 'Slack'
+  await pull(drag(), 'refused')
+  await vi.waitFor(() => expect(host.hostState).toBe('parked'), PATIENCE)
+  expect(steps[0]).toBe('A & B to pointed-1')
+})
+
+test('what nobody takes is told by the open capsule, or by a toast when it was only peeked at', async () => {
+  isPasted = false
+  await pull(drag(), 'to-be-pasted')
+  await vi.waitFor(() => expect(mainState.capsuleSnapshot.errorMessage).toContain('not be inserted'))
+  expect([mainState.capsuleSnapshot.mode, host.hostState]).toEqual(['pinned', 'visible'])
+
+  mainState.capsuleSnapshot.mode = 'peek'
+  await pull(drag(), 'refused')
+  await vi.waitFor(() => expect(mainState.hudNotice?.message).toBe('Nothing here takes the note.'))
+  expect(mainState.hudNotice?.presentation).toBe('toast')
+})
+
+test('the next drag ends the delivery of the one before', async () => {
+  const dragging = drag()
+  let answer = (_: DropReception) => {}
+  await pull(dragging, new Promise(resolve => (answer = resolve)))
+  await pull(dragging, 'taken')
+  answer('to-be-pasted')
+  await vi.waitFor(() => expect(host.hostState).toBe('visible'))
+  expect(steps).toEqual([])
+})
+
+test('where nothing can be dragged out, the capsule says what to do instead', async () => {
+  await drag().startCapsuleNativeDrag(new FakePage(9), {
+    noteId: 'a',
+    preparedPayload: buildCapsuleDragPayload(note),
+  })
+  expect(mainState.capsuleSnapshot).toMatchObject({
+    mode: 'pinned',
+    errorMessage: expect.stringContaining('Enter'),
+  })
+})

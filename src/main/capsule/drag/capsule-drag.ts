@@ -1,0 +1,149 @@
+// Follows a note that the user drags out of the capsule, until it stands where they let go.
+import type { Drop, Page } from '#desktop/contract'
+import { type CapsuleMode, nativeDragPayloadSchema } from '#shared/capsule/records'
+import type { CapsuleDragRequest } from '#shared/capsule/requests'
+import { getDesktop } from '../../base/desktop'
+import { devLog } from '../../base/dev-log'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mt } from '../../base/language'
+import { showNotice } from '../../base/notices'
+import { mainState } from '../../base/state'
+import { isWindowAlive } from '../../base/windows/recovery'
+import { type CapsuleHost, changeCapsule, showInCapsule } from '../host'
+import { type DeliveryServices, deliverNote } from './delivery'
+import { DragRefusal, startNativeDrag } from './native-drag'
+
+const TOAST_MS = 1_400
+
+/** Another drag has begun, and the capsule belongs to that one. */
+class Overtaken extends Error {}
+
+export interface CapsuleDragServices extends Pick<DeliveryServices, 'files' | 'runtime'> {
+  host: Pick<
+    CapsuleHost,
+    | 'hostState'
+    | 'staysOpenDuring'
+    | 'hideCapsuleTemporarily'
+    | 'showCapsuleVisible'
+    | 'layoutCapsuleWindow'
+    | 'nextCapsuleHydrateGeneration'
+    | 'markCapsuleParked'
+    | 'showCapsuleInactive'
+    | 'closeCapsule'
+  >
+}
+
+export class CapsuleDrag {
+  readonly #services: CapsuleDragServices
+  #flowToken = 0
+  #modeBefore: CapsuleMode = 'pinned'
+
+  constructor(services: CapsuleDragServices) {
+    this.#services = services
+  }
+
+  /** Settles when the user lets go. What follows is between the applications, and the page can go on. */
+  async startCapsuleNativeDrag(page: Page, request: CapsuleDragRequest): Promise<void> {
+    const { noteId, preparedPayload, place } = request
+    try {
+      const window = getDesktop().windows.fromPage(page) ?? mainState.capsuleWindow
+      if (!isWindowAlive(window)) throw new Error('Capsule window unavailable')
+      const payload = nativeDragPayloadSchema.safeParse(preparedPayload).data
+      if (!payload) throw new DragRefusal(mt('拖拽数据尚未准备好，请重试'))
+      const token = ++this.#flowToken
+      this.showDragging(noteId)
+      devLog(
+        `native capsule drag start note=${noteId} intent=${payload.intent} files=${payload.files.length}`,
+      )
+      const drop = await startNativeDrag(window, payload, place, this.#services)
+      devLog(`native capsule drag result note=${noteId} dropped=${drop !== null}`)
+      this.completeCapsuleDrop(noteId, drop, token).catch(error => this.handleCapsuleDragFailure(error))
+    } catch (error) {
+      this.handleCapsuleDragFailure(error)
+    }
+  }
+
+  showDragging(noteId: string): void {
+    const { mode } = mainState.capsuleSnapshot
+    if (mode !== 'dragging') this.#modeBefore = mode
+    showInCapsule({ mode: 'dragging', draggingNoteId: noteId, errorMessage: null })
+  }
+
+  /** `drop` is null when the user has given up. */
+  async completeCapsuleDrop(noteId: string, drop: Drop | null, token = this.#flowToken): Promise<void> {
+    this.#endDragging()
+    if (!drop) return
+    const note = mainState.lastBroadcastedSnapshot?.notes.find(({ sessionId }) => sessionId === noteId)
+    if (!note) return showInCapsule({ errorMessage: mt('笔记不存在') })
+
+    let failure: string | null = null
+    try {
+      await this.#host.staysOpenDuring(async () => {
+        failure = await deliverNote(note, drop, {
+          ...this.#services,
+          hideCapsule: () => this.#host.hideCapsuleTemporarily(),
+          during: async step => {
+            const result = await step
+            if (token !== this.#flowToken) throw new Overtaken()
+            return result
+          },
+        })
+        return failure === null
+      })
+    } catch (error) {
+      if (!(error instanceof Overtaken)) throw error
+      if (this.#host.hostState === 'temporarily-hidden') this.#showAgain()
+      return
+    }
+    if (failure !== null) this.#tellFailure(failure)
+    else this.#leave()
+  }
+
+  handleCapsuleDragFailure(error: unknown): void {
+    devLog('native capsule drag failed', error)
+    this.#endDragging()
+    this.#showAgain()
+    showInCapsule({ errorMessage: error instanceof DragRefusal ? error.message : mt('系统拖拽不可用') })
+  }
+
+  get #host(): CapsuleDragServices['host'] {
+    return this.#services.host
+  }
+
+  /** The capsule may have been closed during the drag. */
+  #endDragging(): void {
+    const { mode } = mainState.capsuleSnapshot
+    if (mode === 'dragging')
+      showInCapsule({ mode: this.#modeBefore, draggingNoteId: null, errorMessage: null })
+  }
+
+  #tellFailure(message: string): void {
+    if (mainState.capsuleSnapshot.mode === 'pinned') {
+      this.#showAgain()
+      showInCapsule({ errorMessage: message })
+      return
+    }
+    const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
+    showNotice({ ...kind, message, presentation: 'toast' }, TOAST_MS)
+    this.#leave()
+  }
+
+  #leave(): void {
+    if (this.#host.hostState !== 'temporarily-hidden') {
+      this.#host.closeCapsule('drag_transfer')
+      return
+    }
+    // It is out of sight already: there is no way out to be shown.
+    this.#host.nextCapsuleHydrateGeneration()
+    changeCapsule({ mode: 'hidden', errorMessage: null })
+    this.#host.markCapsuleParked()
+    broadcastSessionSnapshot({ skipSideEffects: true })
+    this.#host.showCapsuleInactive()
+  }
+
+  #showAgain(): void {
+    if (mainState.capsuleSnapshot.mode === 'hidden') return
+    this.#host.showCapsuleVisible()
+    this.#host.layoutCapsuleWindow()
+  }
+}

@@ -1,0 +1,52 @@
+import type { AppWindow, Drags, Drop, Rectangle } from '#desktop/contract'
+import { classifyDropTarget } from '#shared/capsule/drag-payload'
+import type { NativeDragPayload } from '#shared/capsule/records'
+import { getDesktop } from '../../base/desktop'
+import { mt } from '../../base/language'
+import { roundedOutline } from '../../base/windows/outline'
+import type { RuntimeClient } from '../../runtime/client'
+import type { DraggedFiles } from './dragged-files'
+
+/** That of a note in the capsule's list. */
+const PILL_RADIUS = 18
+/** An unfolded note would cover the place where it is to go. */
+const TALLEST_PICTURE = 120
+
+/** A drag that can't begin, in words for the user. */
+export class DragRefusal extends Error {}
+
+export function loadDragAddon(): Drags {
+  const { drags } = getDesktop()
+  if (!drags) throw new Error('Native drag addon unavailable')
+  return drags
+}
+
+export interface NativeDragServices {
+  files: Pick<DraggedFiles, 'handOut'>
+  runtime: Pick<RuntimeClient, 'probeTargetAtPoint'>
+}
+
+/** Settles when the user lets go; null when they have given up. */
+export async function startNativeDrag(
+  window: AppWindow,
+  payload: NativeDragPayload,
+  place: Rectangle | undefined,
+  { files: draggedFiles, runtime }: NativeDragServices,
+): Promise<Drop | null> {
+  const files = await draggedFiles.handOut(payload.files)
+  const isFilesOnly = payload.intent === 'file-bundle' && !payload.plainText.trim()
+  if (isFilesOnly && !files.length) throw new DragRefusal(mt('没有可拖出的附件文件'))
+  return loadDragAddon().startDrag(window, {
+    text: payload.plainText,
+    html: payload.html,
+    files,
+    picture: place ? pictureOutline(place) : [],
+    mayDropFilesAlone: async point =>
+      classifyDropTarget(await runtime.probeTargetAtPoint(point)) === 'dropzone',
+  })
+}
+
+function pictureOutline(place: Rectangle): Rectangle[] {
+  const height = Math.min(place.height, TALLEST_PICTURE)
+  return roundedOutline({ ...place, height }, { top: PILL_RADIUS, bottom: PILL_RADIUS })
+}

@@ -1,0 +1,206 @@
+// Opens the capsule, closes it, and follows what the user does meanwhile.
+import { type CapsuleState, type CapsuleTargetStatus, capsuleStateSchema } from '#shared/capsule/records'
+import type { InsertTargetState } from '#shared/dictation/records'
+import { getE2EHarnessConfig, isE2EMode } from '../base/automation'
+import { endsWithin } from '../base/ends-within'
+import { broadcastSessionRejected, broadcastSessionSnapshot, buildAuthState } from '../base/host'
+import { mt } from '../base/language'
+import { showNoticeGlobally } from '../base/notices'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import { isWindowAlive } from '../base/windows/recovery'
+import type { RuntimeClient } from '../runtime/client'
+import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
+import { CapsuleWindowHost } from './window-host'
+
+const OPENED_AFTER_MS = 400
+const BLUR_PATIENCE_MS = 150
+const SIGNED_OUT_NOTICE_MS = 3_000
+/** The panel doesn't wait longer for the runtime program to say where the user is. */
+const TARGET_PATIENCE_MS = 60
+
+export type CapsuleTrigger = 'hotkey' | 'close_button' | 'blur' | 'drag_transfer' | 'unknown'
+
+interface CapsuleServices {
+  runtime: Pick<RuntimeClient, 'getOutsideTarget'>
+  trackCapsuleTransition(record: CapsuleTransitionRecord): void
+  /** Settles when the window can be shown; one that is missing is made. */
+  prepareWindow(): Promise<void>
+}
+
+export class CapsuleHost extends CapsuleWindowHost {
+  readonly #services: CapsuleServices
+  #isOpening = false
+  #presses: Promise<void> = Promise.resolve()
+  #hydrateGeneration = 0
+  #blurTimer: NodeJS.Timeout | undefined
+  #deliveries = 0
+
+  constructor(services: CapsuleServices) {
+    super(services.trackCapsuleTransition)
+    this.#services = services
+  }
+
+  /** Each press has its turn, so that however quickly they come the last one decides. */
+  toggleCapsuleByHotkey(): Promise<void> {
+    this.#presses = this.#presses
+      .then(() => this.#toggle())
+      .catch(error => console.error('[nuv] open quick notes failed', error))
+    return this.#presses
+  }
+
+  async #toggle(): Promise<void> {
+    const { mode } = mainState.capsuleSnapshot
+    if (isDictating()) return void broadcastSessionRejected()
+    if (mode === 'pinned') return this.closeCapsule('hotkey')
+    if (mode !== 'hidden') return
+    await this.openCapsule('hotkey')
+    this.#pinPeekingCapsule()
+  }
+
+  async openCapsule(trigger: CapsuleTrigger = 'hotkey'): Promise<void> {
+    if (this.#isOpening) return
+    this.#isOpening = true
+    try {
+      if (!(await isSignedIn())) {
+        const message = mt('未登录，无法打开笔记')
+        showNoticeGlobally({ kind: 'error', message }, SIGNED_OUT_NOTICE_MS)
+      } else if (isDictating()) void broadcastSessionRejected()
+      else await this.#open(trigger)
+    } finally {
+      this.#isOpening = false
+    }
+  }
+
+  async #open(trigger: CapsuleTrigger): Promise<void> {
+    // Asked before the capsule takes the focus.
+    const target = this.#services.runtime.getOutsideTarget().catch(() => null)
+    await Promise.all([this.#services.prepareWindow(), endsWithin(TARGET_PATIENCE_MS, target)])
+    // The user may have begun to dictate instead.
+    if (!isWindowAlive(mainState.capsuleWindow) || isDictating()) return
+
+    clearTimeout(this.#blurTimer)
+    const generation = this.nextCapsuleHydrateGeneration()
+    const { notes = [], settings } = mainState.lastBroadcastedSnapshot ?? {}
+    const { selectedNoteId: selected } = mainState.capsuleSnapshot
+    const isKept = notes.some(({ sessionId }) => sessionId === selected)
+    const selectedNoteId = isKept ? selected : (notes[0]?.sessionId ?? null)
+    const transitionId = this.transitions.beginCapsuleTransition('open', trigger, {
+      theme: settings?.theme,
+      preferredHeight: this.contentHeight,
+      notesCount: notes.length,
+    })
+    mainState.capsuleSnapshot = capsuleStateSchema.parse({ mode: 'peek', selectedNoteId })
+    this.#tellPage()
+    this.showCapsuleWindow(transitionId)
+    void this.#hydrateCapsule(generation, target)
+    setTimeout(() => {
+      this.markCapsuleOpened(transitionId)
+      this.transitions.finishCapsuleTransition(true, transitionId)
+    }, OPENED_AFTER_MS).unref()
+  }
+
+  closeCapsule(trigger: CapsuleTrigger = 'unknown'): void {
+    const window = mainState.capsuleWindow
+    if (!window || this.hostState === 'cold' || this.isCapsuleParkedHidden()) return
+    clearTimeout(this.#blurTimer)
+    this.nextCapsuleHydrateGeneration()
+    const { current } = this.transitions
+    const transitionId =
+      current?.action === 'close'
+        ? current.transitionId
+        : this.transitions.beginCapsuleTransition('close', trigger, {
+            theme: mainState.lastBroadcastedSnapshot?.settings.theme,
+            preferredHeight: this.contentHeight,
+          })
+    this.beginCapsuleClose(transitionId)
+    changeCapsule({ mode: 'hidden', draggingNoteId: null, errorMessage: null })
+    this.#tellPage()
+    if (!sendEvent(window, 'capsuleWillHide')) this.parkCapsuleNow(transitionId)
+  }
+
+  /** What an earlier opening still waits for is dropped. */
+  nextCapsuleHydrateGeneration(): number {
+    return ++this.#hydrateGeneration
+  }
+
+  /** Something is brought to the application below, which takes the focus from the capsule for that. */
+  async staysOpenDuring<Result>(delivery: () => Promise<Result>): Promise<Result> {
+    this.#deliveries += 1
+    try {
+      return await delivery()
+    } finally {
+      this.#deliveries -= 1
+    }
+  }
+
+  get isDelivering(): boolean {
+    return this.#deliveries > 0
+  }
+
+  /** Whoever turns to another window has done with the capsule. */
+  capsuleBlurred(): void {
+    if (this.#ignoresBlur()) return
+    clearTimeout(this.#blurTimer)
+    this.#blurTimer = setTimeout(() => {
+      const { capsuleWindow } = mainState
+      if (!isWindowAlive(capsuleWindow) || capsuleWindow.isFocused() || this.#ignoresBlur()) return
+      this.closeCapsule('blur')
+    }, BLUR_PATIENCE_MS)
+  }
+
+  mainWindowFocused(): void {
+    if (!this.#ignoresBlur()) this.closeCapsule()
+  }
+
+  capsuleFocused(): void {
+    clearTimeout(this.#blurTimer)
+  }
+
+  #ignoresBlur(): boolean {
+    const { mode, draggingNoteId } = mainState.capsuleSnapshot
+    return (
+      (mode !== 'peek' && mode !== 'pinned') ||
+      draggingNoteId !== null ||
+      this.isDelivering ||
+      (isE2EMode && getE2EHarnessConfig().suppressCapsuleBlur)
+    )
+  }
+
+  #pinPeekingCapsule(): void {
+    if (mainState.capsuleSnapshot.mode === 'peek') showInCapsule({ mode: 'pinned' })
+  }
+
+  async #hydrateCapsule(generation: number, reading: Promise<InsertTargetState | null>): Promise<void> {
+    const capturedTarget = await reading
+    if (generation !== this.#hydrateGeneration || !capturedTarget) return
+    showInCapsule({ capturedTarget, targetStatus: targetStatusOf(capturedTarget) })
+  }
+
+  #tellPage(): void {
+    broadcastSessionSnapshot({ skipSideEffects: true })
+    this.transitions.markCapsuleMilestone('snapshotSentAt')
+  }
+}
+
+export function changeCapsule(change: Partial<CapsuleState>): void {
+  mainState.capsuleSnapshot = { ...mainState.capsuleSnapshot, ...change }
+}
+
+export function showInCapsule(change: Partial<CapsuleState>): void {
+  changeCapsule(change)
+  broadcastSessionSnapshot({ skipSideEffects: true })
+}
+
+export function targetStatusOf(target: InsertTargetState | null): CapsuleTargetStatus {
+  if (!target) return 'unavailable'
+  if (target.isSecureField) return 'secure-field'
+  return target.isEditable ? 'editable' : 'not-editable'
+}
+
+const isDictating = () => Boolean(mainState.activeSession ?? mainState.pendingHudSession)
+
+async function isSignedIn(): Promise<boolean> {
+  const auth = mainState.lastBroadcastedSnapshot?.auth ?? (await buildAuthState().catch(() => null))
+  return auth?.status === 'authenticated'
+}

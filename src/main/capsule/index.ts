@@ -1,0 +1,63 @@
+import type { AppWindow } from '#desktop/contract'
+import type { Feature } from '../base/feature'
+import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
+import { CapsuleWindow } from './capsule-window'
+import { capsuleDragging } from './drag'
+import { CapsuleHost } from './host'
+import { capsuleRequests } from './requests'
+import { CapsuleSnapshots } from './snapshot'
+
+/** While the browser opens a window all pages stand still, and after a start the user is waiting for the first one. */
+const PREPARED_AFTER_MS = 3_000
+
+interface CapsuleServices {
+  runtime: RuntimeClient
+  telemetry: { trackCapsuleTransition(record: CapsuleTransitionRecord): void }
+  showMainWindow(window: AppWindow | null): boolean
+}
+
+/** The latest notes, at hand in any application. */
+export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleServices): {
+  host: CapsuleHost
+  feature: Feature
+} {
+  const host: CapsuleHost = new CapsuleHost({
+    runtime,
+    trackCapsuleTransition: record => telemetry.trackCapsuleTransition(record),
+    prepareWindow: () => window.prepare(),
+  })
+  const window = new CapsuleWindow(host)
+  const snapshots = new CapsuleSnapshots(host)
+  const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
+  const drag = capsuleDragging({ host, runtime })
+  let preparation: NodeJS.Timeout | undefined
+  const prepareLater = () => {
+    clearTimeout(preparation)
+    preparation = setTimeout(() => {
+      if (mainState.lastBroadcastedSnapshot?.auth.status === 'authenticated') void window.prepare()
+    }, PREPARED_AFTER_MS).unref()
+  }
+  return {
+    host,
+    feature: {
+      name: 'capsule',
+      requests: { ...requests, ...drag.requests },
+      messages,
+      blocking: drag.blocking,
+      afterWindows: prepareLater,
+      signedIn: prepareLater,
+      displaysChanged: () => host.layoutCapsuleWindow(),
+      windowFocused(focused) {
+        if (focused === mainState.mainWindow) host.mainWindowFocused()
+      },
+      snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
+      signedOut: () => host.closeCapsule(),
+      stop() {
+        clearTimeout(preparation)
+        return drag.stop()
+      },
+    },
+  }
+}

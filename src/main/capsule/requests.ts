@@ -1,0 +1,98 @@
+import type { AppWindow } from '#desktop/contract'
+import { noteEntryPlainText } from '#shared/capsule/drag-payload'
+import { type CapsuleFilter, NOTE_COLOR_FILTERS } from '#shared/notes/colors'
+import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import type { PageHandlers } from '../base/requests'
+import { sendEvent } from '../base/requests'
+import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import { type CapsuleHost, showInCapsule } from './host'
+import type { CapsuleSnapshots } from './snapshot'
+
+interface CapsuleRequestServices {
+  host: CapsuleHost
+  snapshots: CapsuleSnapshots
+  runtime: Pick<RuntimeClient, 'insertText'>
+  showMainWindow(window: AppWindow | null): boolean
+}
+
+export function capsuleRequests(
+  services: CapsuleRequestServices,
+): Required<Pick<PageHandlers, 'requests' | 'messages'>> {
+  const { host, snapshots, showMainWindow } = services
+  return {
+    requests: {
+      getCapsuleSnapshot: (page, held) => snapshots.loadCapsuleSnapshot(page, held),
+      async toggleCapsule() {
+        if (mainState.capsuleSnapshot.mode === 'hidden') await host.openCapsule('unknown')
+        else host.closeCapsule()
+        return broadcastSnapshot()
+      },
+      hideCapsule() {
+        host.closeCapsule('close_button')
+        return broadcastSnapshot()
+      },
+      updateCapsuleContentHeight: (_page, height) => host.updateCapsuleContentHeight(height),
+      setCapsuleFilter: (_page, filter) => showOnly(filter),
+      cycleCapsuleFilter(_page, direction) {
+        const place = NOTE_COLOR_FILTERS.indexOf(mainState.capsuleSnapshot.filter)
+        const next = place + (direction === 'next' ? 1 : -1)
+        showOnly(NOTE_COLOR_FILTERS.at(next % NOTE_COLOR_FILTERS.length)!)
+      },
+      selectCapsuleNote: (_page, selectedNoteId) => showInCapsule({ selectedNoteId }),
+      insertNoteToTarget: (_page, noteId) => insertNote(services, noteId),
+      openNoteInMain(_page, noteId) {
+        host.closeCapsule()
+        const { mainWindow } = mainState
+        if (showMainWindow(mainWindow)) sendEvent(mainWindow, 'openNote', noteId)
+      },
+    },
+    messages: {
+      reportCapsuleFirstFrame(_page, { transitionId, at }) {
+        if (!transitionId) return
+        host.transitions.markCapsuleMilestone('rendererSnapshotAt', at, transitionId)
+        host.transitions.markCapsuleMilestone('firstRafAt', at, transitionId)
+        host.revealCapsule(transitionId)
+      },
+      reportCapsuleTransitionEnd(_page, { transitionId, at, phase, frameDeltas = [], longTaskMs = [] }) {
+        if (!transitionId) return
+        host.transitions.markCapsuleMilestone('transitionEndAt', at, transitionId)
+        host.transitions.recordCapsuleFrames(frameDeltas, longTaskMs, transitionId)
+        if (phase === 'entering') host.markCapsuleOpened(transitionId)
+        else host.parkCapsule(transitionId)
+      },
+    },
+  }
+}
+
+function showOnly(filter: CapsuleFilter): void {
+  const { notes = [] } = mainState.lastBroadcastedSnapshot ?? {}
+  const first = notes.find(({ colorTag }) => filter === 'all' || colorTag === filter)
+  showInCapsule({ filter, selectedNoteId: first?.sessionId ?? null })
+}
+
+async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: string) {
+  // A key that is held asks many times.
+  if (host.isDelivering) return broadcastSnapshot()
+  const { notes = [] } = mainState.lastBroadcastedSnapshot ?? {}
+  const note = notes.find(({ sessionId }) => sessionId === noteId)
+  if (!note) throw new Error('Note not found')
+  const { capturedTarget, targetStatus } = mainState.capsuleSnapshot
+  if (!capturedTarget || targetStatus !== 'editable') throw new Error(mt('当前没有可插入目标'))
+
+  const text = noteEntryPlainText(note)
+  const request = { text, focusSnapshot: capturedTarget.focusToken, sessionId: noteId }
+  const inserted = await host.staysOpenDuring(() => runtime.insertText(request).catch(() => null))
+  // Where no field took the text, it was pasted into nothing.
+  const isInserted = inserted?.ok && inserted.textInputFocused !== false
+  if (isInserted) {
+    host.closeCapsule('drag_transfer')
+    return broadcastSnapshot()
+  }
+  if (mainState.capsuleSnapshot.mode !== 'hidden') {
+    host.showCapsuleVisible()
+    showInCapsule({ errorMessage: mt('插入失败，目标应用可能已切换') })
+  }
+  throw new Error('target-lost')
+}

@@ -1,0 +1,30 @@
+import { useState } from 'react'
+import { buildAttachmentUrl } from '#shared/notes/attachment-url'
+import type { NoteAttachment } from '#shared/notes/records'
+import { attachmentExtensionLabel } from './capsule-state'
+
+interface CapsuleAttachmentTileProps {
+  sessionId: string
+  attachment: NoteAttachment
+}
+
+/** The picture itself, or the kind of the file. */
+export function CapsuleAttachmentTile({ sessionId, attachment }: CapsuleAttachmentTileProps) {
+  const { kind, fileName } = attachment
+  const [hasFailed, setFailed] = useState(false)
+  return (
+    <li className="capsule-tile" title={fileName}>
+      {kind === 'image' && !hasFailed ? (
+        <img
+          src={buildAttachmentUrl(sessionId, attachment)}
+          alt={fileName}
+          loading="lazy"
+          draggable={false}
+          onError={() => setFailed(true)}
+        />
+      ) : (
+        attachmentExtensionLabel(fileName)
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,81 @@
+import { type RefObject, useCallback, useEffect, useState } from 'react'
+import type { NoteEntry } from '#shared/notes/records'
+import { useDesktopApi } from '../base/BridgeGate'
+import { useI18n } from '../base/i18n'
+import { PlainButton } from '../widgets/Button'
+import { ListEnd } from '../widgets/ListEnd'
+import { CapsulePill } from './CapsulePill'
+import type { useNoteDrag } from './note-drag'
+
+/** More than any screen has room for. */
+const PORTION = 50
+
+interface CapsuleListProps {
+  ref: RefObject<HTMLDivElement | null>
+  notes: NoteEntry[]
+  selectedId: string | null
+  isHidden: boolean
+  drag: ReturnType<typeof useNoteDrag>
+}
+
+/** The notes, drawn as far as the user has scrolled. */
+export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleListProps) {
+  const api = useDesktopApi()
+  const { t } = useI18n()
+  const [expandedId, setExpandedId] = useState<string | null>(null)
+  const [reached, setReached] = useState(PORTION)
+  if (isHidden && reached !== PORTION) setReached(PORTION)
+  const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
+  const drawn = Math.max(reached, selected + PORTION)
+
+  // The next opening begins at the top, or where the chosen note stands.
+  useEffect(() => {
+    if (!isHidden) return
+    ref.current!.scrollTop = 0
+    ref.current!.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [ref, isHidden])
+
+  const { draggedId, pressNote, isClick } = drag
+  const open = useCallback(
+    (noteId: string) => {
+      if (!isClick()) return
+      void api.selectCapsuleNote(noteId)
+      setExpandedId(noteId)
+    },
+    [api, isClick],
+  )
+  const collapse = useCallback(() => setExpandedId(null), [])
+
+  return (
+    <div ref={ref} className="capsule-list">
+      {notes.length === 0 ? (
+        <div className="capsule-list__empty">
+          <p>{t('暂无笔记')}</p>
+          <p>{t('可先用笔记快捷键记录，或从识别记录转为笔记')}</p>
+        </div>
+      ) : (
+        <ul>
+          {notes.slice(0, drawn).map(note => (
+            <CapsulePill
+              key={note.sessionId}
+              note={note}
+              isSelected={note.sessionId === selectedId}
+              isExpanded={note.sessionId === expandedId}
+              isDragged={note.sessionId === draggedId}
+              onPress={pressNote}
+              onOpen={open}
+              onCollapse={collapse}
+            />
+          ))}
+        </ul>
+      )}
+      {drawn < notes.length && <ListEnd onReached={() => setReached(drawn + PORTION)}>{null}</ListEnd>}
+      <PlainButton
+        className="capsule-list__rest"
+        aria-label={t('关闭快速笔记列表')}
+        tabIndex={-1}
+        onClick={() => void api.hideCapsule()}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { Pin } from 'lucide-react'
+import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from 'react'
+import { NOTE_COLOR_STYLES } from '#shared/notes/colors'
+import type { NoteEntry } from '#shared/notes/records'
+import { useI18n } from '../base/i18n'
+import { ColorDot } from '../widgets/ColorDot'
+import { CapsuleDrawer } from './CapsuleDrawer'
+import { cachedNotePreview } from './capsule-state'
+
+interface CapsulePillProps {
+  note: NoteEntry
+  isSelected: boolean
+  isExpanded: boolean
+  isDragged: boolean
+  onPress: (noteId: string, event: MouseEvent) => void
+  onOpen: (noteId: string) => void
+  onCollapse: () => void
+}
+
+/** More than there is room for: the browser would measure all of a long note. */
+const LINE_LENGTH = 120
+
+const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('button') !== null
+
+/** A note in one line, which unfolds into a drawer. */
+export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
+  const { note, isSelected, isExpanded, isDragged, onPress, onOpen, onCollapse } = props
+  const { t } = useI18n()
+  const pill = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (!isSelected) return
+    // Screen readers read what has the focus.
+    pill.current!.focus({ preventScroll: true })
+    pill.current!.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [isSelected])
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are those of the whole page
+    <li
+      ref={pill}
+      className="capsule-pill"
+      style={{ '--glow': NOTE_COLOR_STYLES[note.colorTag].glow } as CSSProperties}
+      data-expanded={isExpanded || undefined}
+      data-dragged={isDragged || undefined}
+      aria-current={isSelected}
+      tabIndex={-1}
+      onMouseDown={event => {
+        if (!isOnButton(event)) onPress(note.sessionId, event)
+      }}
+      onClick={event => {
+        if (!isOnButton(event)) onOpen(note.sessionId)
+      }}
+    >
+      {isExpanded ? (
+        <CapsuleDrawer note={note} onCollapse={onCollapse} />
+      ) : (
+        <div className="capsule-pill__line">
+          <ColorDot color={note.colorTag} />
+          {note.isPinned && <Pin aria-label={t('已置顶')} />}
+          <span>{cachedNotePreview(note).slice(0, LINE_LENGTH) || t('未命名')}</span>
+        </div>
+      )}
+    </li>
+  )
+})

@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react'
+import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
+
+export type PanelPhase = 'hidden' | 'entering' | 'visible' | 'leaving'
+
+/** How long the panel takes to come and to go. */
+const MOTION_MS = 300
+
+export function nextPanelPhase(
+  phase: PanelPhase,
+  { parked, capsule }: Pick<CapsuleWindowSnapshot, 'parked' | 'capsule'>,
+): PanelPhase {
+  if (parked) return 'hidden'
+  if (capsule.mode === 'hidden') return phase === 'hidden' ? phase : 'leaving'
+  return phase === 'visible' ? phase : 'entering'
+}
+
+export function usePanelPhase(snapshot: CapsuleWindowSnapshot): PanelPhase {
+  const [current, setPhase] = useState<PanelPhase>('hidden')
+  const phase = nextPanelPhase(current, snapshot)
+  // While it draws: the panel is on its way in the same frame.
+  if (phase !== current) setPhase(phase)
+
+  useEffect(() => {
+    if (phase !== 'entering' && phase !== 'leaving') return
+    const timer = setTimeout(() => setPhase(phase === 'entering' ? 'visible' : 'hidden'), MOTION_MS)
+    return () => clearTimeout(timer)
+  }, [phase])
+  return phase
+}

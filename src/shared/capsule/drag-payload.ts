@@ -1,0 +1,61 @@
+// What a note carries when it is dragged out of the capsule, and what it falls on.
+import type { InsertTargetState } from '../dictation/records'
+import { looksLikeBlockHtml } from '../notes/markup-text'
+import type { NoteEntry } from '../notes/records'
+import { htmlToPlainText, htmlToSingleLineText, stripAttachmentMarkup } from '../text/html'
+import type { DragTargetKind, NativeDragPayload } from './records'
+
+const LONGEST_PREVIEW = 120
+
+const COMPOSER_APP_KEYWORDS = ['wechat', 'weixin', 'feishu', 'lark', 'slack', 'telegram', 'discord', 'mail']
+const DROPZONE_APP_KEYWORDS = [
+  ...['finder', 'explorer', 'drop', 'upload'],
+  // The file managers of Linux desktops.
+  ...['nautilus', 'dolphin', 'thunar', 'pcmanfm', 'nemo', 'caja', 'krusader', 'konqueror'],
+]
+
+type NoteText = Pick<NoteEntry, 'finalText' | 'rawText'>
+
+/** What other applications get of a note as text. */
+export function noteEntryPlainText({ finalText, rawText }: NoteText): string {
+  return htmlToPlainText(finalText || rawText)
+}
+
+export function buildCapsuleDragPayload(
+  note: NoteText & Pick<NoteEntry, 'sessionId' | 'attachments'>,
+): NativeDragPayload {
+  const { sessionId, finalText, rawText, attachments } = note
+  const plainText = noteEntryPlainText(note)
+  return {
+    noteId: sessionId,
+    intent: attachments.length > 0 ? 'file-bundle' : 'content',
+    plainText,
+    // Attachments travel as files. Old notes are plain text.
+    html: looksLikeBlockHtml(finalText) ? stripAttachmentMarkup(finalText) : '',
+    rtf: '',
+    composerText: plainText,
+    previewText: htmlToSingleLineText(finalText || rawText).slice(0, LONGEST_PREVIEW),
+    files: attachments
+      .filter(({ filePath }) => filePath)
+      .map(({ filePath, fileName, mimeType, kind }) => ({
+        path: filePath,
+        displayName: fileName,
+        mimeType,
+        role: kind === 'image' ? 'embedded-image' : 'attachment',
+      })),
+  }
+}
+
+/** Text and files can't travel in one drag, or editors would open the files: such a note is pasted after the drop. */
+export function isPasteSequencePayload({ plainText, files }: NativeDragPayload): boolean {
+  return plainText.trim() !== '' && files.some(({ path }) => path.trim() !== '')
+}
+
+export function classifyDropTarget(target: InsertTargetState | null): DragTargetKind {
+  if (!target) return 'unknown'
+  const names = `${target.bundleId} ${target.processName}`.toLowerCase()
+  const isOneOf = (keywords: string[]) => keywords.some(keyword => names.includes(keyword))
+  if (isOneOf(COMPOSER_APP_KEYWORDS)) return 'composer'
+  if (isOneOf(DROPZONE_APP_KEYWORDS)) return 'dropzone'
+  return target.isEditable ? 'editor' : 'unknown'
+}

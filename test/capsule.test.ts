@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+const KEY = 'ctrl+alt+k'
+const TEXTS = ['Third note', 'A & B', 'Second note', 'First note']
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start()
+  await user.page.evaluate(async texts => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, capsuleHotkey: 'Ctrl+Alt+K' }, settings)
+    for (const text of texts) {
+      const known = new Set((await nuv.getSnapshot()).notes.map(({ sessionId }) => sessionId))
+      await nuv.createNote()
+      const { sessionId } = (await nuv.getSnapshot()).notes.find(note => !known.has(note.sessionId))!
+      await nuv.updateNoteText({ sessionId, finalText: `<p>${text.replace('&', '&amp;')}</p>` })
+    }
+  }, TEXTS)
+}, 60_000)
+afterAll(() => user?.leave())
+beforeEach(() => user.editor.focus())
+
+const mode = async () => (await user.snapshot()).capsule.mode
+const selected = async () => {
+  const { capsule, notes } = await user.snapshot()
+  return notes.find(({ sessionId }) => sessionId === capsule.selectedNoteId)?.finalText
+}
+const isClosed = () => waitUntil('the capsule is closed', async () => (await mode()) === 'hidden')
+const isOpen = () =>
+  waitUntil('the capsule has the focus', async () => {
+    return (await phase()) === 'visible' && !(await user.editor.hasFocus())
+  })
+
+async function phase() {
+  const page = await user.application.page('capsule')
+  return page.$eval('.capsule', element => (element as HTMLElement).dataset.phase)
+}
+
+test('a key, two arrows and Enter put a note where the user writes, and leave their clipboard alone', async () => {
+  const { desktop, editor } = user
+  await editor.type('copied')
+  await desktop.press('ctrl+a', 'ctrl+c', 'Delete')
+  await desktop.press(KEY)
+  await isOpen()
+  await desktop.press('Down', 'Down', 'Return')
+  await editor.waitForText('A & B')
+  await isClosed()
+  expect(await editor.hasFocus()).toBe(true)
+  await desktop.press('Return', 'ctrl+v')
+  await editor.waitForText('A & B\ncopied')
+
+  await desktop.press(KEY)
+  await isOpen()
+  expect(await selected()).toBe('<p>A &amp; B</p>')
+  await desktop.press('Escape')
+  await waitUntil('the editor has the focus', () => editor.hasFocus())
+})
+
+test('a click outside closes the capsule, and of many presses the last one counts', async () => {
+  const { desktop, editor } = user
+  await desktop.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
+  await desktop.press(KEY)
+  await isOpen()
+  await desktop.click(200, 200)
+  await isClosed()
+  expect(await editor.hasFocus()).toBe(true)
+
+  await desktop.press(...new Array(20).fill(KEY))
+  await waitUntil('it has come to rest', async () => (await phase()) === 'hidden')
+  expect([await mode(), await editor.hasFocus()]).toEqual(['hidden', true])
+  await desktop.press(...new Array(21).fill(KEY))
+  await isOpen()
+  expect(await mode()).toBe('pinned')
+  await desktop.press('Escape')
+})
+
+test('who dictates with the capsule open has their words where they were before', async () => {
+  const { desktop, editor } = user
+  await desktop.press('ctrl+a', 'Delete', KEY)
+  await isOpen()
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await editor.waitForText('We meet at three.')
+})
