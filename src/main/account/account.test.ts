@@ -117,6 +117,19 @@ describe('an expired access token', () => {
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
 
+  test.each([
+    ['the devices', () => here.ask('getDevices')],
+    ['a new nickname', () => here.ask('updateProfile', { displayName: 'Ada' })],
+    ['the end of a device', () => here.ask('logoutDevice', { deviceId: 'desktop' })],
+  ])('keeps nobody from %s', async (_, ask) => {
+    await register()
+    await new TestUser(backend, email, 'desktop').enter('login')
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.set({ accessTokenSeconds: 3600 })
+    expect(await ask()).toMatchObject({ ok: true })
+  })
+
   test('never lets a request go on in the name of the next user', async () => {
     const next = await TestUser.register(backend, `next-${email}`)
     await register()
