@@ -37,7 +37,7 @@ const readPage = () => page.call('readPage')
 
 test('until all entries have arrived, nothing is said of those that are missing', async () => {
   await expect.poll(readPage).toContain('History')
-  await page.click('.sidebar__entry:last-child')
+  await page.click('nav .sidebar__entry:nth-of-type(4)')
   await expect.poll(readPage).toContain('buy bread')
   await page.click('.history .list-screen__header button')
   await expect.poll(readPage).toContain('0 selected')
