@@ -23,11 +23,15 @@ export type HelpDoPendingUpload = { todo: HelpDoTodo; revision: number } & (
   | { operation: 'update' | 'delete'; base: HelpDoTodo }
 )
 
+/** Sent ahead of a deletion: a creation that arrives late finds a completed to-do that reminds of nothing. */
+export interface HelpDoCreationCancellation {
+  todo: HelpDoTodo
+  revision: number
+  operation: 'cancel_create'
+}
+
 /** One request to the service. Its ticket tells the service that it comes again, and us which one was answered. */
-export type HelpDoUploadRequest = { ticket: string } & (
-  | HelpDoPendingUpload
-  | { todo: HelpDoTodo; revision: number; operation: 'cancel_create' }
-)
+export type HelpDoUploadRequest = { ticket: string } & (HelpDoPendingUpload | HelpDoCreationCancellation)
 
 export type HelpDoUploadState =
   | { phase: 'idle' }

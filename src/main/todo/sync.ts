@@ -7,7 +7,13 @@ import {
   sameTodoContent,
   withTodoState,
 } from '#shared/todo/records'
-import type { HelpDoTodoRow, HelpDoUploadRequest, HelpDoUploadState } from './rows'
+import type {
+  HelpDoCreationCancellation,
+  HelpDoPendingUpload,
+  HelpDoTodoRow,
+  HelpDoUploadRequest,
+  HelpDoUploadState,
+} from './rows'
 import { StoredTodos } from './stored-todos'
 import { pendingUploadOf } from './write-state'
 
@@ -24,9 +30,10 @@ export class TodoSync extends StoredTodos {
       const row = this.get(owner, id)
       if (!row) return null
       const { upload } = row
-      if (upload.phase === 'awaiting_ack' && !isOvertakenCreation(row, upload.request)) return upload.request
-      const next =
-        upload.phase === 'awaiting_ack' ? cancellationOf(upload.request, row) : pendingUploadOf(row)
+      let next: HelpDoPendingUpload | HelpDoCreationCancellation | null
+      if (upload.phase === 'idle') next = pendingUploadOf(row)
+      else if (isOvertakenCreation(row, upload.request)) next = cancellationOf(upload.request, row)
+      else return upload.request
       if (!next) return null
       const request: HelpDoUploadRequest = { ...next, ticket: randomUUID() }
       this.saveUpload(owner, id, { phase: 'awaiting_ack', request })
@@ -172,13 +179,11 @@ function isOvertakenCreation(row: HelpDoTodoRow, request: HelpDoUploadRequest): 
   return request.operation === 'create' && row.write.phase === 'delete_unconfirmed'
 }
 
-/** Sent ahead of the deletion: a creation that arrives late finds a completed to-do that reminds of nothing. */
-function cancellationOf({ todo }: HelpDoUploadRequest, { revision }: HelpDoTodoRow) {
-  return {
-    todo: withTodoState({ ...todo, remind_at: null }, 'done'),
-    revision,
-    operation: 'cancel_create' as const,
-  }
+function cancellationOf(
+  { todo }: HelpDoUploadRequest,
+  { revision }: HelpDoTodoRow,
+): HelpDoCreationCancellation {
+  return { todo: withTodoState({ ...todo, remind_at: null }, 'done'), revision, operation: 'cancel_create' }
 }
 
 function liveTodoOf(remote: HelpDoRemote): HelpDoTodo | null {
