@@ -18,6 +18,15 @@ const api: TodoApi = {
     return () => listeners.delete(listener)
   },
 }
+/** All toasts so far: on a busy machine one may be gone before the test looks. */
+const toasts: string[] = []
+new MutationObserver(changes => {
+  for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+    if (node instanceof Element && node.matches('.toast'))
+      toasts.push(node.querySelector('strong')!.textContent)
+  }
+}).observe(document.body, { childList: true, subtree: true })
+
 const element = document.body.appendChild(document.createElement('div'))
 element.id = 'root'
 const root = createRoot(element)
@@ -68,6 +77,7 @@ export function fill(name: string, value: string): void {
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
+export const readToasts = () => toasts
 export const readField = (name: string) => (named(name) as HTMLInputElement).value
 export const read = (selector: string) =>
   [...document.querySelectorAll(selector)].map(found => found.textContent)

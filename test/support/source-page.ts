@@ -61,7 +61,9 @@ export class SourcePage {
     this.session.on('Runtime.bindingCalled', async ({ name: called, payload }) => {
       if (called !== binding) return
       const [call, args] = JSON.parse(payload) as [number, never[]]
-      await this.evaluate(`${name}.settle(${call}, ${JSON.stringify(await answer(...args))})`)
+      const answered = JSON.stringify(await answer(...args))
+      // Who has closed the page meanwhile needs no answer.
+      await this.evaluate(`${name}.settle(${call}, ${answered})`).catch(() => {})
     })
   }
 

@@ -73,7 +73,7 @@ const stored = (title: string) => store.snapshot(EMAIL, 'ready').todos.find(todo
 const TITLES = '.todo-row__title'
 const TABS = '[role=tab]'
 const BADGE = '[aria-label="Sync to-dos"]'
-const TOAST = '.toast strong'
+const lastToast = async () => ((await page.call('readToasts')) as string[]).at(-1)
 
 async function write(field: string, text: string) {
   await page.call('focus', field)
@@ -86,7 +86,7 @@ test('a sentence becomes to-dos, once, however often Enter is pressed', async ()
   await page.type('Call Bob, buy milk and write to Eve')
   await page.press('Enter', 'Enter')
   await seen(TITLES).toHaveLength(3)
-  await seen(TOAST).toEqual(['Added 3 to-dos'])
+  await expect.poll(lastToast).toBe('Added 3 to-dos')
   await seen(BADGE).toEqual(['PENDING'])
   expect(await read(TABS)).toEqual(['All 3', 'In progress 3', 'Done'])
   expect(commandsOf('infer')).toHaveLength(1)
@@ -98,7 +98,7 @@ test('a sentence becomes to-dos, once, however often Enter is pressed', async ()
 test('a sentence that holds no to-do stays to be written anew', async () => {
   await page.type('hello')
   await page.press('Enter')
-  await seen(TOAST).toContain('No to-do found. Try naming one thing to do.')
+  await expect.poll(lastToast).toBe('No to-do found. Try naming one thing to do.')
   await expect.poll(() => page.hear()).toBe('textbox What’s next? hello')
 })
 
@@ -139,7 +139,7 @@ test('what was changed elsewhere meanwhile is not written over', async () => {
   await page.call('tellChange')
   await seen('.todo-detail button').toContain('Load the latest version')
   await press('Save changes')
-  await seen(TOAST).toContain('This to-do has changed. Have a look at the latest version.')
+  await expect.poll(lastToast).toBe('This to-do has changed. Have a look at the latest version.')
   expect(commands).toHaveLength(before)
   await press('Load the latest version')
   await expect.poll(() => page.call('readField', 'Name')).toBe('Write to Bob')
