@@ -43,13 +43,16 @@ test('what is typed into a field counts when it is whole', async () => {
   await fill('Keep deleted items', '45', 800)
   await user.page.keyboard.press('Enter')
   await expect.poll(async () => (await settings()).trashRetentionDays).toBe(45)
+  // The pointer is still there when the user scrolls on.
+  await user.page.mouse.wheel({ deltaY: 300 })
   await expect.poll(() => user.page.evaluate(() => document.body.dataset.stored)).toMatch(/^(30,)?45$/)
 
   await fill('Blocked file types', 'EXE, .Dmg,, pkg ')
   await user.page.keyboard.press('Tab')
-  await expect
-    .poll(async () => (await settings()).attachmentBlockedExtensions)
-    .toEqual(['.exe', '.dmg', '.pkg'])
+  await expect.poll(settings).toMatchObject({
+    trashRetentionDays: 45,
+    attachmentBlockedExtensions: ['.exe', '.dmg', '.pkg'],
+  })
 })
 
 test('all notes go into a folder, with the words that were typed a moment ago', async () => {
@@ -89,10 +92,22 @@ test('a lower limit deletes the oldest recordings, and their entries can no long
   await shows('.storage-overview', '300.0 MB1 file')
   expect((await user.snapshot()).history.map(({ hasAudio }) => hasAudio)).toEqual([true, false])
 
-  await click('Clear all')
-  await user.page.locator('[role=dialog] ::-p-aria([name="Clear all"][role="button"])').click()
+  const clearAll = async () => {
+    await click('Clear all')
+    await user.page.locator('[role=dialog] ::-p-aria([name="Clear all"][role="button"])').click()
+  }
+  await clearAll()
   await shows('.storage-overview', '0 B0 files')
   expect((await user.snapshot()).history).toHaveLength(2)
+
+  await user.editor.focus()
+  await user.beginToSpeak('keep this in mind')
+  await user.finish('Left')
+  await openTab('about')
+  await openTab('storage')
+  await clearAll()
+  await shows('.toasts', 'Those of notes are kept')
+  await shows('.storage-overview', '1 file')
 })
 
 test('a theme is chosen by mouse or keyboard, and the HUD takes its own', async () => {

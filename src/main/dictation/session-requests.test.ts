@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mainState } from '../base/state'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleSession } from '../base/testing/sample-snapshot'
 import { FakeDictation } from './testing/fake-dictation'
 
@@ -63,4 +64,15 @@ test('a test of the microphone keeps nothing, and makes way for another and for 
   expect(await dictation.ask('startSession')).toMatchObject({ sessionId: 'session-3' })
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(1)
   expect(folders()).toEqual([false, false])
+})
+
+test('a test of the microphone ends with the window in which it is watched', async () => {
+  const window = installFakeDesktop().windows.create({ width: 1, height: 1, page: {} })
+  mainState.mainWindow = window
+  dictation.program.answers['/sessions/session-1/levels'] = { levels: [0.5] }
+  await dictation.ask('micTestStart', '')
+  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([0.5])
+  window.hide()
+  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([])
+  expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
 })

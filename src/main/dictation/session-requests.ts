@@ -41,7 +41,11 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     },
 
     micTestStart: (_page, deviceId = '') => microphoneTest.beginMicTest(deviceId),
-    micTestLevels: (_page, sessionId) => microphoneTest.readMicTestLevels(sessionId),
+    async micTestLevels(_page, sessionId) {
+      // The page of a closed window goes on, but nobody looks at the meter any more.
+      if (mainState.mainWindow?.isVisible() === false) await microphoneTest.endMicTest(sessionId)
+      return microphoneTest.readMicTestLevels(sessionId)
+    },
     micTestStop: (_page, sessionId) => microphoneTest.endMicTest(sessionId),
   }
 }

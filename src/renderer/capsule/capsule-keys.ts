@@ -2,7 +2,7 @@ import { useEffectEvent, useRef } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from '../base/BridgeGate'
-import { keyName } from '../hotkeys/recorder-keys'
+import { letterOfKey } from '../hotkeys/recorder-keys'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { copyNote, neighbourOf } from './capsule-state'
 
@@ -30,7 +30,7 @@ export function useCapsuleKeys({ capsule }: CapsuleWindowSnapshot, shownNotes: N
 
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event
-    const isCopy = (event.ctrlKey || event.metaKey) && keyName(event) === 'C'
+    const isCopy = (event.ctrlKey || event.metaKey) && letterOfKey(event) === 'C'
     if (capsule.mode === 'hidden' || !(isCopy || KEYS.has(key))) return
     event.preventDefault()
     if (key === 'Escape') return void api.hideCapsule()

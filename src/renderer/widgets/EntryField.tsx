@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { classNames } from './class-names'
 import './form.css'
 
@@ -12,19 +12,18 @@ interface EntryFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onCha
 /** A text that means nothing until it is whole: half of a number is another number. */
 export function EntryField({ value, onEnter, className, ...rest }: EntryFieldProps) {
   const [written, setWritten] = useState<string | null>(null)
-  const enter = (field: HTMLInputElement) => {
+  const enter = () => {
     setWritten(null)
-    // What is no number reads as an empty text.
-    if (written !== null && !field.validity.badInput) onEnter(written)
+    if (written !== null) onEnter(written)
   }
   return (
     <input
       className={classNames('setting-input', className)}
       value={written ?? value}
       onChange={event => setWritten(event.target.value)}
-      onBlur={event => enter(event.target)}
-      onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter(event.currentTarget)
+      onBlur={enter}
+      onKeyDown={event => {
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter()
       }}
       {...rest}
     />

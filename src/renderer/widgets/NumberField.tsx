@@ -6,19 +6,27 @@ interface NumberFieldProps {
   max: number
   onChange: (value: number) => void
   ariaLabel: string
+  /** What is counted. */
+  unit?: string
 }
 
 /** A whole number. What lies outside its range becomes the nearest one inside. */
-export function NumberField({ value, min, max, onChange, ariaLabel }: NumberFieldProps) {
+export function NumberField({ value, min, max, onChange, ariaLabel, unit }: NumberFieldProps) {
+  const enter = (text: string) => {
+    const number = Math.floor(Number(text))
+    if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, number)))
+  }
+  // No field of the type "number": the mouse wheel would turn its value while the user scrolls the page.
   return (
-    <EntryField
-      type="number"
-      className="setting-input--sm"
-      aria-label={ariaLabel}
-      min={min}
-      max={max}
-      value={String(value)}
-      onEnter={text => onChange(Math.min(max, Math.max(min, Math.floor(Number(text)))))}
-    />
+    <span className="number-field">
+      <EntryField
+        inputMode="numeric"
+        className="setting-input--sm"
+        aria-label={ariaLabel}
+        value={String(value)}
+        onEnter={enter}
+      />
+      {unit && <span className="number-field__unit">{unit}</span>}
+    </span>
   )
 }

@@ -19,8 +19,8 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
  * The settings as the user sees them, saved or not; of these a component shows what it selects.
  *
  *     const theme = useSettings(settings => settings.theme)
- *     const { edit } = useSettingsDraft()
- *     edit(settings => ({ ...settings, theme: 'dark' }))
+ *     const change = useSettingsChange()
+ *     change({ theme: 'dark' })
  */
 export function useSettings<Selected>(select: (settings: UserSettings) => Selected): Selected {
   return useSelected(useSettingsDraft(), settings => select(settings!))
@@ -30,4 +30,10 @@ export function useSettingsDraft(): SettingsDraft {
   const draft = useContext(SettingsContext)
   if (!draft) throw new Error('There is no SettingsProvider above')
   return draft
+}
+
+/** Replaces some of the settings and leaves the others. */
+export function useSettingsChange(): (changed: Partial<UserSettings>) => void {
+  const { edit } = useSettingsDraft()
+  return changed => edit(settings => ({ ...settings, ...changed }))
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useSnapshot } from '../../base/snapshots'
 import { useIsViewShown } from '../../base/view-state'
-import { keyName } from '../../hotkeys/recorder-keys'
+import { letterOfKey } from '../../hotkeys/recorder-keys'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 
 interface NotePageKeys {
@@ -22,7 +22,7 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
     'keydown',
     event => {
       const isSwitch =
-        keyName(event) === 'E' && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey
+        letterOfKey(event) === 'E' && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey
       if (!isSwitch || !onToggleSource || isAiAtWork || isForOtherField(event.target)) return
       event.preventDefault()
       onToggleSource()

@@ -1,6 +1,5 @@
-import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
-import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { useSnapshot } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { EntryField } from '../../widgets/EntryField'
@@ -12,8 +11,7 @@ import { useExportOfAllNotes } from './useExportOfAllNotes'
 
 export function AiNotesTab() {
   const { t } = useI18n()
-  const { edit } = useSettingsDraft()
-  const change = (changed: Partial<UserSettings>) => edit(settings => ({ ...settings, ...changed }))
+  const change = useSettingsChange()
   const trashRetentionDays = useSettings(settings => settings.trashRetentionDays)
   const attachmentMaxMB = useSettings(settings => settings.attachmentMaxMB)
   const blockedExtensions = useSettings(settings => settings.attachmentBlockedExtensions)
@@ -28,6 +26,7 @@ export function AiNotesTab() {
             ariaLabel={t('回收站保留期')}
             min={7}
             max={365}
+            unit={t('天')}
             value={trashRetentionDays}
             onChange={days => change({ trashRetentionDays: days })}
           />

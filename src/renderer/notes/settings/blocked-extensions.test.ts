@@ -3,6 +3,6 @@ import { parseBlockedExtensions } from './blocked-extensions'
 
 test.each([
   ['EXE, .Dmg,, pkg ', ['.exe', '.dmg', '.pkg']],
-  ['.exe，app', ['.exe', '.app']],
+  ['.exe，app、.sh', ['.exe', '.app', '.sh']],
   [' , ', []],
 ])('the file types %j are %j', (text, extensions) => expect(parseBlockedExtensions(text)).toEqual(extensions))

@@ -1,5 +1,5 @@
 import { useI18n } from '../../base/i18n'
-import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { HudThemePicker } from './HudThemePicker'
 import { ThemeCards } from './ThemeCards'
@@ -7,7 +7,7 @@ import { ThemePreview } from './ThemePreview'
 
 export function AppearanceTab() {
   const { t } = useI18n()
-  const { edit } = useSettingsDraft()
+  const change = useSettingsChange()
   const theme = useSettings(settings => settings.theme)
   return (
     <>
@@ -15,7 +15,7 @@ export function AppearanceTab() {
         <ThemeCards
           label={t('主题')}
           value={theme}
-          onChoose={chosen => edit(settings => ({ ...settings, theme: chosen }))}
+          onChoose={chosen => change({ theme: chosen })}
           cards={[
             { value: 'light', label: t('浅色'), preview: <ThemePreview theme="light" /> },
             { value: 'dark', label: t('深色'), preview: <ThemePreview theme="dark" /> },

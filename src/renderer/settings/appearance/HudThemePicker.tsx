@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
-import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { useIsViewShown } from '../../base/view-state'
 import { HudActionBar } from '../../widgets/hud/HudActionBar'
 import { HudPill } from '../../widgets/hud/HudPill'
@@ -18,7 +18,7 @@ type HudTheme = UserSettings['hudTheme']
 /** Shows the HUD in each of its themes, with somebody speaking. */
 export function HudThemePicker() {
   const { t } = useI18n()
-  const { edit } = useSettingsDraft()
+  const change = useSettingsChange()
   const hudTheme = useSettings(settings => settings.hudTheme)
   const isShown = useIsViewShown()
   const isIdle = useSyncExternalStore(subscribeWindowActivity, isWindowIdle)
@@ -41,7 +41,7 @@ export function HudThemePicker() {
       value={hudTheme}
       onChoose={(chosen: HudTheme) => {
         if (chosen === 'winter-frost') setFrostCycle(cycle => cycle + 1)
-        if (chosen !== hudTheme) edit(settings => ({ ...settings, hudTheme: chosen }))
+        if (chosen !== hudTheme) change({ hudTheme: chosen })
       }}
       cards={[
         { value: 'classic', label: t('经典'), preview: preview('classic') },

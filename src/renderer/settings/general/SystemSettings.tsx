@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
-import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { Select } from '../../widgets/Select'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { Switch } from '../../widgets/Switch'
@@ -10,10 +10,9 @@ import { Switch } from '../../widgets/Switch'
 export function SystemSettings() {
   const api = useDesktopApi()
   const { t } = useI18n()
-  const { edit } = useSettingsDraft()
+  const change = useSettingsChange()
   const uiLanguage = useSettings(settings => settings.uiLanguage)
   const launchAtLogin = useSettings(settings => settings.launchAtLogin)
-  const change = (changed: Partial<UserSettings>) => edit(settings => ({ ...settings, ...changed }))
   useEffect(() => void api.ensureLoginItem().catch(() => {}), [api])
 
   return (

@@ -1,10 +1,9 @@
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { Switch } from '../../widgets/Switch'
 import { InstalledAppListEditor } from './InstalledAppListEditor'
 import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
-import { useSettingsChange } from './useSettingsChange'
 
 interface AppSettingsProps {
   setting: 'silentMode' | 'autoSend'

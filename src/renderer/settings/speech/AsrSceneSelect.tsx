@@ -2,11 +2,10 @@ import { useEffect, useState } from 'react'
 import { type AsrSceneCatalog, resolveSceneId } from '#shared/dictionary/speech-scenes'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { Select } from '../../widgets/Select'
 import { SettingRow } from '../../widgets/SettingRow'
 import { groupAsrScenes } from './scene-groups'
-import { useSettingsChange } from './useSettingsChange'
 
 /** The vocabularies that the user's account is offered. There may be none. */
 export function AsrSceneSelect() {

@@ -5,12 +5,11 @@ import {
   type TranslationTargetLanguage,
 } from '#shared/languages'
 import { useI18n } from '../../base/i18n'
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { Select } from '../../widgets/Select'
 import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { AsrSceneSelect } from './AsrSceneSelect'
-import { useSettingsChange } from './useSettingsChange'
 
 export function LanguageSettings() {
   const { t, language } = useI18n()

@@ -1,12 +1,11 @@
 import { useI18n } from '../../base/i18n'
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { useSnapshot } from '../../base/snapshots'
 import { Select } from '../../widgets/Select'
 import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { MicrophoneTestPanel } from './MicrophoneTestPanel'
 import { SwitchRow } from './SwitchRow'
-import { useSettingsChange } from './useSettingsChange'
 
 export function MicrophoneSettings() {
   const { t } = useI18n()

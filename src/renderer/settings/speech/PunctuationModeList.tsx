@@ -2,9 +2,8 @@ import { Check } from 'lucide-react'
 import { RadioGroup } from 'radix-ui'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
-import { useSettingsChange } from './useSettingsChange'
 
 type PunctuationMode = UserSettings['punctuationMode']
 

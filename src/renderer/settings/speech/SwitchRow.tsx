@@ -1,7 +1,6 @@
-import { useSettings } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { SettingRow } from '../../widgets/SettingRow'
 import { Switch } from '../../widgets/Switch'
-import { useSettingsChange } from './useSettingsChange'
 
 interface SwitchRowProps {
   setting: 'muteOnRecord' | 'recordingSoundEnabled' | 'voiceEditSelectionEnabled'

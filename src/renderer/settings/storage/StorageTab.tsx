@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '../../base/i18n'
-import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { Button } from '../../widgets/Button'
 import { ConfirmDialog } from '../../widgets/ConfirmDialog'
 import { Select } from '../../widgets/Select'
@@ -22,7 +22,7 @@ const LIMITS = [
 
 export function StorageTab() {
   const { t } = useI18n()
-  const { edit } = useSettingsDraft()
+  const change = useSettingsChange()
   const limit = useSettings(settings => settings.storageLimitMB)
   const { state, cleanOrphans, cleanAll } = useStorage()
   const { phase, info } = state
@@ -38,7 +38,7 @@ export function StorageTab() {
           <Select
             ariaLabel={t('存储上限')}
             value={String(limit)}
-            onChange={value => edit(settings => ({ ...settings, storageLimitMB: Number(value) }))}
+            onChange={value => change({ storageLimitMB: Number(value) })}
           >
             {LIMITS.map(({ megabytes, label }) => (
               <option key={megabytes} value={megabytes}>
@@ -71,7 +71,7 @@ export function StorageTab() {
           isAsking
             ? {
                 title: t('删除所有录音文件？'),
-                consequence: t('文字记录会保留。'),
+                consequence: t('文字记录和笔记中的录音会保留。'),
                 confirmLabel: t('全部清除'),
               }
             : null

@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react'
+import type { RecordingStorageInfo } from '#shared/history/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
@@ -28,11 +29,16 @@ export function useStorage() {
   }, [api, store, limit])
 
   const cleaning = useMemo(() => {
-    const clean = async (work: () => Promise<unknown>, done: string, failed: string) => {
+    const clean = async (
+      work: () => Promise<unknown>,
+      done: (left: RecordingStorageInfo) => string,
+      failed: string,
+    ) => {
       try {
         await work()
-        store.send({ type: 'clean.finished', info: await api.getStorageInfo() })
-        toast.show(t(done))
+        const info = await api.getStorageInfo()
+        store.send({ type: 'clean.finished', info })
+        toast.show(t(done(info)))
       } catch (error) {
         console.error('[nuv-renderer] recordings could not be deleted', error)
         store.send({ type: 'clean.failed' })
@@ -42,11 +48,15 @@ export function useStorage() {
     return {
       async cleanOrphans() {
         if (!store.send({ type: 'cleanOrphans.start' })) return
-        await clean(api.cleanupOrphanRecordings, '残留文件已清理', '清理失败，请重试')
+        await clean(api.cleanupOrphanRecordings, () => '残留文件已清理', '清理失败，请重试')
       },
       async cleanAll() {
         if (!store.send({ type: 'cleanAll.start' })) return
-        await clean(api.cleanupAllRecordings, '录音文件已全部清除', '清除失败，请重试')
+        await clean(
+          api.cleanupAllRecordings,
+          ({ fileCount }) => (fileCount > 0 ? '录音已清除，笔记中的录音已保留' : '录音文件已全部清除'),
+          '清除失败，请重试',
+        )
       },
     }
   }, [api, store, toast, t])

@@ -52,8 +52,10 @@ export const settings: Record<string, string> = {
   '文字记录会保留。': 'Text records are kept.',
   全部清除: 'Clear all',
   '删除所有录音文件？': 'Delete all recordings?',
+  '文字记录和笔记中的录音会保留。': 'Text and the recordings of notes are kept.',
   残留文件已清理: 'Orphaned files cleaned up',
   '清理失败，请重试': 'Cleanup failed. Try again.',
   录音文件已全部清除: 'All recording files cleared',
+  '录音已清除，笔记中的录音已保留': 'Recordings cleared. Those of notes are kept.',
   '清除失败，请重试': 'Clear failed. Try again.',
 }
