@@ -5,7 +5,7 @@ import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../virtual-desktop/wait-until'
 import { X11Connection } from '../../x11/connection'
 import { readSelection } from '../../x11/selection-reader'
-import type { AppWindow, DraggedContent, Rectangle } from '../contract'
+import type { AppWindow, DraggedContent } from '../contract'
 import { SystemDrags } from './drags'
 import { SystemScreen } from './screen'
 
@@ -91,11 +91,11 @@ async function fetchText(connection: X11Connection): Promise<string> {
   return Buffer.from((await readSelection(connection, 'XdndSelection', 'UTF8_STRING')) ?? []).toString()
 }
 
-async function pull(text: string, place = SITE, picture: Rectangle[] = []) {
+async function pull(text: string, place = SITE, { picture = [], html = '' }: Partial<DraggedContent> = {}) {
   const middle = SIZE / 2
   await desktop.movePointer(ORIGIN.x + middle, ORIGIN.y + middle)
   await desktop.run('xdotool', 'mousedown', '1')
-  const content = { ...TEXT, text, picture }
+  const content = { ...TEXT, text, html, picture }
   const dragging = drags.startDrag(window, content)
   await desktop.movePointer(place.x + middle, place.y + middle)
   return { dragging, letGo: () => desktop.run('xdotool', 'mouseup', '1') }
@@ -124,6 +124,21 @@ test('an application may take its time and fetch twice; what is dragged next wai
   expect(await drop('second')).toBe('taken')
   expect(await reception).toBe('taken')
   expect(texts).toEqual(['first', 'first', 'second', 'second'])
+})
+
+test('formatted text is dropped in the one encoding that every browser reads', async () => {
+  let bytes: Uint8Array | null = null
+  await openSite(async (message, answer) => {
+    if (message === 'Position') await answer('Status', 1)
+    if (message !== 'Drop') return
+    bytes = await readSelection(theirs, 'XdndSelection', 'text/html')
+    await answer('Finished', 1)
+  })
+  const { dragging, letGo } = await pull('你好', SITE, { html: '<b>你好</b>' })
+  await delay(100)
+  await letGo()
+  expect(await (await dragging)?.reception).toBe('taken')
+  expect(Buffer.from(bytes ?? []).toString('utf16le')).toBe('\ufeff<b>你好</b>')
 })
 
 test.each([
@@ -160,7 +175,9 @@ test('above the window from which it came, by Escape, or with the button up alre
 })
 
 test('a picture of what is dragged follows the pointer, and goes with the drag', async () => {
-  const { dragging, letGo } = await pull('text', NOTHING, [{ x: 10, y: 10, width: 40, height: 40 }])
+  const { dragging, letGo } = await pull('text', NOTHING, {
+    picture: [{ x: 10, y: 10, width: 40, height: 40 }],
+  })
   const colour = () => desktop.colorAt(NOTHING.x + SIZE / 2 + 20, NOTHING.y + SIZE / 2 + 20)
   await waitUntil('it is there', async () => (await colour()) === '#FF8000')
   await letGo()

@@ -1,5 +1,5 @@
 import type { ClipboardContents } from '../../x11/clipboard'
-import { toClipboardContents } from '../../x11/clipboard-formats'
+import { HTML_FORMAT, toClipboardContents } from '../../x11/clipboard-formats'
 import { Drag } from '../../x11/drag'
 import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception, Screen } from '../contract'
 import { scaled } from './screen'
@@ -19,7 +19,8 @@ export class SystemDrags implements Drags {
     const { text, html, files, mayDropFilesAlone } = content
     const drag = await Drag.begin(this.#display, Buffer.from(window.nativeHandle()).readUInt32LE())
     if (!drag) return null
-    const asText = text ? toClipboardContents({ text, html: html || undefined }) : null
+    const asText = text ? toClipboardContents({ text }) : null
+    if (html) asText?.set(HTML_FORMAT, toDraggedHtml(html))
     const asFiles = files.length > 0 ? toClipboardContents({ files }) : null
     let reception: Promise<DropReception> | undefined
     try {
@@ -35,6 +36,11 @@ export class SystemDrags implements Drags {
       if (!reception) drag.end()
     }
   }
+}
+
+/** Unlike what is pasted, some browsers read what is dropped as UTF-16 only; the others need the mark to know. */
+function toDraggedHtml(html: string): Uint8Array {
+  return Buffer.from(`\ufeff${html}`, 'utf16le')
 }
 
 interface Offer extends Pick<DraggedContent, 'mayDropFilesAlone'> {

@@ -8,6 +8,8 @@ export interface PasteKeys {
   keys: ParsedHotkey
   /** For keyboards of other scripts, which may have no V. */
   keysWithoutLetters?: ParsedHotkey
+  /** Where there is no text it pastes the last one again. */
+  repeatsText?: boolean
 }
 
 const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
@@ -27,7 +29,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
     /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
     { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V') },
   ],
-  [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y') }],
+  [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y'), repeatsText: true }],
   // What a key does there depends on the editor's mode.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]

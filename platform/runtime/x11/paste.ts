@@ -59,6 +59,7 @@ export class Paste {
   ): Promise<boolean> {
     await this.#lastPaste
     const way = pasteKeysOf(window.names)
+    if (content.files && way?.repeatsText) return false
     const keys = [way?.keys, way?.keysWithoutLetters].find(each => each && this.#typist.has(each))
     const { text } = content
     const leaveText = async () => {

@@ -54,12 +54,15 @@ export class Windows {
   async #findFocused(): Promise<ApplicationWindow | null> {
     const { client, root } = this.#connection
     const { focus } = await this.#connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
+    let overlay: ApplicationWindow | null = null
     // 0 is nothing and 1 whatever lies under the pointer.
     for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
       const found = await this.#describe(window)
-      if (found) return found
+      if (found?.isManaged) return found
+      // Java gives the keys to a small window inside the managed one, which has a name of its own.
+      overlay ??= found
     }
-    return null
+    return overlay
   }
 
   /** Tells which application comes to the front, now and from now on. */

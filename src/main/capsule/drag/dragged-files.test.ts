@@ -33,3 +33,8 @@ test('files go out under the names that the user knows, those that are missing a
   await files.clear()
   expect(handedOut.some(existsSync)).toBe(false)
 })
+
+test('where no folder can be made for it, a file goes out as it is kept', async () => {
+  const kept = keep('1')
+  expect(await new DraggedFiles(kept).handOut([{ path: kept, displayName: 'plan.pdf' }])).toEqual([kept])
+})

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { link, mkdir, mkdtemp, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { NativeDragFile } from '#shared/capsule/records'
@@ -18,20 +19,28 @@ export class DraggedFiles {
   /** The paths of those that are still on the disk. */
   async handOut(files: Pick<NativeDragFile, 'path' | 'displayName'>[]): Promise<string[]> {
     if (!files.length) return []
+    const folder = this.#makeFolder()
+    const taken = new Set<string>()
+    const handedOut = files.map(async file => {
+      const name = uniqueAttachmentName(file.displayName, taken)
+      try {
+        const named = path.join(await folder, name)
+        await link(file.path, named)
+        return [named]
+      } catch {
+        // On a full disk, or one without links, it goes out under its id.
+        return existsSync(file.path) ? [file.path] : []
+      }
+    })
+    return (await Promise.all(handedOut)).flat()
+  }
+
+  async #makeFolder(): Promise<string> {
     // A crash leaves some behind.
     this.#isCleared ??= this.clear()
     await this.#isCleared
     await mkdir(this.#folder, { recursive: true })
-    const folder = await mkdtemp(path.join(this.#folder, 'drag-'))
-    const taken = new Set<string>()
-    const linked = files.map(async file => {
-      const named = path.join(folder, uniqueAttachmentName(file.displayName, taken))
-      return link(file.path, named).then(
-        () => [named],
-        () => [],
-      )
-    })
-    return (await Promise.all(linked)).flat()
+    return mkdtemp(path.join(this.#folder, 'drag-'))
   }
 
   clear(): Promise<void> {

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
+import { waitUntil } from '../../virtual-desktop/wait-until'
+import { X11Connection } from '../../x11/connection'
+import { Windows } from './windows'
+
+const STRING = 31
+const WM_CLASS = 67
+
+let desktop: VirtualDesktop
+let connection: X11Connection
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  connection = await X11Connection.open(desktop.environment.DISPLAY)
+})
+afterAll(async () => {
+  connection.close()
+  await desktop.stop()
+})
+
+function openWindow(parent: number, name: string): number {
+  const { client } = connection
+  const id = client.AllocID()
+  client.CreateWindow(id, parent, 0, 0, 100, 100, 0, 0, 1, 0, {})
+  client.ChangeProperty(0, id, WM_CLASS, STRING, 8, `${name}\0${name}\0`)
+  client.MapWindow(id)
+  return id
+}
+
+test('an application whose keys go to a named part of its window is found as itself, and can be brought to the front', async () => {
+  const window = openWindow(connection.root, 'editor')
+  const part = openWindow(window, 'part-for-keys')
+  const windows = await Windows.open(connection)
+  const found = await waitUntil('the window manager has it', async () => {
+    const application = await windows.find(window)
+    return application?.isManaged && application
+  })
+  connection.client.SetInputFocus(part, 1)
+  expect((await windows.focused())?.names).toContain('editor')
+  expect(await windows.activate(found)).toBe(true)
+})
