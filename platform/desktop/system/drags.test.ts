@@ -193,10 +193,13 @@ test('a drag fails when the display is gone', async () => {
   await other.run('xdotool', 'mousemove', '50', '50', 'mousedown', '1')
   const dragging = new SystemDrags(other.environment.DISPLAY!, new SystemScreen()).startDrag(
     { nativeHandle: () => handle } as Partial<AppWindow> as AppWindow,
-    TEXT,
+    { ...TEXT, picture: [{ x: 0, y: 0, width: 40, height: 40 }] },
   )
   const failure = expect(dragging).rejects.toThrow('display')
-  await delay(200)
+  await other.movePointer(NOTHING.x, NOTHING.y)
+  await waitUntil('it is under way', async () => {
+    return (await other.colorAt(NOTHING.x + 20, NOTHING.y + 20)) === '#FF8000'
+  })
   await other.stop()
   await failure
 })
