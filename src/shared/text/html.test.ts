@@ -7,6 +7,7 @@ const image = '<IMG src="x" class="big note-att-image" />'
 
 test.each([
   ['<h1>Title</h1><p>one<BR />two</p><p></p><p></p><ul><li>a</li><li>b</li></ul>', 'Title\none\ntwo\n\na\nb'],
+  ['<ul><li><p>a</p><ol><li><p>b</p></li></ol></li><li><p>c</p></li></ul><p>d</p>', 'a\nb\nc\nd'],
   [`<p>before</p>${card}<p>after</p>${image}`, 'before\nafter'],
   ['<p>a</p ><p>b</p>', 'ab'],
   ['<p>R&amp;D&nbsp;&lt;b&gt; &quot;&#39;</p>', `R&D <b> "'`],

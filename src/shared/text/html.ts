@@ -29,9 +29,15 @@ export function stripAttachmentMarkup(html: string, replacement = ''): string {
   return stripAttachmentCards(html, replacement).replace(ATTACHMENT_IMAGE_TAG, () => replacement)
 }
 
+/** The end of an item, with those of the paragraph in it and of the items around it: one line, not one for each. */
+const ITEM_END = /(?:<\/(?:p|div)>\s*){0,2}<\/li>(?:\s*<\/[uo]l>\s*(?:<\/div>\s*)?<\/li>)*/gi
+
 /** One line a block. Character references stay. */
 export function blocksToLines(html: string): string {
-  return html.replace(/<\/(?:p|div|h[1-6]|li|blockquote|pre)>|<br\s*\/?>/gi, '\n').replace(/<[^>]*>/g, '')
+  return html
+    .replace(ITEM_END, '\n')
+    .replace(/<\/(?:p|div|h[1-6]|blockquote|pre)>|<br\s*\/?>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
 }
 
 /** With the names of attached files. */
