@@ -12,7 +12,7 @@ interface DialogProps {
   onClose?: () => void
   /** Stand at the end of the dialog, the main one last. */
   actions?: ReactNode
-  /** For pages of text, like release notes. */
+  /** For pages of text, like release notes. The text takes the focus too, or no key could scroll it. */
   isWide?: boolean
   /** Without it the first control takes the focus. */
   initialFocus?: RefObject<HTMLElement | null>
@@ -66,7 +66,9 @@ export function Dialog(props: DialogProps) {
               {tools}
             </header>
             <FloatingLayer value={layer}>
-              <div className="dialog__body">{children}</div>
+              <div className="dialog__body" tabIndex={isWide ? 0 : undefined}>
+                {children}
+              </div>
               {actions && <div className="dialog__actions">{actions}</div>}
             </FloatingLayer>
           </div>

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import type { DeviceInfo } from '#shared/account/records'
 import { useI18n } from '../../base/i18n'
 import type { ReducerStore } from '../../base/useReducerStore'
@@ -54,19 +55,24 @@ export function DevicesGroup({ devices: load, deviceLogout, send, actions }: Dev
 
 function DeviceRow({ device, onSignOut }: { device: DeviceInfo; onSignOut: () => void }) {
   const { t, dateLocale } = useI18n()
+  const textId = useId()
   const { name, platform, appVersion, lastSeenAt, isCurrent } = device
   const details = [appVersion && `v${appVersion}`, lastSeenAt && lastSeenText(lastSeenAt, t, dateLocale)]
   return (
     <div className="setting-row">
       <DeviceIcon platform={platform} />
-      <div className="setting-row__info">
+      <div id={textId} className="setting-row__info">
         <span className="setting-row__label">
           {name || platformDisplayName(platform, t)}
           {isCurrent && <span className="device-badge">{t('当前')}</span>}
         </span>
         <span className="setting-row__hint">{details.filter(Boolean).join(' · ')}</span>
       </div>
-      {!isCurrent && <Button onClick={onSignOut}>{t('下线此设备')}</Button>}
+      {!isCurrent && (
+        <Button aria-describedby={textId} onClick={onSignOut}>
+          {t('下线此设备')}
+        </Button>
+      )}
     </div>
   )
 }
