@@ -43,6 +43,13 @@ test('a scanned phone is shown, and its key lies sealed on the disk', async () =
   expect(stored).not.toContain(phone.pairing.key)
 })
 
+test('a phone that is paired once more leaves no used code on the screen', async () => {
+  const used = await scanCode()
+  phone.vanish()
+  phone = await SimulatedPhone.pair(readPairingLink(used), phone.pairing.device)
+  await expect.poll(scanCode).not.toBe(used)
+})
+
 test('start and stop on the phone: the text stands in the editor', async () => {
   phone.start()
   await phone.sees('recording')
@@ -106,12 +113,13 @@ test('a phone that is lost ends its dictation, and comes back with its key', asy
   await user.editor.waitForText('Here again.')
 })
 
-test('a phone that was removed can’t come back, and switched off, nothing listens', async () => {
+test('a phone that was removed, about which the user is asked once, can’t come back, and switched off, nothing listens', async () => {
   const known = (await user.desktop.visibleWindows()).map(({ id }) => id)
-  await user.page.locator('::-p-aria([name="Remove"])').click()
+  await user.page.locator('::-p-aria([name="Remove"])').click({ count: 2 })
   await waitUntil('the user is asked', async () => !known.includes((await user.desktop.focusedWindow()).id))
   await user.desktop.press('Tab', 'Return')
   await phone.sees('revoked')
+  await expect.poll(() => user.desktop.visibleWindows()).toHaveLength(known.length)
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('unknown_device')
 
   await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()

@@ -17,20 +17,20 @@ export class AccountApi {
   }
 
   async getProfile() {
-    return readReply(await this.#client.request('/v1/me/profile', { retries: false }), userProfileSchema)
+    return readReply(await this.#client.request('/v1/me/profile'), userProfileSchema)
   }
 
   async patchProfile(displayName: string | null) {
-    const request = { method: 'PATCH', body: { display_name: displayName }, retries: false }
+    const request = { method: 'PATCH', body: { display_name: displayName } }
     return readReply(await this.#client.request('/v1/me/profile', request), userProfileSchema)
   }
 
   async listAccountDevices() {
-    return readReply(await this.#client.request('/v1/me/devices', { retries: false }), devicesReplySchema)
+    return readReply(await this.#client.request('/v1/me/devices'), devicesReplySchema)
   }
 
   async logoutAccountDevice(deviceId: string) {
-    const request = { method: 'POST', body: { device_id: deviceId }, retries: false }
+    const request = { method: 'POST', body: { device_id: deviceId } }
     return readReply(await this.#client.request('/v1/me/devices/logout', request), z.object({}))
   }
 

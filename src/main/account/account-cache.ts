@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { type UserProfile, userProfileSchema } from '#shared/account/records'
+import type { AuthStore } from '../backend/auth-store'
 import { isDemoModeActive } from '../base/demo-state'
 import type { JsonFileStore } from '../base/json-file-store'
 
@@ -19,11 +20,13 @@ export const EMPTY_ACCOUNT_CACHE: StoredAccountCache = accountCacheSchema.parse(
 /** The last profile that the back end told, so that the account screen is filled also without a network. */
 export class AccountCache {
   readonly #file: JsonFileStore<StoredAccountCache>
+  readonly #store: Pick<AuthStore, 'read'>
   #email: string | null = null
   #profile: UserProfile | null = null
 
-  constructor(file: JsonFileStore<StoredAccountCache>) {
+  constructor(file: JsonFileStore<StoredAccountCache>, store: Pick<AuthStore, 'read'>) {
     this.#file = file
+    this.#store = store
   }
 
   profileOf(email: string | null): UserProfile | null {
@@ -46,8 +49,10 @@ export class AccountCache {
     }
   }
 
+  /** Of a user who has left while the profile was on its way nothing is kept. */
   async remember(email: string | null, profile: UserProfile): Promise<void> {
-    if (isDemoModeActive()) return
+    const signedIn = await this.#store.read()
+    if (isDemoModeActive() || !signedIn.accessToken || signedIn.email !== email) return
     this.#email = email
     this.#profile = profile
     await this.#file

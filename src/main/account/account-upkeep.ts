@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { AuthStore } from '../backend/auth-store'
 import { isBackendError } from '../backend/backend-error'
 import { AuthRefreshError, type TokenRefresher } from '../backend/token-refresh'
-import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { isDemoModeActive } from '../base/demo-state'
 import { startBroadcast } from '../base/host'
 import { isAppQuitting } from '../base/quitting'
 import { sendEvent } from '../base/requests'
@@ -103,19 +103,25 @@ export class AccountUpkeep {
     await this.#profileRefresh.finished
   }
 
+  /** Who has followed the link in the mail comes back, and is asked for it no more. */
+  async noticeVerification(): Promise<void> {
+    const { store, cache } = this.#services
+    const { email } = await store.read()
+    if (cache.profileOf(email)?.emailVerified !== false) return
+    this.#profileRefresh = null
+    await this.refreshAccountProfile()
+    startBroadcast()
+  }
+
   async #fetchProfile(email: string | null): Promise<void> {
-    const { store, cache, api, events } = this.#services
-    const revision = currentDemoRevision()
+    const { cache, api, events } = this.#services
     void events.accountRefreshed()
     try {
       const reply = await api.getProfile()
       if (isBackendError(reply)) {
         return console.error('[nuv] getProfile returned error', reply.code, reply.message)
       }
-      // The answer may have come after the user has left, or somebody else has signed in.
-      const stored = await store.read()
-      const isCurrent = revision === currentDemoRevision() && stored.accessToken && stored.email === email
-      if (isCurrent) await cache.remember(email, reply)
+      await cache.remember(email, reply)
     } catch (error) {
       console.error('[nuv] getProfile failed', error)
     }

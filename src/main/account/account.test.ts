@@ -117,6 +117,19 @@ describe('an expired access token', () => {
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
 
+  test.each([
+    ['the devices', () => here.ask('getDevices')],
+    ['a new nickname', () => here.ask('updateProfile', { displayName: 'Ada' })],
+    ['the end of a device', () => here.ask('logoutDevice', { deviceId: 'desktop' })],
+  ])('keeps nobody from %s', async (_, ask) => {
+    await register()
+    await new TestUser(backend, email, 'desktop').enter('login')
+    await backend.set(expired)
+    await here.account.refresher.refreshAccessToken()
+    await backend.set({ accessTokenSeconds: 3600 })
+    expect(await ask()).toMatchObject({ ok: true })
+  })
+
   test('never lets a request go on in the name of the next user', async () => {
     const next = await TestUser.register(backend, `next-${email}`)
     await register()
@@ -225,6 +238,21 @@ describe('signing out', () => {
     expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: true })
     const again = await call(backend, 'POST', '/v1/auth/refresh', { refresh_token: refreshToken })
     expect(again.body.error.code).toBe('session_expired')
+  })
+
+  test('leaves nothing behind of an answer that is still on its way', async () => {
+    await register()
+    const send = globalThis.fetch
+    const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await send(...request)
+      if (request[1]?.method === 'PATCH') await here.ask('authLogout')
+      return answer
+    })
+    expect(await here.ask('updateProfile', { displayName: 'Ada' })).toEqual({ ok: true })
+    fetched.mockRestore()
+    expect(await readFile(path.join(here.folder, 'user-data/account-cache.json'), 'utf8')).not.toContain(
+      'Ada',
+    )
   })
 
   test('does not wait for a dead network', async () => {
@@ -338,6 +366,17 @@ test('devices are listed and removed, and the nickname is changed', async () => 
   })
   expect(await here.ask('logoutDevice', { deviceId: 'desktop' })).toEqual({ ok: true, deviceId: 'desktop' })
   expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'laptop' }] })
+})
+
+test('who verifies the address in the browser and comes back is asked for it no more', async () => {
+  await register()
+  const isVerified = async () => (await here.authState()).profile?.emailVerified
+  await call(backend, 'POST', '/__test/verify', { email, verified: false })
+  await here.ask('updateProfile', { displayName: 'Ada' })
+  expect(await isVerified()).toBe(false)
+  await call(backend, 'POST', '/__test/verify', { email })
+  here.account.feature.windowFocused!({} as never)
+  await vi.waitFor(async () => expect(await isVerified()).toBe(true))
 })
 
 test('a demonstration shows its own account and touches neither the back end nor the real one', async () => {

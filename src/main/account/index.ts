@@ -49,6 +49,7 @@ export function createAccount({
   )
   const cache = new AccountCache(
     new JsonFileStore(file('account-cache.json'), accountCacheSchema, EMPTY_ACCOUNT_CACHE),
+    store,
   )
   const backend = new BackendClient(apiOrigin, readDeviceId)
   const authApi = new AuthApi(backend, desktop.app.version)
@@ -88,6 +89,7 @@ export function createAccount({
           await upkeep.reportStartupRefresh()
         },
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
+        windowFocused: () => void upkeep.noticeVerification(),
       }),
       flush: () => cache.flush(),
       stop: () => upkeep.stopAuthWatchdog(),

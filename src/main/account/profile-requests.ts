@@ -24,11 +24,12 @@ export function profileRequests({ api, store, cache }: ProfileServices): Request
         await broadcastSnapshot()
         return { ok: true }
       }
+      const { email } = await store.read()
       return answerWith(
         'update-profile',
         () => api.patchProfile(displayName),
         async profile => {
-          await cache.remember((await store.read()).email, profile)
+          await cache.remember(email, profile)
           startBroadcast()
           return {}
         },

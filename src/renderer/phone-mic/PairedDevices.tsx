@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import type { PhoneMicDeviceView } from '#shared/phone-mic/records'
 import { useDesktopApi } from '../base/BridgeGate'
@@ -28,6 +29,13 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
   const api = useDesktopApi()
   const { deviceId, kind, name } = device
   const isWatch = kind === 'watch'
+  const [isRemoving, setRemoving] = useState(false)
+  /** The main process asks first. */
+  async function remove() {
+    setRemoving(true)
+    await api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})
+    setRemoving(false)
+  }
   return (
     <div className="setting-row">
       {hasIcon && <DeviceIcon platform={isWatch ? 'watchos' : 'ios'} />}
@@ -35,8 +43,7 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
         <span className="setting-row__label">{name || (isWatch ? t('未命名手表') : t('未命名手机'))}</span>
         <span className="setting-row__hint">{connectionText(device, t, dateLocale)}</span>
       </div>
-      {/* The main process asks first. */}
-      <Button onClick={() => void api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})}>
+      <Button disabled={isRemoving} onClick={remove}>
         {t('移除')}
       </Button>
     </div>

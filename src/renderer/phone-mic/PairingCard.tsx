@@ -9,8 +9,7 @@ type PairingCardProps = Pick<PhoneMicState, 'listening' | 'runtimeError' | 'devi
 /** Shows the code that a new phone scans. It stands there only while the phone microphone is on. */
 export function PairingCard({ listening, runtimeError, devices }: PairingCardProps) {
   const { t } = useI18n()
-  const phoneCount = devices.filter(({ kind }) => kind !== 'watch').length
-  const pairing = usePhonePairing(listening, phoneCount)
+  const pairing = usePhonePairing(listening, devices.map(({ pairedAt }) => pairedAt).join())
   const hasFailed = listening && pairing.status === 'failed'
   return (
     <section aria-label={t('添加手机')}>

@@ -35,6 +35,15 @@ test.each([
   expect(api.phoneMicCancelPairing).toHaveBeenCalledOnce()
 })
 
+test('a code that has grown old while the computer slept is soon replaced', async () => {
+  const { api, stop } = offer(async () => codeFor(300))
+  await vi.advanceTimersByTimeAsync(1_000)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(api.phoneMicStartPairing).toHaveBeenCalledTimes(2)
+  stop()
+})
+
 test('a code that comes after its offer ended is not shown in place of the next one', async () => {
   const answers: (() => void)[] = []
   const answer = () =>

@@ -41,13 +41,19 @@ export function offerPairing(api: PairingApi, store: ReducerStore<PairingState, 
     if (isOver) return
     if (!answer?.ok) {
       store.send({ type: 'failed', requestId })
-      renewal = setTimeout(load, PAIRING_RETRY_MS)
+      loadAt(Date.now() + PAIRING_RETRY_MS)
       return
     }
     const { pairing } = answer
     store.send({ type: 'ready', requestId, pairing })
-    const life = pairing.expiresAt * 1000 - Date.now()
-    renewal = setTimeout(load, Math.max(PAIRING_RETRY_MS, life - PAIRING_REFRESH_LEAD_MS))
+    loadAt(Math.max(Date.now() + PAIRING_RETRY_MS, pairing.expiresAt * 1000 - PAIRING_REFRESH_LEAD_MS))
+  }
+
+  /** Timers stand still while the computer sleeps, and codes grow old: the clock is looked at in between. */
+  function loadAt(time: number) {
+    const pause = time - Date.now()
+    if (pause <= PAIRING_RETRY_MS) renewal = setTimeout(load, pause)
+    else renewal = setTimeout(loadAt, PAIRING_RETRY_MS, time)
   }
 
   void load()
