@@ -42,6 +42,17 @@ test('a dictation makes no speech session: one stands ready, or a channel stays 
   expect(texts.slice(0, 2)).toEqual(['over the channel.', 'ready before.'])
 })
 
+test('a text arrives also by keys that were taken from all applications', async () => {
+  await user.page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, hotkeySecondary: 'CommandOrControl+V' }, settings)
+  })
+  const editor = await user.desktop.openEditor()
+  await user.beginToSpeak('we meet at three', 'ctrl+v')
+  await user.finish('ctrl+v')
+  await editor.waitForText('We meet at three.')
+})
+
 async function dictateNote(text: string): Promise<void> {
   await user.beginToSpeak(text)
   await user.finish('Left')

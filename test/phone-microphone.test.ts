@@ -115,11 +115,12 @@ test('a phone that is lost ends its dictation, and comes back with its key', asy
 
 test('a phone that was removed, about which the user is asked once, can’t come back, and switched off, nothing listens', async () => {
   const known = (await user.desktop.visibleWindows()).map(({ id }) => id)
+  const opened = async () => (await user.desktop.visibleWindows()).filter(({ id }) => !known.includes(id))
   await user.page.locator('::-p-aria([name="Remove"])').click({ count: 2 })
   await waitUntil('the user is asked', async () => !known.includes((await user.desktop.focusedWindow()).id))
   await user.desktop.press('Tab', 'Return')
   await phone.sees('revoked')
-  await expect.poll(() => user.desktop.visibleWindows()).toHaveLength(known.length)
+  await expect.poll(opened).toEqual([])
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('unknown_device')
 
   await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()

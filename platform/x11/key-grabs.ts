@@ -64,6 +64,17 @@ export class KeyGrabs {
     for (const { hotkey } of [...this.#grabs.values()]) this.release(hotkey)
   }
 
+  /**
+   * Presses keys for the application in front, which gets them also where they are grabbed. The server does one thing
+   * after the other: nobody else can take a key in between.
+   */
+  pressPast(press: () => void): void {
+    const keys = [...this.#grabs.values()].map(({ key }) => key)
+    for (const key of keys) this.#letGo(key)
+    press()
+    for (const key of keys) void this.#take(key)
+  }
+
   async #take({ code, modifiers }: PhysicalKey): Promise<boolean> {
     const { client, root } = this.#connection
     const attempts = this.#keyboard.now

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { parseHotkey } from '#shared/hotkeys/grammar'
 import { Keyboard } from './keyboard'
 
 const PLACE_OF_W = 25
@@ -15,4 +16,12 @@ test.each([
   for (const [code, letters] of Object.entries(written))
     keys[Number(code)] = [...letters].map(letter => [letter.charCodeAt(0)])
   expect(new Keyboard(keys, [], 0).layoutToPress('V')).toBe(expected)
+})
+
+test('a key that can be a hotkey is found also where it writes third characters, or opens a program', () => {
+  const keys: number[][][] = []
+  keys[108] = [[0xfe03]]
+  keys[191] = [[0x1008ff81]]
+  const codeOf = (hotkey: string) => new Keyboard(keys, [], 0).find(parseHotkey(hotkey))?.code
+  expect(['RightOption', 'F13', 'F14'].map(codeOf)).toEqual([108, 191, undefined])
 })

@@ -51,6 +51,15 @@ const FIRST_MEDIA_KEY = 0x1008ff00
 /** What one key writes: for each layout the symbols by themselves, with Shift, and with further modifiers. */
 export type KeySymbols = readonly (readonly number[])[]
 
+/**
+ * Keys that lie in one place, but whose symbol tells what else they are good for: the right Alt key writes third
+ * characters in most of Europe, and programs are opened by the function keys that few keyboards have.
+ */
+const CODES_BY_SYMBOL: readonly (readonly [symbol: number, code: number])[] = [
+  [SYMBOLS.RightOption!, 108],
+  ...Array.from({ length: 12 }, (_, index) => [FIRST_FUNCTION_KEY + 12 + index, 191 + index] as const),
+]
+
 /** The letters of a US keyboard, from the key with this code on. */
 const FIRST_LETTER_CODE = 24
 const US_LETTERS = 'qwertyuiop    asdfghjkl     zxcvbnm'
@@ -171,6 +180,8 @@ export class Keyboard {
           for (const symbol of (key[layout % key.length] ?? []).slice(0, levels))
             if (!this.#codes.has(symbol)) this.#codes.set(symbol, code)
         })
+    for (const [symbol, code] of CODES_BY_SYMBOL)
+      if (this.#keys[code]?.length && !this.#codes.has(symbol)) this.#codes.set(symbol, code)
   }
 }
 

@@ -247,7 +247,7 @@ describe('hotkeys', () => {
 
   test('are refused with a reason', async () => {
     expect(await register('x', 'Shift+')).toMatchObject({ ok: false, error: 'parse_error' })
-    expect(await register('x', 'Fn+A')).toMatchObject({ ok: false, error: 'other' })
+    expect(await register('x', 'Fn+A')).toMatchObject({ ok: false, error: 'no_such_key' })
   })
 
   test('can be recorded', async () => {

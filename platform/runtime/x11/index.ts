@@ -23,7 +23,8 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   const connection = await X11Connection.open()
   const windows = await Windows.open(connection)
   const selected = await SelectedText.open(connection, windows)
-  const hotkeys = new Hotkeys(await KeyGrabs.open(connection), events)
+  const grabs = await KeyGrabs.open(connection)
+  const hotkeys = new Hotkeys(grabs, events)
   let isRecording = false
 
   const listener: InputListener = {
@@ -51,12 +52,12 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
   }
 
   function keepsSelection(press: KeyPress): boolean {
+    if (watch.keyboard.isMediaKey(press.code)) return true
     const hotkey = watch.keyboard.hotkeyOf(press)
-    if (!hotkey) return watch.keyboard.isMediaKey(press.code)
-    return hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey))
+    return hotkey !== null && (hotkey.kind === 'bare' || KEEPS_SELECTION.test(formatHotkey(hotkey)))
   }
 
-  const typist = await Typist.open(connection, watch)
+  const typist = await Typist.open(connection, watch, grabs)
   const paste = await Paste.open(connection, windows, typist)
   const insertion = new Insertion({ windows, watch, typist, paste, hostPid })
 

@@ -1,5 +1,6 @@
 import type { BareHotkey, HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
 import type { X11Connection } from '../../x11/connection'
+import type { KeyGrabs } from '../../x11/key-grabs'
 import type { ScreenPoint } from '../desktop-access'
 import type { InputWatch } from './input-watch'
 
@@ -42,22 +43,25 @@ export class Typist {
   readonly #keys: TestExtension
   readonly #layouts: KeyboardExtension
   readonly #watch: InputWatch
+  readonly #grabs: KeyGrabs
 
   private constructor(
     connection: X11Connection,
     keys: TestExtension,
     layouts: KeyboardExtension,
     watch: InputWatch,
+    grabs: KeyGrabs,
   ) {
     this.#connection = connection
     this.#keys = keys
     this.#layouts = layouts
     this.#watch = watch
+    this.#grabs = grabs
   }
 
-  static async open(connection: X11Connection, watch: InputWatch): Promise<Typist> {
+  static async open(connection: X11Connection, watch: InputWatch, grabs: KeyGrabs): Promise<Typist> {
     const keys = await connection.extension<TestExtension>('xtest')
-    return new Typist(connection, keys, await connection.extension<KeyboardExtension>('xkb'), watch)
+    return new Typist(connection, keys, await connection.extension<KeyboardExtension>('xkb'), watch, grabs)
   }
 
   has(hotkey: ParsedHotkey): boolean {
@@ -70,8 +74,10 @@ export class Typist {
     const { layout } = this.#watch.keyboard
     const needed = this.#watch.keyboard.layoutToPress(key)
     if (needed !== layout) this.#switchTo(needed)
-    for (const code of codes) this.#send(code, true)
-    for (const code of codes.reverse()) this.#send(code, false)
+    this.#grabs.pressPast(() => {
+      for (const code of codes) this.#send(code, true)
+      for (const code of codes.reverse()) this.#send(code, false)
+    })
     if (needed !== layout) this.#switchTo(layout)
   }
 

@@ -1,9 +1,12 @@
-// While a dictation runs, Escape gives it up, whichever modifiers are still held.
+// While a dictation runs, Escape gives it up, whichever modifiers are still held. Whoever has chosen Escape itself for a
+// hotkey keeps it: pressed to end a dictation, it must not throw the words away.
 import type { SessionState } from '#shared/dictation/records'
+import type { HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { cancelSession } from '../base/host'
 import { mainState } from '../base/state'
+import { hotkeysOf } from './hotkey-ids'
 
 export const ESCAPE_ACCELERATORS: readonly string[] = [
   'Escape',
@@ -25,8 +28,8 @@ const CANCELLABLE_STATES: readonly SessionState[] = [
 ]
 
 /** After every change of the session: whatever has ended a dictation, all other applications have Escape back. */
-export function followWithEscape(): void {
-  if (isCancellable()) registerEscapeCancel()
+export function followWithEscape(settings: HotkeySettings): void {
+  if (isCancellable()) registerEscapeCancel(hotkeysOf(settings))
   else unregisterEscapeCancel()
 }
 
@@ -36,10 +39,11 @@ function isCancellable(): boolean {
   return pendingHudSession !== null || CANCELLABLE_STATES.includes(activeSession?.state ?? 'idle')
 }
 
-function registerEscapeCancel(): void {
+function registerEscapeCancel(chosenHotkeys: readonly string[]): void {
   if (mainState.escCancelRegistered) return
   const { shortcuts } = getDesktop()
   const accepted = ESCAPE_ACCELERATORS.filter(accelerator => {
+    if (chosenHotkeys.includes(accelerator)) return false
     try {
       return shortcuts.register(accelerator, cancelByKey)
     } catch (error) {

@@ -1,5 +1,10 @@
 // The names under which keys are registered with the runtime program; they come back with every press.
-import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
+import {
+  ACTION_HOTKEY_SLOTS,
+  type ActionHotkeySlot,
+  actionHotkeyOf,
+  type HotkeySettings,
+} from '#shared/hotkeys/action-hotkeys'
 
 /** In order of precedence: of two slots with the same key the earlier one keeps it. */
 export const PRIMARY_HOTKEYS = [
@@ -9,6 +14,13 @@ export const PRIMARY_HOTKEYS = [
 ] as const
 
 export type PrimaryHotkey = (typeof PRIMARY_HOTKEYS)[number]
+
+export function hotkeysOf(settings: HotkeySettings): string[] {
+  return [
+    ...PRIMARY_HOTKEYS.map(({ setting }) => settings[setting]),
+    ...ACTION_HOTKEY_SLOTS.map(slot => actionHotkeyOf(settings, slot)),
+  ]
+}
 
 /** One action answers to several accelerators; they are counted from 0. */
 export function actionHotkeyId(slot: ActionHotkeySlot, position: number): string {

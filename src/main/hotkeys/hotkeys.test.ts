@@ -172,6 +172,12 @@ describe('the registration', () => {
     expect(broadcastSnapshot).toHaveBeenCalledOnce()
   })
 
+  test('tells of a key that no action can have before a dictation needs it', async () => {
+    const after = { ...settings, noteActionHotkey: 'Insert' }
+    await hotkeys.feature.settingsChanged!({ before: settings, after, skipDictionarySync: false })
+    expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'Insert' } })
+  })
+
   test('tells the user when the desktop hides the keys of some applications', async () => {
     desktop.permissions.isTrustedForAccessibility = () => false
     hotkeys.feature.afterWindows!()
@@ -242,9 +248,9 @@ describe('the action keys', () => {
 })
 
 describe('Escape', () => {
-  const follow = (state: Partial<typeof mainState>) => {
+  const follow = (state: Partial<typeof mainState>, chosen = settings) => {
     Object.assign(mainState, state)
-    hotkeys.feature.snapshotSent!(sampleSnapshot())
+    hotkeys.feature.snapshotSent!(sampleSnapshot({ settings: chosen }))
   }
 
   test('gives a dictation up with any modifier, also while its text is being made', () => {
@@ -253,6 +259,12 @@ describe('Escape', () => {
     follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }), stopping: true })
     desktop.registeredShortcuts.get('Alt+Escape')!()
     expect(done()).toEqual(['cancelSession'])
+  })
+
+  test('ends a dictation like any other hotkey for those who have chosen it', () => {
+    follow({ activeSession: session({ state: 'recording' }) }, { ...settings, hotkeySecondary: 'Escape' })
+    expect(desktop.registeredShortcuts.size).toBe(7)
+    expect(desktop.registeredShortcuts.has('Escape')).toBe(false)
   })
 
   test.each<[string, Partial<typeof mainState>]>([

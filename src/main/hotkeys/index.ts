@@ -1,6 +1,4 @@
 import type { GlobalShortcuts } from '#desktop/contract'
-import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
-import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Serving } from '../base/feature'
 import { mt } from '../base/language'
@@ -11,7 +9,7 @@ import { ActionHotkeys } from './actions'
 import { handleActionHotkey, handleDictationClick } from './dispatch'
 import { followWithEscape } from './escape'
 import { hiddenKeys } from './hidden-keys'
-import { PRIMARY_HOTKEYS } from './hotkey-ids'
+import { hotkeysOf } from './hotkey-ids'
 import { HotkeyPresses } from './presses'
 import { primaryHotkeyRegistration } from './registration'
 import { hotkeyRequests } from './requests'
@@ -61,15 +59,8 @@ export function createHotkeys(services: HotkeyServices): {
       async settingsChanged({ before, after }) {
         if (!deepEqual(hotkeysOf(before), hotkeysOf(after))) await registerPrimaryHotkeys(after)
       },
-      snapshotSent: followWithEscape,
+      snapshotSent: snapshot => followWithEscape(snapshot.settings),
       stop: () => stopListening(),
     },
   }
-}
-
-function hotkeysOf(settings: UserSettings): string[] {
-  return [
-    ...PRIMARY_HOTKEYS.map(({ setting }) => settings[setting]),
-    ...ACTION_HOTKEY_SLOTS.map(slot => actionHotkeyOf(settings, slot)),
-  ]
 }

@@ -1,3 +1,4 @@
+import { HotkeyParseError, parseHotkey } from '#shared/hotkeys/grammar'
 import { acceleratorLabel } from '#shared/hotkeys/labels'
 import { shouldSwallowHotkey } from '#shared/hotkeys/rules'
 import { getDesktop } from '../base/desktop'
@@ -56,6 +57,17 @@ export async function registerHotkeySlot(
   }
   devLog(`hotkey ${accelerator} registered: id=${id} swallow=${swallow} allowReserved=${allowReserved}`)
   return true
+}
+
+/** Why a hotkey could never be registered; null when it may be. */
+export function unreadableHotkey(accelerator: string): HotkeyError | null {
+  try {
+    parseHotkey(accelerator)
+    return null
+  } catch (error) {
+    if (!(error instanceof HotkeyParseError)) throw error
+    return hotkeyErrorMessage('parse_error', error.reason, acceleratorLabel(accelerator, hotkeyPlatform()))
+  }
 }
 
 /** A text to be translated, as the next snapshot shows it. */

@@ -1,4 +1,5 @@
 // The three keys that work at any time.
+import { actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import { devLog } from '../base/dev-log'
@@ -11,7 +12,7 @@ import { followWithEscape } from './escape'
 import { hiddenKeys } from './hidden-keys'
 import { PRIMARY_HOTKEYS } from './hotkey-ids'
 import type { HotkeyPresses } from './presses'
-import { registerHotkeySlot } from './register-slot'
+import { registerHotkeySlot, unreadableHotkey } from './register-slot'
 
 interface RegistrationServices {
   runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>
@@ -48,6 +49,11 @@ async function registerAll(
   }
   await actions.unregisterActionHotkeys()
   mainState.hotkeyError = hiddenKeys()
+  // These are registered only while a dictation records: then it is too late to tell.
+  for (const action of OFFERED_ACTIONS) {
+    const hotkey = actionHotkeyOf(settings, action)
+    if (hotkey) mainState.hotkeyError = unreadableHotkey(hotkey) ?? mainState.hotkeyError
+  }
 
   const claimed = new Set<string>()
   for (const { id, setting, registered } of PRIMARY_HOTKEYS) {
@@ -63,7 +69,7 @@ async function registerAll(
     claimed.add(accelerator)
     mainState[registered] = accelerator
   }
-  followWithEscape()
+  followWithEscape(settings)
   if (!mainState.activeSession) return
   await actions.registerActionHotkeys(settings)
 }

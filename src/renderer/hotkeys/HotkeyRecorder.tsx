@@ -18,6 +18,7 @@ import { Tooltip } from '../widgets/Tooltip'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { formatAccelerator } from './format-accelerator'
 import { HotkeyRecording, type HotkeyScope, type RecordingOwner } from './hotkey-recording'
+import { readPrintedKeys } from './printed-keys'
 import './HotkeyRecorder.css'
 
 export interface HotkeyRecorderControls {
@@ -131,7 +132,7 @@ export function HotkeyRecorder({
 
 function useHotkeyRecording(isRecording: boolean, owner: RecordingOwner): HotkeyRecording {
   const api = useDesktopApi()
-  const [recording] = useState(() => new HotkeyRecording(api, IS_MAC, owner))
+  const [recording] = useState(() => new HotkeyRecording(api, IS_MAC, owner, readPrintedKeys))
   useLayoutEffect(() => recording.serve(owner))
   useEffect(() => api.onHotkeyRecorded(event => recording.keyRecorded(event)), [api, recording])
   useEffect(() => recording.cancel, [recording])

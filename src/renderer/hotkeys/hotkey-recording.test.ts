@@ -22,13 +22,15 @@ function openRecorder({
     confirmDangerousHotkey: ask('confirm', { confirmed: isConfirmed }),
     requestAccessibility: ask('accessibility', { granted: true }),
   }
-  const recording = new HotkeyRecording(api as never, isMac, {
+  const owner: RecordingOwner = {
     scope,
     accept: async accelerator => events.push(`accept ${accelerator}`),
     refuse: accelerator => events.push(`refuse ${accelerator}`),
     showRecording() {},
     finished: () => events.push('finished'),
-  })
+  }
+  const germanKeys = async () => new Map([['Slash', '-']])
+  const recording = new HotkeyRecording(api as never, isMac, owner, germanKeys)
   const modifiers = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false }
   return {
     api,
@@ -78,6 +80,11 @@ test.each<[string, (keys: Recorder) => void, string[]]>([
     ['accept Shift+A'],
   ],
   ['the place of a letter that no hotkey knows', ({ down }) => down('KeyK', 'л'), ['accept K']],
+  [
+    'the sign that a key writes without Shift',
+    ({ down }) => down('Slash', '_', { ctrlKey: true, shiftKey: true }),
+    ['accept CommandOrControl+Shift+-'],
+  ],
   [
     'no Windows key',
     ({ down }) => {

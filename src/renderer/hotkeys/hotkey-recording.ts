@@ -4,6 +4,7 @@ import { tryParseHotkey } from '#shared/hotkeys/grammar'
 import { SINGLE_KEY_LABELS } from '#shared/hotkeys/labels'
 import { checkHotkey } from '#shared/hotkeys/rules'
 import type { PageEvents } from '#shared/ipc/messages'
+import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
 import { resumeHotkeys, type SilencingApi, silenceHotkeys } from './silent-hotkeys'
 
@@ -32,15 +33,23 @@ type Phase = 'idle' | 'recording' | 'confirming' | 'storing'
 export class HotkeyRecording {
   readonly #api: RecorderApi
   readonly #isMac: boolean
+  readonly #readPrintedKeys: () => Promise<PrintedKeys>
   #owner: RecordingOwner
   #phase: Phase = 'idle'
   #modifier = new LoneModifier()
+  #printedKeys: PrintedKeys = new Map()
   #heldKey: { name: string; timer: ReturnType<typeof setTimeout> } | null = null
 
-  constructor(api: RecorderApi, isMac: boolean, owner: RecordingOwner) {
+  constructor(
+    api: RecorderApi,
+    isMac: boolean,
+    owner: RecordingOwner,
+    readPrintedKeys: () => Promise<PrintedKeys>,
+  ) {
     this.#api = api
     this.#isMac = isMac
     this.#owner = owner
+    this.#readPrintedKeys = readPrintedKeys
   }
 
   serve(owner: RecordingOwner): void {
@@ -52,6 +61,7 @@ export class HotkeyRecording {
     this.#phase = 'recording'
     this.#modifier = new LoneModifier()
     this.#owner.showRecording(true)
+    void this.#readPrintedKeys().then(printedKeys => (this.#printedKeys = printedKeys))
     try {
       await silenceHotkeys(this.#api, this.#isMac)
     } catch (error) {
@@ -82,7 +92,7 @@ export class HotkeyRecording {
       return
     }
     this.#modifier.press(event.code)
-    const accelerator = acceleratorFromKeyEvent(event)
+    const accelerator = acceleratorFromKeyEvent(event, this.#printedKeys)
     if (accelerator) void this.#offer(accelerator)
   }
 

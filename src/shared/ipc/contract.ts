@@ -13,15 +13,10 @@ import type { PhoneMicRequests } from '../phone-mic/requests'
 import type { PhraseRequests } from '../phrases/requests'
 import type { SettingsRequests } from '../settings/requests'
 import type { StatisticsRequests } from '../statistics/requests'
+import type { TodoRequests } from '../todo/requests'
 import type { UpdateRequests } from '../updates/requests'
 
 export type { BlockingMessages, PageEvents, PageMessages } from './messages'
-
-/** The to-do assistant is switched off: no handler answers its requests. */
-interface TodoRequests {
-  helpDoState(accountEmail: string): unknown
-  helpDoCommand(accountEmail: string, command: unknown): unknown
-}
 
 /** What a page sends for each request, and what the process behind it answers. */
 export interface RequestContract

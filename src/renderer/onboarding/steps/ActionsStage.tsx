@@ -9,6 +9,9 @@ import './ActionsStage.css'
 
 const LINE_MAY_BREAK = '\u200b'
 
+/** Between the keys of a combination, which macOS writes without a sign. */
+const inLines = (label: string) => label.replace(/[+⌘⌥⇧]/g, `$&${LINE_MAY_BREAK}`)
+
 /** Where the arrow keys lie, which these are at first. */
 const PAD: { action: ActionHotkeySlot; tag: string }[] = [
   { action: 'translate', tag: '翻译' },
@@ -39,7 +42,7 @@ export function ActionsStage() {
                 data-long={label.length > 2 || undefined}
                 style={{ '--turn': turn } as CSSProperties}
               >
-                {isOffered && label.replaceAll('+', `+${LINE_MAY_BREAK}`)}
+                {isOffered && inLines(label)}
               </kbd>
               {isOffered && <span>{t(tag)}</span>}
             </div>

@@ -1,5 +1,6 @@
 import { ACTION_HOTKEY_KEYS, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
+import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
 import { ACTION_LOOKS } from '../../widgets/action-looks'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
@@ -8,15 +9,18 @@ import { SetupRow } from '../SetupRow'
 export function ActionsStep() {
   const { t } = useI18n()
   return (
-    <SettingsGroup>
-      {OFFERED_ACTIONS.map(action => {
-        const { label, Icon } = ACTION_LOOKS[action]
-        return (
-          <SetupRow key={action} icon={<Icon aria-hidden />} label={t(label)}>
-            <HotkeySetting name={ACTION_HOTKEY_KEYS[action]} ariaLabel={t(label)} />
-          </SetupRow>
-        )
-      })}
-    </SettingsGroup>
+    <>
+      <SettingsGroup>
+        {OFFERED_ACTIONS.map(action => {
+          const { label, Icon } = ACTION_LOOKS[action]
+          return (
+            <SetupRow key={action} icon={<Icon aria-hidden />} label={t(label)}>
+              <HotkeySetting name={ACTION_HOTKEY_KEYS[action]} ariaLabel={t(label)} />
+            </SetupRow>
+          )
+        })}
+      </SettingsGroup>
+      <HotkeyProblems />
+    </>
   )
 }
