@@ -39,8 +39,13 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
         <img src="/icon.png" alt="" width={44} height={44} />
         <StepProgress step={step} />
       </header>
+      {/* The focus stays on the button: whoever hears the page is told where it leads. */}
+      <div aria-live="polite">
+        <h1 key={step} className="setup__title">
+          {t(title)}
+        </h1>
+      </div>
       <div key={step} className="setup__step">
-        <h1>{t(title)}</h1>
         <Form />
       </div>
       <footer className="setup__foot">
