@@ -47,6 +47,26 @@ export class SourcePage {
     return this.evaluate(`loadedModule[${JSON.stringify(name)}](...${JSON.stringify(args)})`)
   }
 
+  /** Gives the page a function that the test answers. Arguments and answer cross as JSON. */
+  async expose(name: string, answer: (...args: never[]) => unknown): Promise<void> {
+    const binding = `${name}Call`
+    await this.session.send('Runtime.enable')
+    await this.session.send('Runtime.addBinding', { name: binding })
+    await this.evaluate(`{
+      const calls = []
+      const ask = (...args) =>
+        new Promise(settle => ${binding}(JSON.stringify([calls.push(settle) - 1, args])))
+      globalThis.${name} = Object.assign(ask, { settle: (call, answer) => calls[call](answer) })
+    }`)
+    this.session.on('Runtime.bindingCalled', async ({ name: called, payload }) => {
+      if (called !== binding) return
+      const [call, args] = JSON.parse(payload) as [number, never[]]
+      const answered = JSON.stringify(await answer(...args))
+      // Who has closed the page meanwhile needs no answer.
+      await this.evaluate(`${name}.settle(${call}, ${answered})`).catch(() => {})
+    })
+  }
+
   /** Presses real keys, one after the other. */
   async press(...keys: (keyof typeof KEY_CODES)[]): Promise<void> {
     // A browser drops the keys that come before its first picture.

@@ -5,11 +5,11 @@ import { ATTACHMENT_FILE_FILTERS, lastPathSegment } from '#shared/notes/attachme
 import type { NoteAttachment } from '#shared/notes/records'
 import type { AttachmentRequest } from '#shared/notes/requests'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
-import { diskFailure } from '../base/disk-failure'
 import type { Feature } from '../base/feature'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
+import { placeWholeFile } from '../base/whole-file'
 import { type AttachmentKeeping, addAttachment, findRefusal } from './add-attachment'
 import { removeFileQuietly } from './attachment-files'
 import { AttachmentUploads } from './attachment-uploads'
@@ -91,12 +91,10 @@ export function noteAttachments({
         )
         if (canceled || !filePath) return { ok: false, reason: 'canceled' }
         try {
-          await copyFile(found.filePath, filePath)
+          await placeWholeFile(filePath, temporaryPath => copyFile(found.filePath, temporaryPath))
           return { ok: true }
         } catch (error) {
           console.error('[nuv] attachment could not be saved', error)
-          // Half a file looks like a whole one.
-          if (diskFailure(error) === 'full') await removeFileQuietly(filePath)
           return { ok: false, reason: 'copy-failed' }
         }
       },

@@ -1,10 +1,10 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Desktop } from '#desktop/contract'
-import { diskFailure } from '../base/disk-failure'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
+import { placeWholeFile } from '../base/whole-file'
 
 export interface DesktopForCards {
   app: Pick<Desktop['app'], 'folder'>
@@ -49,12 +49,10 @@ export function cardRequests(
       )
       if (canceled || !filePath) return { ok: false, canceled: true }
       try {
-        await writeFile(filePath, png)
+        await placeWholeFile(filePath, temporaryPath => writeFile(temporaryPath, png))
         return { ok: true }
       } catch (error) {
         console.error('[nuv] save-stats-image failed', error)
-        // Half a picture looks like a whole one.
-        if (diskFailure(error) === 'full') await rm(filePath, { force: true }).catch(() => {})
         return { ok: false }
       }
     },

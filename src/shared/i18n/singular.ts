@@ -6,6 +6,7 @@ export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
   '{{count}} 条': '1 item',
   '将添加 {{count}} 条常用语': '1 phrase will be added',
   '已添加 {{count}} 条常用语': 'Added 1 phrase',
+  '已添加 {{count}} 项待办': 'Added 1 to-do',
   '已删除 {{count}} 条常用语': 'Deleted 1 phrase',
   '删除选中的 {{count}} 条常用语？': 'Delete 1 selected phrase?',
   '已导入 {{count}} 条文本替换': 'Imported 1 text replacement',

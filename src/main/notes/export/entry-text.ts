@@ -1,4 +1,4 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import type { Dialogs, Windows } from '#desktop/contract'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
@@ -6,6 +6,7 @@ import { htmlToText } from '#shared/text/html'
 import { diskFailure } from '../../base/disk-failure'
 import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
+import { placeWholeFile } from '../../base/whole-file'
 import { isMarkup, markdownForExport } from '../html-to-markdown'
 import { extractNoteTitle } from './note-title'
 import { printPdf } from './pdf'
@@ -58,12 +59,9 @@ export async function exportEntryText(
   }
   const file = await texts[format]()
   try {
-    await writeFile(filePath, file)
+    await placeWholeFile(filePath, temporaryPath => writeFile(temporaryPath, file))
   } catch (error) {
-    if (diskFailure(error) !== 'full') throw error
-    // Half a file looks like a whole one.
-    await rm(filePath, { force: true }).catch(() => {})
-    throw new Error(mt('磁盘已满'))
+    throw diskFailure(error) === 'full' ? new Error(mt('磁盘已满')) : error
   }
   return { ok: true }
 }

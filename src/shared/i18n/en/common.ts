@@ -57,6 +57,8 @@ export const common: Record<string, string> = {
   '错误：': 'Error: ',
   '出错了，请重试。': 'Something went wrong. Try again.',
   '出错了，请重试': 'Something went wrong. Try again.',
+  '操作未完成，请重试。': 'That didn’t work. Try again.',
+  天: 'days',
   字: ' characters',
   '{{count}} 字': '{{count}} characters',
   '{{count}} 条': '{{count}} items',

@@ -25,6 +25,7 @@ import { settings } from './settings'
 import { shell } from './shell'
 import { speech } from './speech'
 import { statistics } from './statistics'
+import { todo } from './todo'
 import { updates } from './updates'
 
 /** One table a feature; a text that several features show stands once, in `common`. */
@@ -56,6 +57,7 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   shell,
   speech,
   statistics,
+  todo,
   updates,
 }
 

@@ -91,7 +91,6 @@ export const notes: Record<string, string> = {
 
   笔记与回收站: 'Notes & Trash',
   回收站保留期: 'Keep deleted items',
-  天: 'days',
   '到期后永久删除。': 'Deleted permanently when it expires.',
   '附件大小上限 (MB)': 'Attachment size limit (MB)',
   禁止的附件类型: 'Blocked file types',

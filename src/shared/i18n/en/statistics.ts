@@ -12,7 +12,6 @@ export const statistics: Record<string, string> = {
   '{{count}} 次听写': '{{count}} dictations',
 
   使用活跃情况: 'Activity',
-  天: 'days',
   活跃天数: 'Active days',
   当前连续天数: 'Current streak',
   最长连续天数: 'Longest streak',

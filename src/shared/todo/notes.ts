@@ -1,0 +1,75 @@
+// The notes of a to-do are lines of text. Some of them are its subtasks, and one may say that the assistant made it.
+
+const TASK_LINE = /^(\s*[-*]\s+)\[([ xX])\]\s+(.*)$/
+const SUGGESTED_TAG = /(?:\[AI\s*(?:建议|suggested)\]|<!--\s*ai-suggested\s*-->)\s*$/i
+const GENERATED_LINE = /^\s*(?:\[AI\s*(?:生成|generated)\]|<!--\s*ai-generated\s*-->)\s*$/i
+
+export interface TodoSubtask {
+  /** Its place among all lines of the notes. */
+  lineIndex: number
+  title: string
+  done: boolean
+  badge: { kind: 'none' | 'ai_suggested' }
+}
+
+export interface TodoNotesView {
+  badge: { kind: 'none' | 'ai_generated' }
+  subtasks: TodoSubtask[]
+  /** What the user wrote beside them. */
+  plainNotes: string
+}
+
+export function parseTodoNotes(notes: string | null | undefined): TodoNotesView {
+  const lines = linesOf(notes ?? '')
+  return {
+    badge: { kind: lines.some(isGeneratedMarker) ? 'ai_generated' : 'none' },
+    subtasks: lines.flatMap((line, lineIndex) => subtaskOf(line, lineIndex) ?? []),
+    plainNotes: lines.filter(line => !isStructural(line)).join('\n'),
+  }
+}
+
+/** Null where no task stands in that line. */
+export function toggleSubtaskLine(notes: string, lineIndex: number): string | null {
+  const lines = linesOf(notes)
+  const task = TASK_LINE.exec(lines[lineIndex] ?? '')
+  if (!task) return null
+  const [, bullet, mark, title] = task
+  return lines.with(lineIndex, `${bullet}[${mark === ' ' ? 'x' : ' '}] ${title}`).join('\n')
+}
+
+export function appendSubtaskLine(notes: string, title: string): string {
+  const oneLine = title.replace(/\r\n|[\r\n\u2028\u2029]/g, ' ').trim()
+  if (!oneLine) return notes
+  const line = `- [ ] ${oneLine}`
+  return notes.trim() ? `${notes.trimEnd()}\n${line}` : line
+}
+
+/** Null where no task stands in that line. */
+export function removeSubtaskLine(notes: string, lineIndex: number): string | null {
+  const lines = linesOf(notes)
+  if (!TASK_LINE.test(lines[lineIndex] ?? '')) return null
+  return lines
+    .toSpliced(lineIndex, 1)
+    .join('\n')
+    .replace(/^\n+|\n+$/g, '')
+}
+
+/** The user wrote the plain notes anew: the subtasks stay, above them. */
+export function mergePlainNotes(notes: string, plainText: string): string {
+  const structure = linesOf(notes).filter(isStructural)
+  return (plainText ? [...structure, plainText] : structure).join('\n')
+}
+
+const linesOf = (notes: string) => notes.split(/\r?\n/)
+const isGeneratedMarker = (line: string) => GENERATED_LINE.test(line)
+const isStructural = (line: string) => isGeneratedMarker(line) || subtaskOf(line, 0) !== null
+
+function subtaskOf(line: string, lineIndex: number): TodoSubtask | null {
+  const task = TASK_LINE.exec(line)
+  if (!task) return null
+  const [, , mark, text = ''] = task
+  const title = text.replace(SUGGESTED_TAG, '').trim()
+  if (!title) return null
+  const isSuggested = SUGGESTED_TAG.test(text)
+  return { lineIndex, title, done: mark !== ' ', badge: { kind: isSuggested ? 'ai_suggested' : 'none' } }
+}
