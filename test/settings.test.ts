@@ -85,7 +85,7 @@ test('without a mouse hotkeys are cleared and licences read to their end; screen
   })
   await licences.press('Enter')
   await page.waitForSelector('[role=dialog] pre')
-  await desktop.press('Tab', 'Next')
+  await desktop.press('Next')
   await page.waitForFunction(() => document.activeElement!.scrollTop > 0)
   await desktop.press('Escape')
   await page.waitForSelector('[role=dialog]', { hidden: true })
