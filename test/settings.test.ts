@@ -44,6 +44,8 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await click('Appearance')
   await click('Dark')
   await click('General')
+  // What was refused is still told, above this control.
+  await user.page.waitForFunction(() => !document.querySelector('.toasts')?.textContent)
   await click('Interface language')
   await click('Chinese')
   await see('全局快捷键')
