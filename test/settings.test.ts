@@ -44,6 +44,8 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await click('Appearance')
   await click('Dark')
   await click('General')
+  // What was refused is still told, above this control.
+  await user.page.waitForFunction(() => !document.querySelector('.toasts')?.textContent)
   await click('Interface language')
   await click('Chinese')
   await see('全局快捷键')
@@ -68,6 +70,28 @@ test('the pictures of the keys rest while the user works elsewhere', async () =>
   await user.editor.focus()
   await user.page.locator('.sci--paused').wait()
   await openSettings()
+})
+
+test('without a mouse hotkeys are cleared and licences read to their end; screen readers tell what a button is for', async () => {
+  const { page, desktop } = user
+  await page.focus('[aria-label^="存为笔记:"]')
+  await desktop.press('Delete')
+  await see('未配置')
+  expect((await user.snapshot()).settings.noteActionHotkey).toBe('')
+
+  await page.locator('#settings-tab-about').click()
+  const licences = (await page.waitForSelector('.about-link:nth-child(3) button'))!
+  expect(await page.accessibility.snapshot({ root: licences })).toMatchObject({
+    name: '查看',
+    description: expect.stringContaining('开源软件声明'),
+  })
+  await licences.press('Enter')
+  await page.waitForSelector('[role=dialog] pre')
+  await desktop.press('Next')
+  await page.waitForFunction(() => document.activeElement!.scrollTop > 0)
+  await desktop.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await page.locator('#settings-tab-general').click()
 })
 
 test('a key that was just recorded dictates at once, with the window closed', async () => {

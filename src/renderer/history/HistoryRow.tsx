@@ -31,8 +31,8 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const state = isSelecting ? { role: 'checkbox', 'aria-checked': isSelected } : { 'aria-expanded': false }
   const hasFailed = entry.state === 'error'
   return (
-    <li className="history-row" onContextMenu={event => onMenu(record, event)}>
-      <PlainButton className="history-row__open" {...state} onClick={() => onOpen(record)}>
+    <li className="list-row history-row" onContextMenu={event => onMenu(record, event)}>
+      <PlainButton className="list-row__open history-row__open" {...state} onClick={() => onOpen(record)}>
         {isSelecting && (
           <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
         )}

@@ -73,18 +73,21 @@ export function HotkeyRecorder({
   }
   useImperativeHandle(ref, () => ({ beginRecording }))
 
+  const isClearable = allowEmpty && value !== '' && !isRecording
   const handlePress = (event: MouseEvent) => {
     if (event.button !== 0) return
     event.preventDefault()
     beginRecording()
   }
   const handleKey = (event: KeyboardEvent) => {
-    if (isRecording || (event.key !== 'Enter' && event.key !== ' ')) return
+    if (isRecording) return
+    const isDeletion = event.key === 'Delete' || event.key === 'Backspace'
+    if (isDeletion && isClearable) void onChange('')
+    else if (event.key === 'Enter' || event.key === ' ') beginRecording()
+    else return
     event.preventDefault()
-    beginRecording()
   }
 
-  const isClearable = allowEmpty && value !== '' && !isRecording
   const emptyText = allowEmpty ? (emptyLabel ?? t('未配置')) : ''
   const text = value ? formatAccelerator(value, t) : emptyText
   const shownText = isRecording ? t('请按下快捷键…') : text
@@ -101,6 +104,7 @@ export function HotkeyRecorder({
         role="button"
         tabIndex={0}
         aria-pressed={isRecording}
+        aria-keyshortcuts={isClearable ? 'Delete' : undefined}
         aria-label={ariaLabel && `${ariaLabel}: ${shownText}`}
         onMouseDown={handlePress}
         onKeyDown={handleKey}

@@ -14,7 +14,7 @@ import { noteNavigation } from './note-navigation'
 import { folderForNewNotes, type NoteConfirmAction, type NotesPageStore, notesViewOf } from './page-state'
 import { newestNoteMarkdown, newestNoteText } from './saving/newest-text'
 import { getNoteSaveQueue } from './saving/save-queue'
-import { useNoteExport } from './saving/use-note-export'
+import { useNoteExport } from './saving/useNoteExport'
 
 const COPIED_FLAG_MS = 1500
 

@@ -34,13 +34,14 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
   const { title, Form, Stage } = STEPS[step - 1]!
   const isLast = step === STEPS.length
   return (
-    <StagedPage stage={<Stage />}>
-      <header className="setup__header">
-        <img src="/icon.png" alt="" width={44} height={44} />
-        <StepProgress step={step} />
-      </header>
-      <div key={step} className="setup__step">
-        <h1>{t(title)}</h1>
+    <StagedPage stage={<Stage />} corner={<StepProgress step={step} />}>
+      {/* The focus stays on the button: whoever hears the page is told where it leads. */}
+      <div aria-live="polite">
+        <h1 key={step} className="staged-page__step setup__title">
+          {t(title)}
+        </h1>
+      </div>
+      <div key={step} className="staged-page__step">
         <Form />
       </div>
       <footer className="setup__foot">

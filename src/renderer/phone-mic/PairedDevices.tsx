@@ -4,7 +4,7 @@ import type { PhoneMicDeviceView } from '#shared/phone-mic/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
-import { DeviceIcon, lastSeenText } from '../widgets/devices'
+import { DeviceRow, lastSeenText } from '../widgets/devices'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 
 interface PairedDevicesProps {
@@ -37,16 +37,15 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
     setRemoving(false)
   }
   return (
-    <div className="setting-row">
-      {hasIcon && <DeviceIcon platform={isWatch ? 'watchos' : 'ios'} />}
-      <div className="setting-row__info">
-        <span className="setting-row__label">{name || (isWatch ? t('未命名手表') : t('未命名手机'))}</span>
-        <span className="setting-row__hint">{connectionText(device, t, dateLocale)}</span>
-      </div>
+    <DeviceRow
+      platform={hasIcon ? (isWatch ? 'watchos' : 'ios') : undefined}
+      name={name || (isWatch ? t('未命名手表') : t('未命名手机'))}
+      details={connectionText(device, t, dateLocale)}
+    >
       <Button disabled={isRemoving} onClick={remove}>
         {t('移除')}
       </Button>
-    </div>
+    </DeviceRow>
   )
 }
 

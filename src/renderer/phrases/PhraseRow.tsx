@@ -32,7 +32,7 @@ export function PhraseRow({ isSortable, ...content }: PhraseRowProps) {
   return (
     <li
       ref={setNodeRef}
-      className="phrase-row"
+      className="list-row phrase-row"
       data-dragged={isDragging}
       style={{ transform: CSS.Translate.toString(transform), transition }}
     >
@@ -63,7 +63,7 @@ const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
   const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
   return (
     <>
-      <PlainButton className="phrase-row__open" {...selection} onClick={() => onOpen(phrase)}>
+      <PlainButton className="list-row__open phrase-row__open" {...selection} onClick={() => onOpen(phrase)}>
         {isSelecting && (
           <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
         )}

@@ -34,19 +34,19 @@ export function Sidebar({ activeView, onShow, onCreate }: SidebarProps) {
   )
 
   return (
-    <aside className="sidebar">
+    <nav className="sidebar" aria-label={t('导航')}>
       {hasView('settings') && (
         <AccountButton onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
       )}
       {hasView('notes') && <CreateMenu onCreate={onCreate} />}
-      <nav className="sidebar__list" aria-label={t('导航')}>
+      <div className="sidebar__list">
         {NAV_ITEMS.filter(({ id }) => hasView(id)).map(({ id, label, icon: Icon }) =>
           entry(id, t(label), <Icon aria-hidden />),
         )}
-      </nav>
+      </div>
       {hasView('settings') &&
         entry('settings', t('设置'), <Settings aria-hidden />, IS_MAC ? 'Meta+,' : 'Control+,')}
-    </aside>
+    </nav>
   )
 }
 

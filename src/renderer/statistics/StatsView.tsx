@@ -73,7 +73,7 @@ function StatsScreen() {
 
   const isLoading = load.phase === 'loading'
   return (
-    <section className="stats list-screen" aria-label={t('使用统计')}>
+    <div className="stats list-screen">
       <header className="list-screen__header">
         <h1>{t('使用统计')}</h1>
         <p>{t('查看口述效率与使用习惯。')}</p>
@@ -108,6 +108,6 @@ function StatsScreen() {
         </div>
       </div>
       <ContextMenu state={menu.state} onClose={menu.close} />
-    </section>
+    </div>
   )
 }

@@ -1,5 +1,6 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, use } from 'react'
 import { classNames } from './class-names'
+import { ControlHint } from './control-hint'
 import './Button.css'
 
 /** A button that submits no form unless told to. */
@@ -14,5 +15,6 @@ interface ButtonProps extends ComponentProps<'button'> {
 
 export function Button({ variant = 'secondary', size = 'md', className, ...rest }: ButtonProps) {
   const sizeName = size !== 'md' && `btn--${size}`
-  return <PlainButton className={classNames('btn', `btn--${variant}`, sizeName, className)} {...rest} />
+  const names = classNames('btn', `btn--${variant}`, sizeName, className)
+  return <PlainButton className={names} aria-describedby={use(ControlHint)} {...rest} />
 }

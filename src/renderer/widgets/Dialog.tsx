@@ -12,9 +12,9 @@ interface DialogProps {
   onClose?: () => void
   /** Stand at the end of the dialog, the main one last. */
   actions?: ReactNode
-  /** For pages of text, like release notes. */
+  /** For pages of text, like release notes. The text takes the focus, or no key could scroll it. */
   isWide?: boolean
-  /** Without it the first control takes the focus. */
+  /** Without it a page of text takes the focus, or else the first control. */
   initialFocus?: RefObject<HTMLElement | null>
   /** Whoever keeps the dialog and closes it by this sees it fade out. */
   isOpen?: boolean
@@ -29,6 +29,7 @@ let lastLenders: HTMLElement[] = []
 export function Dialog(props: DialogProps) {
   const { title, tools, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
   const focusBefore = useRef<HTMLElement[]>([])
+  const pageOfText = useRef<HTMLDivElement>(null)
   const [layer, setLayer] = useState<HTMLElement | null>(null)
   return (
     <DialogParts.Root open={isOpen} onOpenChange={() => onClose?.()}>
@@ -42,9 +43,10 @@ export function Dialog(props: DialogProps) {
             const lenders = withAncestors(document.activeElement)
             focusBefore.current = [...lenders, ...lastLenders]
             if (document.activeElement !== document.body) lastLenders = lenders
-            if (!initialFocus?.current) return
+            const first = initialFocus?.current ?? pageOfText.current
+            if (!first) return
             event.preventDefault()
-            initialFocus.current.focus()
+            first.focus()
           }}
           onCloseAutoFocus={event => {
             event.preventDefault()
@@ -66,7 +68,13 @@ export function Dialog(props: DialogProps) {
               {tools}
             </header>
             <FloatingLayer value={layer}>
-              <div className="dialog__body">{children}</div>
+              <div
+                ref={isWide ? pageOfText : undefined}
+                className="dialog__body"
+                tabIndex={isWide ? 0 : undefined}
+              >
+                {children}
+              </div>
               {actions && <div className="dialog__actions">{actions}</div>}
             </FloatingLayer>
           </div>

@@ -1,5 +1,6 @@
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, use, useState } from 'react'
 import { classNames } from './class-names'
+import { ControlHint } from './control-hint'
 import './form.css'
 
 interface EntryFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
@@ -19,6 +20,7 @@ export function EntryField({ value, onEnter, className, ...rest }: EntryFieldPro
   return (
     <input
       className={classNames('setting-input', className)}
+      aria-describedby={use(ControlHint)}
       value={written ?? value}
       onChange={event => setWritten(event.target.value)}
       onBlur={enter}

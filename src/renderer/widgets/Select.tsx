@@ -1,8 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, use, useId, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { PlainButton } from './Button'
 import { classNames } from './class-names'
+import { ControlHint } from './control-hint'
 import { useFloatingLayer } from './floating-layer'
 import { ListKeys } from './list-keys'
 import { readSelectOptions, type SelectOption } from './select-options'
@@ -109,6 +110,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
       role="combobox"
       tabIndex={0}
       aria-label={ariaLabel}
+      aria-describedby={use(ControlHint)}
       aria-haspopup="listbox"
       aria-expanded={isOpen}
       aria-controls={isOpen ? menuId : undefined}

@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
+import { ControlHint } from './control-hint'
 import './form.css'
 
 interface SettingRowProps {
@@ -10,13 +11,18 @@ interface SettingRowProps {
 
 /** A line of a settings card: what it is about, and at the end its control. */
 export function SettingRow({ label, hint, children }: SettingRowProps) {
+  const hintId = useId()
   return (
     <div className="setting-row">
       <div className="setting-row__info">
         <span className="setting-row__label">{label}</span>
-        {hint && <span className="setting-row__hint">{hint}</span>}
+        {hint && (
+          <span id={hintId} className="setting-row__hint">
+            {hint}
+          </span>
+        )}
       </div>
-      {children}
+      <ControlHint value={hint && hintId}>{children}</ControlHint>
     </div>
   )
 }

@@ -1,3 +1,5 @@
+import { use } from 'react'
+import { ControlHint } from './control-hint'
 import './form.css'
 
 interface SwitchProps {
@@ -17,6 +19,7 @@ export function Switch({ checked, onChange, ariaLabel, disabled }: SwitchProps) 
         checked={checked}
         aria-checked={checked}
         aria-label={ariaLabel}
+        aria-describedby={use(ControlHint)}
         disabled={disabled}
         onChange={event => onChange(event.target.checked)}
       />

@@ -1,7 +1,10 @@
 // How the user's devices are shown: those that are signed in, and those that serve as a microphone.
 import { Laptop, type LucideIcon, Monitor, Smartphone, Watch } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
 import type { Translate } from '#shared/i18n/translate'
+import { ControlHint } from './control-hint'
 import './devices.css'
+import './form.css'
 
 interface Platform {
   name: string
@@ -17,11 +20,30 @@ const PLATFORMS: Record<string, Platform> = {
 }
 const UNKNOWN: Platform = { name: '未知设备', Icon: Monitor }
 
-const platformNamed = (name: string | null) => PLATFORMS[name ?? ''] ?? UNKNOWN
+const platformNamed = (name: string | null | undefined) => PLATFORMS[name ?? ''] ?? UNKNOWN
 
-export function DeviceIcon({ platform }: { platform: string | null }) {
+interface DeviceRowProps {
+  /** Left out where all devices are of one kind: then there is no icon. */
+  platform?: string | null
+  name: ReactNode
+  details: string
+  /** What can be done with it. */
+  children?: ReactNode
+}
+
+export function DeviceRow({ platform, name, details, children }: DeviceRowProps) {
+  const textId = useId()
   const { Icon } = platformNamed(platform)
-  return <Icon className="device-icon" size={18} aria-hidden />
+  return (
+    <div className="setting-row">
+      {platform !== undefined && <Icon className="device-icon" size={18} aria-hidden />}
+      <div id={textId} className="setting-row__info">
+        <span className="setting-row__label">{name}</span>
+        <span className="setting-row__hint">{details}</span>
+      </div>
+      <ControlHint value={textId}>{children}</ControlHint>
+    </div>
+  )
 }
 
 export function platformDisplayName(platform: string | null, t: Translate): string {

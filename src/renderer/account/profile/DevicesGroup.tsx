@@ -3,7 +3,7 @@ import { useI18n } from '../../base/i18n'
 import type { ReducerStore } from '../../base/useReducerStore'
 import { Button } from '../../widgets/Button'
 import { ConfirmDialog } from '../../widgets/ConfirmDialog'
-import { DeviceIcon, lastSeenText, platformDisplayName } from '../../widgets/devices'
+import { DeviceRow, lastSeenText, platformDisplayName } from '../../widgets/devices'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import type { AccountActions } from './account-actions'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
@@ -33,7 +33,7 @@ export function DevicesGroup({ devices: load, deviceLogout, send, actions }: Dev
         </p>
       )}
       {devices?.map(device => (
-        <DeviceRow
+        <SignedInDevice
           key={device.deviceId}
           device={device}
           onSignOut={() => send({ type: 'logoutDevice.prompt', deviceId: device.deviceId })}
@@ -52,21 +52,22 @@ export function DevicesGroup({ devices: load, deviceLogout, send, actions }: Dev
   )
 }
 
-function DeviceRow({ device, onSignOut }: { device: DeviceInfo; onSignOut: () => void }) {
+function SignedInDevice({ device, onSignOut }: { device: DeviceInfo; onSignOut: () => void }) {
   const { t, dateLocale } = useI18n()
   const { name, platform, appVersion, lastSeenAt, isCurrent } = device
   const details = [appVersion && `v${appVersion}`, lastSeenAt && lastSeenText(lastSeenAt, t, dateLocale)]
   return (
-    <div className="setting-row">
-      <DeviceIcon platform={platform} />
-      <div className="setting-row__info">
-        <span className="setting-row__label">
+    <DeviceRow
+      platform={platform}
+      name={
+        <>
           {name || platformDisplayName(platform, t)}
           {isCurrent && <span className="device-badge">{t('当前')}</span>}
-        </span>
-        <span className="setting-row__hint">{details.filter(Boolean).join(' · ')}</span>
-      </div>
+        </>
+      }
+      details={details.filter(Boolean).join(' · ')}
+    >
       {!isCurrent && <Button onClick={onSignOut}>{t('下线此设备')}</Button>}
-    </div>
+    </DeviceRow>
   )
 }

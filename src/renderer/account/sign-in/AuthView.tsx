@@ -52,12 +52,8 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   const hasCredentials = step === 'login' || step === 'register'
   const stepProps = { state, send: store.send, requests, emailRef }
   return (
-    <StagedPage stage={stage}>
-      <header className="auth__header">
-        <img src="/icon.png" alt="Nuvra" width={44} height={44} />
-        {hasCredentials && <LanguageSelect />}
-      </header>
-      <div key={hasCredentials ? 'credentials' : step} className="auth__step">
+    <StagedPage stage={stage} corner={hasCredentials && <LanguageSelect />}>
+      <div key={hasCredentials ? 'credentials' : step} className="staged-page__step">
         {hasCredentials && <CredentialsStep {...stepProps} passwordRef={passwordRef} />}
         {step === 'verify-email' && <VerifyEmailStep {...stepProps} />}
         {step === 'forgot-password' && <ForgotPasswordStep {...stepProps} />}

@@ -33,8 +33,8 @@ export const NoteRow = memo(function NoteRow({
   const isSelecting = isSelected !== undefined
   const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
   return (
-    <li className="note-row" onContextMenu={event => onMenu(record, event)}>
-      <PlainButton className="note-row__open" {...selection} onClick={() => onOpen(record)}>
+    <li className="list-row note-row" onContextMenu={event => onMenu(record, event)}>
+      <PlainButton className="list-row__open note-row__open" {...selection} onClick={() => onOpen(record)}>
         {isSelecting ? (
           <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
         ) : (

@@ -1,7 +1,7 @@
 import { CodeXml, Eye, type LucideIcon, PenLine } from 'lucide-react'
 import { NOTE_EDITOR_MODES } from '#shared/settings/vocabulary'
 import { useI18n } from '../../base/i18n'
-import type { NoteEditorMode } from '../saving/use-note-editor-mode'
+import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 import { MenuChoice } from './NoteToolbarMenu'
 
 /** Their names are to be translated. */

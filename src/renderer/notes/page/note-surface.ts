@@ -1,5 +1,5 @@
 import type { CorrectionState } from '../../correction/inline-correction'
-import type { NoteEditorMode } from '../saving/use-note-editor-mode'
+import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 
 export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'displayText'>
 

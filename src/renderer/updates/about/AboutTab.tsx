@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { buildSettings } from '#shared/build-settings'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
+import { ControlHint } from '../../widgets/control-hint'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { ReleaseNotesDialog } from '../release-notes/ReleaseNotesDialog'
 import { feedbackMailUrl } from './feedback-mail'
@@ -73,13 +74,14 @@ export function AboutTab() {
 }
 
 function LinkCard({ title, hint, children }: { title: string; hint: string; children: ReactNode }) {
+  const textId = useId()
   return (
     <section className="about-link">
-      <div>
+      <div id={textId}>
         <h4>{title}</h4>
         <p>{hint}</p>
       </div>
-      {children}
+      <ControlHint value={textId}>{children}</ControlHint>
     </section>
   )
 }

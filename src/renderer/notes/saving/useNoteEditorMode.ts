@@ -4,7 +4,7 @@ import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
 import { useToast } from '../../widgets/toasts'
 import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
-import { useSourceText } from './use-source-text'
+import { useSourceText } from './useSourceText'
 
 export type NoteEditorMode = UserSettings['noteEditorMode']
 
