@@ -147,8 +147,7 @@ function composerAfter(
   if (composer.phase === 'unrestored') return { phase: 'editing', text: draft ?? '' }
   // A sentence that came back while it was still worked on goes with the arrival of its to-dos: sent once more, it
   // would make them twice.
-  const isWorkedOff =
-    composer.phase === 'editing' && draft === null && before?.draft === composer.text.trim()
+  const isWorkedOff = composer.phase === 'editing' && draft === null && before?.draft === composer.text.trim()
   if (!isWorkedOff) return composer
   const known = new Set(before.todos.map(({ id }) => id))
   return todos.every(({ id }) => known.has(id)) ? composer : { phase: 'editing', text: '' }
