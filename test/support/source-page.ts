@@ -71,13 +71,23 @@ export class SourcePage {
   async press(...keys: (keyof typeof KEY_CODES)[]): Promise<void> {
     // A browser drops the keys that come before its first picture.
     await this.evaluate('new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
-    for (const key of keys) {
-      const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
-      // A button is pressed by the character, not by the key.
-      const text = key === 'Enter' ? '\r' : undefined
-      await this.session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...stroke, text })
-      await this.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
+    for (const key of keys) await this.stroke(key, 1)
+  }
+
+  /** Holds a key down until it has repeated itself. */
+  async hold(key: keyof typeof KEY_CODES): Promise<void> {
+    await this.stroke(key, 3)
+  }
+
+  private async stroke(key: keyof typeof KEY_CODES, times: number): Promise<void> {
+    const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
+    // A button is pressed by the character, not by the key.
+    const text = key === 'Enter' ? '\r' : undefined
+    for (let time = 0; time < times; time++) {
+      const autoRepeat = time > 0
+      await this.session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...stroke, text, autoRepeat })
     }
+    await this.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
   }
 
   /** Clicks whatever can be seen in the middle of the element. */

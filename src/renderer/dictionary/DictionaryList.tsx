@@ -3,15 +3,14 @@ import { Tabs } from 'radix-ui'
 import { type ReactNode, useEffect } from 'react'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
-import { classNames } from '../widgets/class-names'
 import { ListEnd } from '../widgets/ListEnd'
 import { SearchField } from '../widgets/SearchField'
+import { SegmentedTabs } from '../widgets/SegmentedTabs'
 import { useRowNavigation } from '../widgets/useRowNavigation'
 import { DictionaryRow } from './DictionaryRow'
 import type { DictionaryActions } from './dictionary-actions'
 import type { DictionaryFilters, DictionaryListView } from './dictionary-list'
 import type { DictionaryViewState, DictionaryViewStore } from './dictionary-view-state'
-import '../widgets/SegmentedControl.css'
 import './DictionaryList.css'
 
 interface DictionaryListProps {
@@ -44,7 +43,14 @@ export function DictionaryList({ state, store, actions, filters, list, children 
             onChange={query => store.send({ type: 'search.input', query })}
             onEnterList={focusCurrent}
           />
-          <FilterTabs {...filters} />
+          <SegmentedTabs
+            ariaLabel={t('词条筛选')}
+            selected={filters.active}
+            tabs={filters.tabs.map(({ filter, label, count }) => ({
+              value: filter,
+              label: `${t(label)} ${count}`,
+            }))}
+          />
         </div>
       )}
       <div className="list-screen__body">
@@ -73,27 +79,6 @@ export function DictionaryList({ state, store, actions, filters, list, children 
         {children}
       </div>
     </>
-  )
-}
-
-function FilterTabs({ tabs, active }: Pick<DictionaryFilters, 'tabs' | 'active'>) {
-  const { t } = useI18n()
-  return (
-    <Tabs.List className="segmented-control" aria-label={t('词条筛选')}>
-      {tabs.map(({ filter, label, count }) => (
-        <Tabs.Trigger
-          key={filter}
-          value={filter}
-          type="button"
-          className={classNames(
-            'segmented-control__option',
-            filter === active && 'segmented-control__option--active',
-          )}
-        >
-          {t(label)} {count}
-        </Tabs.Trigger>
-      ))}
-    </Tabs.List>
   )
 }
 

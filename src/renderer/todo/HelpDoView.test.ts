@@ -114,19 +114,20 @@ test('details are edited together; subtasks are ticked in the list', async () =>
   await expect.poll(() => page.hear()).toBe('textbox Name Call Bob')
   await write('Add a subtask', 'Find his number')
   await page.press('Enter')
+  await write('Add a subtask', 'Ask Eve')
   await write('Notes', 'He is in Rome')
   await press('Mark as important')
   await page.call('fill', 'Reminder', '2099-07-01T08:30')
   await press('Save changes')
   await seen('.todo-detail').toEqual([])
   expect(stored('Call Bob')).toMatchObject({
-    notes: '[AI generated]\n- [ ] Find his number\nHe is in Rome',
+    notes: '[AI generated]\n- [ ] Find his number\nHe is in Rome\n- [ ] Ask Eve',
     is_important: true,
     remind_at: new Date(2099, 6, 1, 8, 30).toISOString(),
   })
   expect(await read('.todo-schedule')).toEqual(['Jul 1'])
   await press('Complete Find his number')
-  await seen('.todo-row__disclosure').toEqual(['1/1 done'])
+  await seen('.todo-row__disclosure').toEqual(['1/2 done'])
   expect(stored('Call Bob').notes).toContain('- [x] Find his number')
 })
 
@@ -145,14 +146,37 @@ test('what was changed elsewhere meanwhile is not written over', async () => {
   await expect.poll(() => page.call('readField', 'Name')).toBe('Write to Bob')
 })
 
+test('what is being written in the details stays whole', async () => {
+  await write('Notes', '')
+  for (const letter of '- [ ] Pay') await page.type(letter)
+  await page.call('dictate', true)
+  await page.press('Escape')
+  expect(await page.call('readField', 'Notes')).toBe('- [ ] Pay')
+  await page.call('dictate', false)
+  await page.call('focus', 'Name')
+  expect(await page.call('readField', 'Notes')).toBe('')
+  expect(await read('.todo-detail li')).toContain('Pay')
+})
+
 test('a to-do is deleted after a question', async () => {
   await press('Delete to-do')
   await press('Cancel')
-  await press('Delete to-do')
+  await page.call('focus', 'Delete to-do')
+  await page.hold('Enter')
   expect(commandsOf('delete')).toEqual([])
   await press('Yes, delete')
   await seen('.todo-detail').toEqual([])
   await seen(TITLES).toEqual(['write to Eve', 'buy milk'])
+})
+
+test.each([
+  ['k', 'KeyK'],
+  ['л', 'KeyK'],
+  ['k', 'KeyV'],
+])('Ctrl+K leads to the composer on a keyboard that writes %s by its %s', async (key, code) => {
+  await page.call('focus', 'Sync to-dos')
+  await page.call('pressShortcut', key, code)
+  expect(await page.hear()).toContain('What’s next?')
 })
 
 test('the user decides between two versions', async () => {

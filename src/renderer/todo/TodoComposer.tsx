@@ -67,7 +67,9 @@ export function TodoComposer({ field, composer, onInput, onSubmit }: TodoCompose
   )
 }
 
-function isComposerKey({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
+function isComposerKey({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
   const hasModifier = IS_MAC ? metaKey && !ctrlKey : ctrlKey && !metaKey
-  return hasModifier && !altKey && !shiftKey && key.toLowerCase() === 'k'
+  // Where the keyboard writes no Latin letters, it is the key that has the K elsewhere.
+  const isK = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'k' : code === 'KeyK'
+  return hasModifier && !altKey && !shiftKey && isK
 }

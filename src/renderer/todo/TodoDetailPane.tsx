@@ -7,9 +7,10 @@ import {
   MAX_TODO_NOTES_CHARACTERS,
   MAX_TODO_TITLE_CHARACTERS,
 } from '#shared/todo/limits'
-import { mergePlainNotes, parseTodoNotes } from '#shared/todo/notes'
+import { parseTodoNotes } from '#shared/todo/notes'
 import type { HelpDoCommand, LocalTodo } from '#shared/todo/records'
 import { useI18n } from '../base/i18n'
+import { useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
 import { Button } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
@@ -22,6 +23,7 @@ import {
   todoDetailReducer,
   toLocalDateTimeInput,
 } from './detail-editor'
+import { TodoNotesField } from './TodoNotesField'
 import { TodoSubtasksField } from './TodoSubtasksField'
 import { HELP_DO_REASON_MESSAGES, seenCopyOf } from './useTodoActions'
 import '../widgets/form.css'
@@ -40,6 +42,7 @@ interface TodoDetailPaneProps {
 export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
   const { t } = useI18n()
   const toast = useToast()
+  const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
   const [state, store] = useReducerStore(() => createTodoDetailState(todo), todoDetailReducer)
   useEffect(() => void store.send({ type: 'received', todo }), [store, todo])
   const titleField = useRef<HTMLInputElement>(null)
@@ -51,14 +54,15 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
     if (phase === 'editing' && document.activeElement === document.body) titleField.current!.focus()
   }, [phase])
   const { title, notes, reminder, isImportant } = effectiveDraftValues(draft)
-  const { subtasks, plainNotes } = parseTodoNotes(notes)
-  const check = checkTodoEditConflicts(draft, todo)
+  // What still stands in the field for the next subtask is saved with the rest.
+  const { draft: wholeDraft } = todoDetailReducer(state, { type: 'add_subtask' })
+  const check = checkTodoEditConflicts(wholeDraft, todo)
   const canBeSaved =
     phase === 'editing' &&
     check.phase !== 'invalid_reminder' &&
     title.trim() !== '' &&
     countCharacters(title.trim()) <= MAX_TODO_TITLE_CHARACTERS &&
-    countCharacters(notes) <= MAX_TODO_NOTES_CHARACTERS
+    countCharacters(effectiveDraftValues(wholeDraft).notes) <= MAX_TODO_NOTES_CHARACTERS
   const isAskingToDelete = phase === 'confirm_delete' || phase === 'deleting'
 
   const finish = (isDone: boolean) => {
@@ -68,6 +72,7 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
     event.preventDefault()
     if (!canBeSaved) return
     if (check.phase !== 'ready') return void toast.show(t(HELP_DO_REASON_MESSAGES.conflict))
+    store.send({ type: 'add_subtask' })
     if (!store.send({ type: 'save' })) return
     const { changes } = check
     const hasChanges = Object.keys(changes).length > 0
@@ -79,7 +84,8 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
     if (store.read().phase === 'deleting') finish(await run({ kind: 'delete', ...seenCopyOf(todo) }))
   }
   const closeByKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !event.nativeEvent.isComposing) close()
+    // The same key gives a dictation up, and what was written stays.
+    if (event.key === 'Escape' && !event.nativeEvent.isComposing && !isDictating) close()
   }
 
   return (
@@ -122,25 +128,14 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
             {t(isImportant ? '已标为重要' : '标为重要')}
           </Button>
           <TodoSubtasksField
-            subtasks={subtasks}
+            subtasks={parseTodoNotes(notes).subtasks}
             input={state.phase === 'editing' ? state.subtaskInput : ''}
             store={store}
           />
-          <label>
-            {t('备注')}
-            <textarea
-              className="setting-textarea"
-              rows={4}
-              value={plainNotes}
-              onChange={event =>
-                store.send({
-                  type: 'edit',
-                  field: 'notes',
-                  value: mergePlainNotes(notes, event.target.value),
-                })
-              }
-            />
-          </label>
+          <TodoNotesField
+            notes={notes}
+            onEdit={value => store.send({ type: 'edit', field: 'notes', value })}
+          />
         </fieldset>
         <div className="todo-detail__actions">
           {check.phase === 'conflict' && (
@@ -155,6 +150,8 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
           <Button
             variant={isAskingToDelete ? 'danger' : 'ghost'}
             disabled={phase === 'saving' || phase === 'deleting'}
+            // A key that is held must not answer the question as well.
+            onKeyDown={event => event.repeat && event.preventDefault()}
             onClick={remove}
           >
             {t(isAskingToDelete ? '确认删除' : '删除待办')}

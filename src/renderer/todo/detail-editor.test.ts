@@ -34,6 +34,20 @@ test.each<[string, Partial<LocalTodo>, object]>([
   }
 })
 
+test.each([
+  ['a subtask was ticked', '- [x] Find her number\nShe is in Rome', '- [x] Find her number\nBack on Monday'],
+  ['the title was changed', todo.notes, '- [ ] Find her number\nBack on Monday'],
+  ['the text was rewritten too', '- [ ] Find her number\nBack on Friday', null],
+])('the text of the notes is edited while %s', (_, notes, saved) => {
+  const latest = changed({ title: 'Visit Ada', notes })
+  const value = '- [ ] Find her number\nBack on Monday'
+  const { draft } = edit({ type: 'edit', field: 'notes', value }, { type: 'received', todo: latest }).read()
+  expect(checkTodoEditConflicts(draft, latest)).toEqual(
+    saved ? { phase: 'ready', changes: { notes: saved } } : { phase: 'conflict' },
+  )
+  expect(effectiveDraftValues(draft).notes).toBe(saved ?? value)
+})
+
 test('an edit that was taken back is none', () => {
   const store = edit(title('Visit Ada'), title('Call Ada'))
   expect(store.read().draft.phase).toBe('clean')

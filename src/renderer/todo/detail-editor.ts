@@ -1,7 +1,7 @@
 // What the user changes in one to-do before it is saved. Each changed field remembers the to-do that its change
 // started from: so a change made elsewhere meanwhile is noticed, and only where it concerns the same field.
 
-import { appendSubtaskLine, removeSubtaskLine, toggleSubtaskLine } from '#shared/todo/notes'
+import { appendSubtaskLine, joinNotes, removeSubtaskLine, toggleSubtaskLine } from '#shared/todo/notes'
 import type { HelpDoTodo, HelpDoTodoChanges, LocalTodo } from '#shared/todo/records'
 import type { ReducerStore } from '../base/useReducerStore'
 
@@ -74,6 +74,15 @@ export function setDraftField<Field extends DraftField>(
   return Object.keys(edits).length > 0 ? { phase: 'dirty', base, edits } : { phase: 'clean', base }
 }
 
+/** Who writes notes may tick a subtask in the list meanwhile: that is no conflict. */
+function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
+  const { notes, ...edits } = editsOf(draft)
+  const joined = notes ? joinNotes(notes.original.notes, notes.value, base.notes) : null
+  return joined === null
+    ? { ...draft, base }
+    : setDraftField({ phase: 'dirty', base, edits }, 'notes', joined)
+}
+
 export type TodoEditCheck =
   { phase: 'ready'; changes: Partial<HelpDoTodoChanges> } | { phase: 'conflict' | 'invalid_reminder' }
 
@@ -113,7 +122,7 @@ export function todoDetailReducer(state: TodoDetailState, action: TodoDetailActi
       return phase === 'saving' ? editing(draft) : state
     case 'received': {
       if (draft.base.local_revision === action.todo.local_revision) return state
-      const received = { ...draft, base: action.todo }
+      const received = receive(draft, action.todo)
       // What was to be deleted is no longer what the user saw.
       return phase === 'confirm_delete' ? editing(received) : { ...state, draft: received }
     }

@@ -44,11 +44,23 @@ test('a sentence that was under way comes back once; what the user types meanwhi
   store.send(input('Buy'))
   store.send(loaded({ draft }))
   expect(store.read().composer).toEqual({ phase: 'editing', text: 'Buy' })
+  store.send(loaded({ todos: [sampleTodo({ id: 'b' })] }))
+  expect(store.read().composer).toEqual({ phase: 'editing', text: 'Buy' })
 
   store.send({ type: 'submit' })
   store.send({ type: 'begin_mutation', id: 'a' })
   store.send({ type: 'detach' })
   expect(store.read()).toMatchObject({ composer: { phase: 'unrestored' }, mutatingIds: new Map() })
+})
+
+test('a sentence that came back goes when its to-dos arrive, and stays when there are none', () => {
+  const comeBack = () => open(loaded({ draft: 'Call Ada' }), input('Call Ada '))
+  const arrived = comeBack()
+  arrived.send(loaded({ todos: [sampleTodo({ id: 'a' }), sampleTodo({ id: 'b' })] }))
+  expect(arrived.read().composer).toEqual({ phase: 'editing', text: '' })
+  const fruitless = comeBack()
+  fruitless.send(loaded())
+  expect(fruitless.read().composer).toEqual({ phase: 'editing', text: 'Call Ada ' })
 })
 
 test('what was created can be seen', () => {

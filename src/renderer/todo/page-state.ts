@@ -127,7 +127,7 @@ export function helpDoPageReducer(state: HelpDoPageState, action: HelpDoPageActi
 }
 
 function takeIn(state: HelpDoPageState, data: HelpDoSnapshot): HelpDoPageState {
-  const { pane, composer, disclosures } = state
+  const { page, pane, disclosures } = state
   const ids = new Set(data.todos.map(({ id }) => id))
   const kept = [...disclosures].filter(([id]) => ids.has(id))
   return {
@@ -135,8 +135,22 @@ function takeIn(state: HelpDoPageState, data: HelpDoSnapshot): HelpDoPageState {
     page: { phase: 'loaded', data },
     disclosures: kept.length === disclosures.size ? disclosures : new Map(kept),
     pane: pane.phase === 'detail' && !ids.has(pane.id) ? LIST : pane,
-    composer: composer.phase === 'unrestored' ? { phase: 'editing', text: data.draft ?? '' } : composer,
+    composer: composerAfter(state.composer, pageDataOf(page), data),
   }
+}
+
+function composerAfter(
+  composer: TodoComposerState,
+  before: HelpDoSnapshot | null,
+  { draft, todos }: HelpDoSnapshot,
+): TodoComposerState {
+  if (composer.phase === 'unrestored') return { phase: 'editing', text: draft ?? '' }
+  // A sentence that came back while it was still worked on goes with the arrival of its to-dos: sent once more, it
+  // would make them twice.
+  const isWorkedOff = composer.phase === 'editing' && draft === null && before?.draft === composer.text.trim()
+  if (!isWorkedOff) return composer
+  const known = new Set(before.todos.map(({ id }) => id))
+  return todos.every(({ id }) => known.has(id)) ? composer : { phase: 'editing', text: '' }
 }
 
 export type TodoComposerStatus = 'shortcut' | 'ready' | 'too_long' | 'submitting'

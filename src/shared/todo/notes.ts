@@ -60,6 +60,19 @@ export function mergePlainNotes(notes: string, plainText: string): string {
   return (plainText ? [...structure, plainText] : structure).join('\n')
 }
 
+/** Lays an edit over what the notes have become meanwhile. Null when both changed the subtasks, or both the rest. */
+export function joinNotes(original: string, edited: string, latest: string): string | null {
+  if (latest === original) return edited
+  const join = (part: (notes: string) => string) => {
+    const [before, mine, theirs] = [part(original), part(edited), part(latest)]
+    if (mine === before) return theirs
+    return theirs === before || theirs === mine ? mine : null
+  }
+  const subtasks = join(notes => mergePlainNotes(notes, ''))
+  const plainNotes = join(notes => parseTodoNotes(notes).plainNotes)
+  return subtasks === null || plainNotes === null ? null : mergePlainNotes(subtasks, plainNotes)
+}
+
 const linesOf = (notes: string) => notes.split(/\r?\n/)
 const isGeneratedMarker = (line: string) => GENERATED_LINE.test(line)
 const isStructural = (line: string) => isGeneratedMarker(line) || subtaskOf(line, 0) !== null
