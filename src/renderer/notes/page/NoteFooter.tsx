@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useDeferredValue, useMemo } from 'react'
+import { useMemo } from 'react'
 import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
@@ -11,6 +11,7 @@ import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 import { EDITOR_MODE_LOOKS, EditorModeChoice } from './EditorModeChoice'
 import { MenuChoice, NoteToolbarMenu } from './NoteToolbarMenu'
 import { noteBody, noteCharCount } from './note-facts'
+import { useTextAtRest } from './useTextAtRest'
 import './NoteFooter.css'
 
 interface NoteFooterProps {
@@ -26,8 +27,7 @@ export function NoteFooter(props: NoteFooterProps) {
   const { note, isInTrash, mode, isAiAtWork, onChangeColor, onChangeMode } = props
   const { t } = useI18n()
   const folderName = useSnapshot(({ folders }) => folders.find(({ id }) => id === note.folderId)?.name)
-  // Counting a long text can wait until nobody types.
-  const body = useDeferredValue(noteBody(note))
+  const body = useTextAtRest(noteBody(note))
   const count = useMemo(() => noteCharCount(body), [body])
   return (
     <footer className="note-footer">

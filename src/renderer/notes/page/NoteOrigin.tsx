@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { useDeferredValue, useMemo } from 'react'
+import { useMemo } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { htmlToPlainText } from '#shared/text/html'
 import { useI18n } from '../../base/i18n'
@@ -7,6 +7,7 @@ import { useSelected } from '../../base/useSelected'
 import { RecordingPlayer } from '../../recordings/RecordingPlayer'
 import { Button } from '../../widgets/Button'
 import type { NotesPageStore } from '../page-state'
+import { useTextAtRest } from './useTextAtRest'
 import './NoteOrigin.css'
 
 interface NoteOriginProps {
@@ -20,7 +21,7 @@ export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
   const { t } = useI18n()
   const isRawShown = useSelected(store, ({ surface }) => surface.mode === 'editor' && surface.showRaw)
   const { rawText } = note
-  const finalText = useDeferredValue(note.finalText)
+  const finalText = useTextAtRest(note.finalText)
   const hasOtherWords = useMemo(
     () => rawText !== '' && rawText.trim() !== htmlToPlainText(finalText),
     [rawText, finalText],

@@ -74,7 +74,7 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
 
   return (
     <article className="note-page">
-      <NoteHeader status={isInTrash ? 'read-only' : save.status} onLeave={leave}>
+      <NoteHeader sessionId={sessionId} isInTrash={isInTrash} onLeave={leave}>
         {isInTrash ? (
           <TrashTools note={note} actions={actions} />
         ) : (
@@ -118,7 +118,6 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
             {mode !== 'source' && (
               <NoteText
                 note={note}
-                isSaved={save.status === 'saved'}
                 readDraft={save.peekPendingHtml}
                 isHidden={surface !== 'editor'}
                 editable={canWrite}

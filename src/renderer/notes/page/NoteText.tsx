@@ -3,13 +3,12 @@ import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { toNoteHtml } from '../../note-text/conversion'
 import { NoteEditor } from '../editor/NoteEditor'
+import { useNoteSaveStatus } from '../saving/useNoteSave'
 import { beginWriting } from './begin-writing'
 import { noteBody } from './note-facts'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
   note: NoteEntry
-  /** Whether the stored text is the newest one. */
-  isSaved: boolean
   /** What the user has written and nobody has stored yet. */
   readDraft: () => string | null
   /** Something else stands in its place. It keeps its cursor, and what can be undone. */
@@ -18,9 +17,10 @@ interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'session
 
 /** The note in its editor. It begins with what was last written, stored or not. */
 export function NoteText(props: NoteTextProps) {
-  const { note, isSaved, readDraft, isHidden, hideBubbleMenu, onEditorReady, ...editing } = props
+  const { note, readDraft, isHidden, hideBubbleMenu, onEditorReady, ...editing } = props
   const { t } = useI18n()
   const stored = noteBody(note)
+  const isSaved = useNoteSaveStatus(note.sessionId, status => status === 'saved')
   const [shown, setShown] = useState(() => {
     const draft = readDraft()
     return { stored, content: draft ?? toNoteHtml(stored), isDraft: draft !== null }

@@ -1,13 +1,11 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
+import { getNoteSaveQueue, type NoteSaveStatus, resolveSaveSessionHtml } from './save-queue'
 
 export type CommitAnswer = { ok: true } | { ok: false; error: unknown }
 
 /** Brings what is written in an open note to the disk. */
 export function useNoteSave(sessionId: string) {
   const queue = getNoteSaveQueue()
-  const status = useSyncExternalStore(queue.subscribeStatus, () => queue.getStatus(sessionId))
-
   const operations = useMemo(
     () => ({
       handleEditorUpdate: (readHtml: () => string) =>
@@ -34,5 +32,17 @@ export function useNoteSave(sessionId: string) {
 
   // Whoever leaves a note hears of problems from the queue.
   useEffect(() => () => void queue.flush(sessionId).catch(() => {}), [queue, sessionId])
-  return { status, ...operations }
+  return operations
+}
+
+/**
+ * It changes with the first key after each save. Who draws much asks for no more of it than they show, or that key
+ * waits for the drawing.
+ */
+export function useNoteSaveStatus<Shown>(
+  sessionId: string,
+  select: (status: NoteSaveStatus) => Shown,
+): Shown {
+  const queue = getNoteSaveQueue()
+  return useSyncExternalStore(queue.subscribeStatus, () => select(queue.getStatus(sessionId)))
 }

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react'
+
+/** Reading a longer text takes so long that a key would have to wait for it. */
+const LONG_TEXT_CHARS = 10_000
+const REST_MS = 600
+
+/** The text for what is told about it: while somebody writes a long one, it stays as it was until they pause. */
+export function useTextAtRest(text: string): string {
+  const [rested, setRested] = useState(text)
+  const isWaiting = text.length > LONG_TEXT_CHARS && text !== rested
+  useEffect(() => {
+    if (!isWaiting) return
+    let timer: ReturnType<typeof setTimeout>
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => setRested(text), REST_MS)
+    }
+    wait()
+    window.addEventListener('keydown', wait, true)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('keydown', wait, true)
+    }
+  }, [text, isWaiting])
+  return isWaiting ? rested : text
+}
