@@ -9,6 +9,8 @@ import { DictatingUser } from './support/dictating-user'
 
 const KEY = 'ctrl+alt+k'
 const TEXT = 'Bread & milk'
+const IN_TEXT = { x: 400, y: 300 }
+const IN_MENU_BAR = { x: 600, y: 135 }
 
 let user: DictatingUser
 let capsule: Page
@@ -24,10 +26,11 @@ beforeAll(async () => {
     const [note] = (await nuv.getSnapshot()).notes
     await nuv.updateNoteText({ sessionId: note!.sessionId, finalText: '<p>Bread &amp; milk</p>' })
   })
+  await moveToDropPlace(user.editor.windowId)
   capsule = await user.application.page('capsule')
   connection = await X11Connection.open(user.desktop.environment.DISPLAY)
   clipboard = new X11Clipboard(connection)
-}, 60_000)
+})
 afterAll(async () => {
   connection?.close()
   await user?.leave()
@@ -36,6 +39,11 @@ beforeEach(() => clipboard.write(toClipboardContents({ text: 'mine' })))
 
 const state = async () => (await user.snapshot()).capsule
 const copied = async () => Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString()
+
+/** Where the window manager puts a window depends on which others are there already. */
+async function moveToDropPlace(windowId: number): Promise<void> {
+  await user.desktop.run('xdotool', 'windowmove', '--sync', String(windowId), '100', '100')
+}
 
 /** Opens the capsule, and begins to pull the newest note out of it. */
 async function pullNote(): Promise<void> {
@@ -56,14 +64,14 @@ async function pullNote(): Promise<void> {
 
 const letGo = () => user.desktop.run('xdotool', 'mouseup', '1')
 
-async function dragNoteTo(x: number, y: number): Promise<void> {
+async function dragNoteTo({ x, y }: typeof IN_TEXT): Promise<void> {
   await pullNote()
   await user.desktop.movePointer(x, y)
   await letGo()
 }
 
 test('a note is dropped into an editor, and the capsule goes', async () => {
-  await dragNoteTo(640, 400)
+  await dragNoteTo(IN_TEXT)
   await user.editor.waitForText(TEXT)
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
   expect(await copied()).toBe('mine')
@@ -71,7 +79,7 @@ test('a note is dropped into an editor, and the capsule goes', async () => {
 
 test('Escape gives a drag up, and the capsule stays', async () => {
   await pullNote()
-  await user.desktop.movePointer(640, 400)
+  await user.desktop.movePointer(IN_TEXT.x, IN_TEXT.y)
   await user.desktop.press('Escape')
   await waitUntil('the drag is over', async () => (await state()).mode === 'pinned')
   await letGo()
@@ -81,8 +89,7 @@ test('Escape gives a drag up, and the capsule stays', async () => {
 })
 
 test('where nothing takes a note, the capsule says so', async () => {
-  const menuBar = { x: 800, y: 180 }
-  await dragNoteTo(menuBar.x, menuBar.y)
+  await dragNoteTo(IN_MENU_BAR)
   await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
   await user.desktop.press('Escape')
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
@@ -91,9 +98,8 @@ test('where nothing takes a note, the capsule says so', async () => {
 test('a terminal that knows nothing of drops gets the note once, and what was copied stays', async () => {
   const terminal = APPLICATIONS.find(({ name }) => name === 'xterm')!
   const field = await terminal.open(user.desktop)
-  const window = await user.desktop.focusedWindow()
-  await user.desktop.run('xdotool', 'windowmove', '--sync', String(window.id), '100', '100')
-  await dragNoteTo(250, 250)
+  await moveToDropPlace((await user.desktop.focusedWindow()).id)
+  await dragNoteTo(IN_TEXT)
   await waitUntil('the note is there', async () => (await field.read()) !== '')
   await waitUntil('what was copied is back', async () => (await copied()) === 'mine')
   expect(await field.read()).toBe(TEXT)

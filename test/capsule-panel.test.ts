@@ -7,7 +7,7 @@ const KEY = 'ctrl+alt+k'
 let user: DictatingUser
 beforeAll(async () => {
   user = await DictatingUser.start()
-}, 60_000)
+})
 afterAll(() => user?.leave())
 
 test('a note is found by its colour in the capsule, copied, and opened in the main window', async () => {

@@ -18,7 +18,7 @@ beforeAll(async () => {
       await nuv.updateNoteText({ sessionId, finalText: `<p>${text.replace('&', '&amp;')}</p>` })
     }
   }, TEXTS)
-}, 60_000)
+})
 afterAll(() => user?.leave())
 beforeEach(() => user.editor.focus())
 
