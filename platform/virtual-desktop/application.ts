@@ -53,13 +53,15 @@ export class RunningApplication {
     }
   }
 
+  /** Settles when the main window is on the screen. */
   static async start(desktop: VirtualDesktop, options: ApplicationOptions = {}): Promise<RunningApplication> {
     const { userData, process } = launchApplication(desktop, options)
     const portFile = path.join(userData, 'browser/DevToolsActivePort')
-    const browser = await waitUntil('the application shows its windows', async () => {
+    const browser = await waitUntil('the application has started its browser', async () => {
       const [port] = (await readFile(portFile, 'utf8')).split('\n')
       return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
     })
+    await mainWindowIsShown(desktop, browser)
     return new RunningApplication({ userData, process }, browser)
   }
 
@@ -98,6 +100,29 @@ export class RunningApplication {
     const [code, signal] = await this.#exited
     if (code !== 0) throw new Error(`The application ended with ${signal ?? `code ${code}`}:\n${this.output}`)
   }
+}
+
+/**
+ * The main window comes with the focus, on a busy machine long after its page answers: a window that is opened or used
+ * before that would lose the focus again. The page itself can't tell, it takes itself for focused from the beginning.
+ */
+async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Promise<void> {
+  const session = await browser.target().createCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const { id } = processInfo.find(({ type }) => type === 'browser')!
+  // Only windows that the window manager knows are on a desktop; the overlays are not.
+  const search = [
+    'search',
+    '--all',
+    '--onlyvisible',
+    '--desktop',
+    '0',
+    '--pid',
+    String(id),
+    '--name',
+    '^Nuvra$',
+  ]
+  await waitUntil('the main window is on the screen', () => desktop.run('xdotool', ...search))
 }
 
 interface Started {
