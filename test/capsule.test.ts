@@ -53,7 +53,7 @@ test('a key, two arrows and Enter put a note where the user writes, and leave th
     await desktop.press('ctrl+a', 'ctrl+v')
     return (await editor.text()) === 'copied'
   }
-  await waitUntil('the clipboard is as it was', pastesItsCopy)
+  await waitUntil('the clipboard is as it was', pastesItsCopy, { every: 1_000 })
 
   await desktop.press(KEY)
   await isOpen()

@@ -96,6 +96,15 @@ describe('text', () => {
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
   })
 
+  test('makes room for what was copied before also while the user goes on pasting', async () => {
+    await clipboard.write(toClipboardContents({ text: 'mine' }))
+    await insert('dictated')
+    await waitUntil('they paste what they copied', async () => {
+      await desktop.press('ctrl+v')
+      return Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString() === 'mine'
+    })
+  })
+
   test('waits until the hotkey is let go, so that nothing else happens in the application', async () => {
     await register('dictation', 'CommandOrControl+Shift+Space', true)
     await desktop.holdKey('ctrl')

@@ -83,11 +83,15 @@ export class Recipient {
     return true
   }
 
-  /** Settles when it won't ask for the text again. */
+  /**
+   * Settles when it won't ask for the text again. What the user pastes there meanwhile looks the same, and must not keep
+   * their clipboard from them for longer than one paste can take.
+   */
   async hasPasted(): Promise<void> {
+    const deadline = performance.now() + BUSY_PAGE_MS + this.#quiet
     const isQuiet = () =>
       performance.now() - (this.#lastFetch ?? 0) > (this.#onlyLooked ? BUSY_PAGE_MS : this.#quiet)
-    while (!isQuiet()) await this.#wait()
+    while (!isQuiet() && performance.now() < deadline) await this.#wait()
   }
 
   /** Some applications learn apart from their keys that they have lost the clipboard. */
