@@ -58,6 +58,8 @@ class World {
   readonly seen = new Set<string>()
   /** Sessions that the user has cancelled. */
   readonly givenUp = new Set<string | undefined>()
+  /** How many words such a dictation had when it ended. */
+  readonly withoutSound = new Map<string, number>()
   readonly program: SimulatedProgram
   readonly #chance: Chance
   #dictation!: FakeDictation
@@ -155,10 +157,11 @@ class World {
     'menu: stop': () => void stopSession('click').catch(() => {}),
     'menu: cancel': () => void cancelSession(),
     'sign-in ends': () => {
-      const { capturing } = this.program
-      // A word in the very moment in which the microphone closes is lost with a dictation that had hardly begun.
-      const hasHardlyBegun = capturing?.words.length === 0 && Date.now() - capturing.startedAt < 2_000
-      if (hasHardlyBegun) this.givenUp.add(capturing.id)
+      // A dictation that had hardly begun keeps no sound: what was said last and is not shown yet is lost with it, and
+      // what is said while the microphone closes.
+      const latest = this.program.sessions.at(-1)
+      if (latest && Date.now() - latest.startedAt < 2_000)
+        this.withoutSound.set(latest.id, latest.words.length)
       void this.#dictation.feature.host!.cancelSession!({ keepsWords: true })
     },
     'line ends': () => this.program.hangUp(1000, ''),
@@ -179,8 +182,10 @@ class World {
     vi.clearAllTimers()
     for (const [file, content] of disk)
       disk.set(file.replace(/^.start-./, `/start-${this.#starts + 1}`), content)
-    // The last of them may stand in the sound alone.
-    for (const word of this.program.capturing?.words ?? []) this.seen.delete(word)
+    // The last words of a dictation that has no entry yet may stand in its sound alone.
+    for (const { id, words } of this.program.sessions) {
+      if (!this.history.has(id)) for (const word of words) this.seen.delete(word)
+    }
     const restarting = this.program.die(100)
     this.startApplication()
     for (const feature of this.#features) await feature.beforeWindows?.(this.#dictation.settings)
@@ -225,8 +230,12 @@ class World {
     const isHeard = entry?.hasAudio && this.program.recordings.get(id) === 'closed'
     const texts = [entry, note].flatMap(kept => (kept ? [kept.rawText, kept.finalText] : []))
     const everywhere = [...texts, ...this.copied, ...this.program.inserted].join(' ')
-    const isKept = (word: string) => everywhere.includes(word) || (isHeard && !this.seen.has(word))
-    const lost = words.filter(word => !isKept(word)).map(word => `lost: ${word} of ${id}`)
+    const isKept = (word: string) =>
+      everywhere.includes(word) || ((isHeard || this.withoutSound.has(id)) && !this.seen.has(word))
+    const lost = words
+      .slice(0, this.withoutSound.get(id))
+      .filter(word => !isKept(word))
+      .map(word => `lost: ${word} of ${id}`)
     const isSilent = entry?.hasAudio && !isHeard
     return isSilent ? [...lost, `no sound for the entry of ${id}`] : lost
   }
