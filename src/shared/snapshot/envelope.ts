@@ -1,7 +1,7 @@
 // A snapshot travels whole but for its long lists: of those, a page gets only what changed.
 
 import type { PhrasesSnapshot } from '../phrases/records'
-import { changeOfText, type TextChange } from '../text/text-change'
+import { changeOfLongText } from '../text/text-change'
 import { deepEqual } from './deep-equal'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './records'
 import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from './schema'
@@ -139,7 +139,8 @@ function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem
     chosenPlaces.push(place ?? held.length + chosen.length)
     const before = place === undefined ? undefined : held[place]
     if (before && deepEqual(before, item)) continue
-    const textChange = before && changeOfLongText(before, item)
+    const hasText = before && 'finalText' in before && 'finalText' in item
+    const textChange = hasText && changeOfLongText(before.finalText, item.finalText)
     if (textChange) texts[key] = textChange
     upsert.push(textChange ? { ...item, finalText: '' } : item)
   }
@@ -153,19 +154,6 @@ function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem
     ...(moved >= 0 && { order: list.slice(0, start + moved + 1).map(snapshotItemKey) }),
   }
   return { list, change }
-}
-
-const LONG_TEXT_CHARS = 2000
-
-/** Nothing for a short text, and for one of which most is new. */
-function changeOfLongText(
-  before: SnapshotTransportItem,
-  after: SnapshotTransportItem,
-): TextChange | undefined {
-  if (!('finalText' in before && 'finalText' in after) || after.finalText.length < LONG_TEXT_CHARS)
-    return undefined
-  const change = changeOfText(before.finalText, after.finalText)
-  return change.inserted.length < after.finalText.length / 2 ? change : undefined
 }
 
 /** How many items at the start and at the end of both lists are the same objects. */

@@ -23,6 +23,15 @@ export function changeOfText(before: string, after: string): TextChange {
   return { start, removed: before.length - start - end, inserted: after.slice(start, after.length - end) }
 }
 
+const LONG_TEXT_CHARS = 2000
+
+/** Nothing where the whole text may as well travel: for a short one, and for one of which most is new. */
+export function changeOfLongText(before: string, after: string): TextChange | undefined {
+  if (after.length < LONG_TEXT_CHARS) return undefined
+  const change = changeOfText(before, after)
+  return change.inserted.length < after.length / 2 ? change : undefined
+}
+
 export function changeText(before: string, { start, removed, inserted }: TextChange): string {
   return before.slice(0, start) + inserted + before.slice(start + removed)
 }

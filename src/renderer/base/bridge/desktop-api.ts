@@ -14,7 +14,7 @@ import type { PhrasesSnapshot } from '#shared/phrases/records'
 import type { Snapshot, SnapshotListName } from '#shared/snapshot/envelope'
 import { SnapshotEnvelopeReceiver, type SnapshotSource, withWholeSnapshots } from '#shared/snapshot/receiver'
 import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/records'
-import { changeOfText } from '#shared/text/text-change'
+import { changeOfLongText } from '#shared/text/text-change'
 import { flushAllDrafts } from './draft-flushers'
 
 /** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
@@ -112,18 +112,14 @@ function buildPageApi(bridge: PageBridge): PageApi {
   }
 }
 
-const LONG_TEXT_CHARS = 2000
-
 /** To hand over a long text takes longer than a frame, and somebody may be typing. Most of it the process has. */
 function changeOfNoteText(
   snapshot: AppSnapshot | undefined,
   { sessionId, finalText }: { sessionId: string; finalText: string },
 ): NoteTextChange | undefined {
-  if (finalText.length < LONG_TEXT_CHARS) return undefined
   const held = snapshot?.notes.find(note => note.sessionId === sessionId)
-  if (!held) return undefined
-  const change = changeOfText(held.finalText, finalText)
-  return { sessionId, change, of: { updatedAt: held.updatedAt, length: held.finalText.length } }
+  const change = held && changeOfLongText(held.finalText, finalText)
+  return change && { sessionId, change, of: { updatedAt: held.updatedAt, length: held.finalText.length } }
 }
 
 const logAs = (what: string) => (error: unknown) =>

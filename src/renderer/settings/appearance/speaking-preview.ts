@@ -1,6 +1,6 @@
 import { stepOf, swing, type WaveColumn } from '../../widgets/hud/level-wave'
 import { moveDots, poseDots } from '../../widgets/hud/wave-dots'
-import { isWindowIdle, subscribeWindowActivity } from '../general/window-activity'
+import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 
 /** Of the five columns, while nothing moves. */
 const POSE = [-5.4, 6.2, -7.8, 5.2, -3.6]

@@ -1,6 +1,7 @@
 import { type ReactNode, useSyncExternalStore } from 'react'
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { classNames } from '../../widgets/class-names'
+import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 import {
   CapsuleDrawing,
   DealerDrawing,
@@ -9,7 +10,6 @@ import {
   TranslateDrawing,
   WriteDrawing,
 } from './drawings'
-import { isWindowIdle, subscribeWindowActivity } from './window-activity'
 import './ShortcutIllustration.css'
 
 export type IllustrationKind = 'dictation' | 'capsule' | ActionHotkeySlot
