@@ -8,6 +8,7 @@ const bin = path.join(root, 'node_modules', '.bin')
 const environments = [
   'src/shared',
   'src/main',
+  'src/dealer-helper',
   'src/bridge',
   'src/renderer',
   'platform',

@@ -9,6 +9,7 @@ export type Unsubscribe = () => void
 export interface Desktop {
   app: Application
   windows: Windows
+  profiles: Profiles
   messages: Messages
   schemes: UrlSchemes
   menus: Menus
@@ -162,6 +163,9 @@ export interface PageOptions {
   backgroundThrottling?: boolean
   /** The language, such as "en", in which a page of the web is asked for; else that of the browser. */
   language?: string
+  /** What its sites remember lies there; without one they share what the application's own pages use. */
+  profile?: Profile
+  userAgent?: string
 }
 
 export interface Windows {
@@ -222,6 +226,8 @@ export interface AppWindow {
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
+  /** Puts another page above the window's own one and above the views that it has. It ends with the window. */
+  addView(options: ViewOptions): View
 
   /** Once, when the page has painted something, or has nothing to paint. */
   onReadyToShow(listener: () => void): Unsubscribe
@@ -230,6 +236,32 @@ export interface AppWindow {
   onClosed(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
   onBlur(listener: () => void): Unsubscribe
+}
+
+export interface ViewOptions {
+  /** Within the window, in page pixels. */
+  bounds: Rectangle
+  show?: boolean
+  /** Seen until the page has painted something. */
+  backgroundColor?: string
+  page: PageOptions
+}
+
+/** A page that lives in a part of a window. */
+export interface View {
+  readonly page: WebPage
+  bounds(): Rectangle
+  setBounds(bounds: Rectangle): void
+  /** Where it really is on the screen, as the system has it; null while it is hidden or not there yet. */
+  screenBounds(): Rectangle | null
+  show(): void
+  hide(): void
+  moveToTop(): void
+  setBackgroundColor(color: string): void
+  setCornerRadius(pixels: number): void
+  /** The parts that are there: clicks beside them reach what lies below. Null for all of it. */
+  setShape(boxes: Rectangle[] | null): void
+  close(): void
 }
 
 export type PageGoneReason =
@@ -296,6 +328,93 @@ export interface Page {
   onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe
   /** The page wants another window. None is ever opened: the listener may hand the address on. */
   onWindowWanted(listener: (url: string) => void): Unsubscribe
+}
+
+/** A page of the outside web, with which its user does what they like. */
+export interface WebPage extends Page {
+  /** Rejects when the page can't be loaded or is gone. */
+  loadUrl(url: string): Promise<void>
+  title(): string
+  /** Of the process that draws it; null when there is none. */
+  processId(): number | null
+  canGoBack(): boolean
+  canGoForward(): boolean
+  goBack(): void
+  goForward(): void
+  /** The keys go there from now on. */
+  focus(): void
+  /** What its menu does with the selection and the field that has the focus. */
+  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): void
+  /** Runs in the page's own world as if its user had done it; settles with the script's value. */
+  run(script: string): Promise<unknown>
+  /** What it shows now, as a JPEG picture; quality from 0 to 100. */
+  capture(quality: number): Promise<Uint8Array>
+
+  /** Everything from the first request to the last picture; a page may go on loading after its document is done. */
+  onLoadingChanged(listener: (isLoading: boolean) => void): Unsubscribe
+  /** The main frame is on its way to another address, or only to another place of the same document. */
+  onNavigationStarted(
+    listener: (to: { url: string; isRedirect: boolean; isSameDocument: boolean }) => void,
+  ): Unsubscribe
+  /** It has arrived there. */
+  onNavigated(listener: (to: { url: string; isSameDocument: boolean }) => void): Unsubscribe
+  onDocumentReady(listener: () => void): Unsubscribe
+  onTitleChanged(listener: (title: string) => void): Unsubscribe
+  /** It answers again. */
+  onResponsive(listener: () => void): Unsubscribe
+  onFocus(listener: () => void): Unsubscribe
+  /** Instead of the browser's own menu, which never shows in a view. */
+  onMenuWanted(listener: (target: MenuTarget) => void): Unsubscribe
+}
+
+export interface MenuTarget {
+  /** On the display. */
+  point: { x: number; y: number }
+  selectionText: string
+  linkUrl: string
+  isEditable: boolean
+}
+
+// ---------------------------------------------------------------------------------------------------------
+// What web sites remember
+
+export interface Profiles {
+  /** The same one for the same name, also after a new start. Names have small letters, digits and "_". */
+  open(name: string): Profile
+}
+
+/** Cookies, storage and sign-ins of some pages, apart from those of all others. */
+export interface Profile {
+  readonly name: string
+  /** Its sites get no permission that they ask for. The listener hears of each. */
+  refusePermissions(onRefused: (permission: string) => void): void
+  /** Asked before each request of its pages and of all frames in them. Null lets everything through again. */
+  filterRequests(filter: RequestFilter | null): void
+  /** For all documents of all frames from now on, in those that are open too. */
+  addFrameScript(script: FrameScript): Unsubscribe
+  /** Forgets everything; open pages notice it with their next request. */
+  clear(): Promise<void>
+}
+
+export interface WebRequest {
+  url: string
+  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'socket' | 'other'
+  /** The document that asks for it; for a document the one that it replaces. */
+  documentUrl: string
+}
+
+export interface RequestFilter {
+  /** An answer in its place: `blocked`, or an address that is loaded instead. Null lets it through. */
+  decide(request: WebRequest): { outcome: 'blocked' } | { outcome: 'redirected'; url: string } | null
+  /** Directives that a document has to follow beside its own. Null adds none. */
+  contentSecurityPolicy?(request: WebRequest): string | null
+}
+
+/** Runs in a world of its own before the document's first script, and may ask the application by `askShell(message)`. */
+export interface FrameScript {
+  source: string
+  /** `run` lets a script run in the document's own world. */
+  answer(message: unknown, frame: { url: string; isMainFrame: boolean; run(script: string): void }): unknown
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -365,6 +484,8 @@ export interface Menus {
   setApplicationMenu(items: MenuItem[] | null): void
   applicationMenu(): MenuItem[] | null
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
+  /** Shows a menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
+  popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
 }
 
 export interface Tray {

@@ -163,6 +163,11 @@ export function createDesktop(
     ...system,
     app,
     windows,
+    profiles: {
+      open() {
+        throw new Error('There are no profiles yet')
+      },
+    },
     messages,
     schemes,
     theme,

@@ -1,4 +1,12 @@
-import type { AppWindow, CancellableEvent, Rectangle, Size, TitleBarOverlay, Unsubscribe } from '../contract'
+import type {
+  AppWindow,
+  CancellableEvent,
+  Rectangle,
+  Size,
+  TitleBarOverlay,
+  Unsubscribe,
+  View,
+} from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import { withFrame, withoutFrame } from './frame-margins'
 import type { ChromiumPage } from './page'
@@ -212,6 +220,10 @@ export class ChromiumWindow implements AppWindow {
 
   setTitleBarOverlay(_overlay: TitleBarOverlay): void {
     // The frame belongs to the window manager here.
+  }
+
+  addView(): View {
+    throw new Error('Windows have no views yet')
   }
 
   nativeHandle(): Uint8Array {

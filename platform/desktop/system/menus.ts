@@ -27,6 +27,10 @@ export class SystemMenus implements Menus {
     return tray
   }
 
+  popUp(): void {
+    throw new Error('Menus have no place of their own yet')
+  }
+
   close(): void {
     for (const tray of this.#trays) tray.destroy()
   }

@@ -12,6 +12,7 @@ import type {
   Menus,
   Messages,
   Page,
+  Profile,
   Rectangle,
   Screen,
   Theme,
@@ -42,6 +43,11 @@ export function createFakeDesktop() {
   return {
     app: new FakeApplication(),
     windows: new FakeWindows(),
+    profiles: {
+      open: (): Profile => {
+        throw new Error('No profiles here')
+      },
+    },
     messages: new FakeMessages(),
     menus: new FakeMenus(),
     screen: new FakeScreen(),
@@ -195,6 +201,7 @@ export class FakeMenus implements Menus {
     this.items = items
   }
   createTray = () => this.tray
+  popUp = () => {}
 }
 
 export class FakeScreen extends Emitter implements Screen {

@@ -1,4 +1,4 @@
-import type { AppWindow, Page, Rectangle, Size, WindowOptions, Windows } from '#desktop/contract'
+import type { AppWindow, Page, Rectangle, Size, View, WindowOptions, Windows } from '#desktop/contract'
 import { Emitter } from './emitter'
 
 export class FakePage extends Emitter implements Page {
@@ -161,6 +161,9 @@ export class FakeWindow extends Emitter implements AppWindow {
   }
   setTitleBarOverlay(): void {}
   nativeHandle = () => new Uint8Array(8)
+  addView = (): View => {
+    throw new Error('No views here')
+  }
 
   onReadyToShow: AppWindow['onReadyToShow'] = this.heard('readyToShow')
   onClose: AppWindow['onClose'] = this.heard('close')

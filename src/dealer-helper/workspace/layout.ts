@@ -1,0 +1,77 @@
+// Where everything stands in the workspace. Sites stand side by side under a header; one that is enlarged stands alone.
+import type { Rectangle } from '#shared/geometry'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+
+/** In pixels of the page. */
+export const WORKSPACE_LAYOUT_METRICS = {
+  headerHeight: 64,
+  insetX: 24,
+  insetTop: 16,
+  insetBottom: 28,
+  paneGap: 16,
+  paneHeaderHeight: 36,
+} as const
+
+export interface PaneLayout {
+  sourceId: DealerSourceId
+  index: number
+  frameBounds: Rectangle
+  headerBounds: Rectangle
+  contentBounds: Rectangle
+}
+
+/** In the coordinates of the area that it was made for: those of the screen. */
+export interface WorkspaceLayout {
+  bounds: Rectangle
+  headerBounds: Rectangle
+  contentBounds: Rectangle
+  panes: PaneLayout[]
+}
+
+export function computeWorkspaceLayout(
+  bounds: Rectangle,
+  sourceIds: readonly DealerSourceId[],
+  expandedSourceId: DealerSourceId | null,
+): WorkspaceLayout {
+  const { headerHeight, insetX, insetTop, insetBottom, paneGap } = WORKSPACE_LAYOUT_METRICS
+  const contentBounds = withoutTop(bounds, headerHeight)
+  const area = {
+    x: contentBounds.x + insetX,
+    y: contentBounds.y + insetTop,
+    width: atLeastZero(contentBounds.width - 2 * insetX),
+    height: atLeastZero(contentBounds.height - insetTop - insetBottom),
+  }
+  const placed = expandedSourceId ? sourceIds.filter(id => id === expandedSourceId) : sourceIds
+  let free = atLeastZero(area.width - paneGap * (placed.length - 1))
+  let { x } = area
+  const panes = placed.map((sourceId, index) => {
+    // What the rounding leaves over goes to the panes on the right.
+    const width = Math.floor(free / (placed.length - index))
+    const frame = { ...area, x, width }
+    free -= width
+    x += width + paneGap
+    return paneLayoutFromFrame(sourceId, index, frame)
+  })
+  return { bounds: { ...bounds }, headerBounds: { ...bounds, height: headerHeight }, contentBounds, panes }
+}
+
+export function paneLayoutFromFrame(
+  sourceId: DealerSourceId,
+  index: number,
+  frameBounds: Rectangle,
+): PaneLayout {
+  const { paneHeaderHeight } = WORKSPACE_LAYOUT_METRICS
+  return {
+    sourceId,
+    index,
+    frameBounds: { ...frameBounds },
+    headerBounds: { ...frameBounds, height: paneHeaderHeight },
+    contentBounds: withoutTop(frameBounds, paneHeaderHeight),
+  }
+}
+
+function withoutTop({ x, y, width, height }: Rectangle, top: number): Rectangle {
+  return { x, y: y + top, width, height: atLeastZero(height - top) }
+}
+
+const atLeastZero = (length: number) => Math.max(0, length)

@@ -1,0 +1,145 @@
+import type { AppWindow, CancellableEvent, KeyInput, MenuTarget, View } from '#desktop/contract'
+import type { DealerOverlayNotice, DealerTooltipRequest } from '#shared/dealer/overlay'
+import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '#shared/dealer/records'
+import type { Rectangle } from '#shared/geometry'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import type { DealerPaneGroup } from '../panes/pane-group'
+import type { WorkspaceLayout } from './layout'
+import { relativeRect, toScreenRect } from './rects'
+
+type Timer = ReturnType<typeof setTimeout>
+
+const REPORT_SPACING_MS = 33
+
+/** A selection of a site, on its way to the notes. */
+export interface DealerSelectionPayload {
+  sourceId: DealerSourceId
+  selectionText: string
+  sourceUrl: string
+  sourceTitle: string
+}
+
+export interface DealerWindowManagerOptions {
+  shellEntryUrl: string
+  overlayEntryUrl: string
+  iconPath: string
+  /** The state is another one: whoever follows it reads it anew. */
+  onDidChange(): void
+  onSendSelectionToNotes(selection: DealerSelectionPayload): void
+  /** Keys of a site, or of the workspace's own page where there is no site. */
+  onKey(sourceId: DealerSourceId | null, event: CancellableEvent, input: KeyInput): void
+  onMenuWanted(group: DealerPaneGroup, target: MenuTarget): void
+}
+
+/** A site that was closed and can be opened again where it was. */
+export interface RecentlyClosedPane {
+  sourceId: DealerSourceId
+  title: string
+  query: string
+  url: string
+  index: number
+}
+
+/**
+ * The workspace: one window with live sites in it. What can be done with it stands in the files beside this one and in
+ * the folders `panes`, `drag` and `overlay`, each a function that is given the manager.
+ */
+export class DealerWindowManager {
+  readonly options: DealerWindowManagerOptions
+
+  shellWindow: AppWindow | null = null
+  /** The workspace's page can take snapshots. */
+  shellLoaded = false
+  latestSnapshot: AppSnapshot | null = null
+
+  query = ''
+  queryOverrides: DealerQueryOverrides = {}
+  layout: WorkspaceLayout | null = null
+  /** From left to right. */
+  groups: DealerPaneGroup[] = []
+  /** Oldest first. */
+  recentlyClosedPanes: RecentlyClosedPane[] = []
+
+  expandedSourceId: DealerSourceId | null = null
+  activeSourceId: DealerSourceId | null = null
+  draggingSourceId: DealerSourceId | null = null
+  /** The dragged pane, until it has slid into its place. */
+  liftedSourceId: DealerSourceId | null = null
+  settleHandoffToken = 0
+
+  /** Above all sites; it shows what the workspace's page can't show there. */
+  overlayView: View | null = null
+  overlayTooltip: DealerTooltipRequest | null = null
+  overlayNotice: DealerOverlayNotice | null = null
+  lastAppliedOverlayBounds: Rectangle | null = null
+
+  /** Work that the windows were given, for measurements of drags. */
+  readonly nativeOpCounters = { pageBoundsWrites: 0, nativeRestacks: 0, overlayBoundsWrites: 0 }
+
+  #reportTimer: Timer | null = null
+  #reportedAt = 0
+
+  constructor(options: DealerWindowManagerOptions) {
+    this.options = options
+  }
+
+  findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
+    return this.groups.find(group => group.sourceId === sourceId) ?? null
+  }
+
+  getState(): DealerState {
+    const { layout, groups } = this
+    if (!this.shellWindow || !layout || !groups.length) return dealerStateSchema.parse({})
+    const within = (rect: Rectangle) => relativeRect(rect, layout.bounds)
+    return dealerStateSchema.parse({
+      active: true,
+      query: this.query,
+      windowCount: groups.length,
+      expandedSourceId: this.expandedSourceId,
+      activeSourceId: this.activeSourceId,
+      draggingSourceId: this.draggingSourceId,
+      liftedSourceId: this.liftedSourceId,
+      settleHandoffToken: this.settleHandoffToken,
+      bounds: within(layout.bounds),
+      headerBounds: within(layout.headerBounds),
+      contentBounds: within(layout.contentBounds),
+      panes: groups.flatMap(group => {
+        if (!group.layout) return []
+        const { frameBounds, headerBounds, contentBounds } = group.layout
+        return {
+          ...group,
+          frameBounds: within(frameBounds),
+          headerBounds: within(headerBounds),
+          contentBounds: within(contentBounds),
+          screenBounds: this.#screenBoundsOf(group),
+        }
+      }),
+    })
+  }
+
+  /** Where the site's page really is within the window; null when nobody knows. */
+  readPageBoundsLive({ pageView }: DealerPaneGroup): Rectangle | null {
+    return pageView.page.isDestroyed() ? null : pageView.bounds()
+  }
+
+  emitDidChange(): void {
+    if (this.#reportTimer) clearTimeout(this.#reportTimer)
+    this.#reportTimer = null
+    this.#reportedAt = Date.now()
+    this.options.onDidChange()
+  }
+
+  /** For what follows the pointer: no more often than the pages can follow. */
+  scheduleEmitDidChange(): void {
+    const sinceLast = Date.now() - this.#reportedAt
+    this.#reportTimer ??= setTimeout(() => this.emitDidChange(), Math.max(0, REPORT_SPACING_MS - sinceLast))
+  }
+
+  #screenBoundsOf(group: DealerPaneGroup): Rectangle | null {
+    const window = this.shellWindow
+    const page = this.readPageBoundsLive(group)
+    if (!window || window.isDestroyed() || !page || !group.visible) return null
+    return toScreenRect(page, window.bounds())
+  }
+}
