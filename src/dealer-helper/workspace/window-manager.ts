@@ -45,6 +45,8 @@ export class DealerWindowManager {
   /** The workspace's page can take snapshots. */
   shellLoaded = false
   latestSnapshot: AppSnapshot | null = null
+  /** They wait for the first one. */
+  snapshotResolvers: ((snapshot: AppSnapshot) => void)[] = []
 
   query = ''
   queryOverrides: DealerQueryOverrides = {}
@@ -60,6 +62,8 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  animationTimer: ReturnType<typeof setInterval> | null = null
+  displayReconcileTimer: Timer | null = null
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
@@ -80,6 +84,10 @@ export class DealerWindowManager {
 
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
     return this.groups.find(group => group.sourceId === sourceId) ?? null
+  }
+
+  resolveQueryForSource(sourceId: DealerSourceId): string {
+    return this.queryOverrides[sourceId]?.trim() || this.query
   }
 
   /** Sites can be shown, moved and closed. */
