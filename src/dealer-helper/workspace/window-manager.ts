@@ -82,6 +82,25 @@ export class DealerWindowManager {
     this.options = options
   }
 
+  /** No site is open any more. The pages' last snapshot stays, for the workspace that comes next. */
+  forgetWorkspace(): void {
+    this.shellWindow = null
+    this.shellLoaded = false
+    this.query = ''
+    this.queryOverrides = {}
+    this.layout = null
+    this.groups = []
+    this.recentlyClosedPanes = []
+    this.expandedSourceId = null
+    this.activeSourceId = null
+    this.draggingSourceId = null
+    this.liftedSourceId = null
+    this.overlayView = null
+    this.overlay = new OverlayContent()
+    this.lastAppliedOverlayBounds = null
+    this.lastBroadcastedOverlayPayloadJson = ''
+  }
+
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
     return this.groups.find(group => group.sourceId === sourceId) ?? null
   }
