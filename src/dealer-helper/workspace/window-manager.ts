@@ -4,6 +4,7 @@ import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import { PaneDragState } from '../drag/drag-state'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import type { WorkspaceLayout } from './layout'
 import { relativeRect, toScreenRect } from './rects'
@@ -67,6 +68,7 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
@@ -121,6 +123,11 @@ export class DealerWindowManager {
   /** Where the site's page really is within the window; null when nobody knows. */
   readPageBoundsLive({ pageView }: DealerPaneGroup): Rectangle | null {
     return pageView.page.isDestroyed() ? null : pageView.bounds()
+  }
+
+  /** Pictures stand in for the sites, whose windows stay as they are until the dragged pane has settled. */
+  isNativeViewFreezeActive(): boolean {
+    return !!(this.draggingSourceId || this.liftedSourceId) || this.groups.some(group => group.dragHidden)
   }
 
   emitDidChange(): void {
