@@ -1,5 +1,6 @@
 import type { AppWindow, CancellableEvent, KeyInput, MenuTarget, View } from '#desktop/contract'
 import type { DealerOverlayNotice, DealerTooltipRequest } from '#shared/dealer/overlay'
+import type { DealerSelectionPayload } from '#shared/dealer/protocol'
 import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
@@ -12,14 +13,6 @@ import { relativeRect, toScreenRect } from './rects'
 type Timer = ReturnType<typeof setTimeout>
 
 const REPORT_SPACING_MS = 33
-
-/** A selection of a site, on its way to the notes. */
-export interface DealerSelectionPayload {
-  sourceId: DealerSourceId
-  selectionText: string
-  sourceUrl: string
-  sourceTitle: string
-}
 
 export interface DealerWindowManagerOptions {
   shellEntryUrl: string
