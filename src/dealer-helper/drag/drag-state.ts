@@ -1,5 +1,6 @@
 import type { DealerDragLoadProfile } from '#shared/dealer/records'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
+import type { DealerPaneGroup } from '../panes/pane-group'
 import { DragCoordinator } from './coordinator'
 import { DragPerfCollector } from './measurements'
 
@@ -12,7 +13,9 @@ export class PaneDragState {
   /** Another one whenever panes begin or end to be pictures: what was begun before then comes too late. */
   freezeGeneration = 0
   lastSnapshotToken = 0
+  readonly panesBeingCaptured = new Set<DealerPaneGroup>()
   loadProfile: DealerDragLoadProfile = 'idle'
+  helperLoad: NodeJS.Timeout | null = null
 
   /** The workspace is gone; the measurements of its last drag stay. */
   abandon(): void {
