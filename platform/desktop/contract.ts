@@ -335,8 +335,6 @@ export interface WebPage extends Page {
   /** Rejects when the page can't be loaded or is gone. */
   loadUrl(url: string): Promise<void>
   title(): string
-  /** Of the process that draws it; null when there is none. */
-  processId(): number | null
   canGoBack(): boolean
   canGoForward(): boolean
   goBack(): void

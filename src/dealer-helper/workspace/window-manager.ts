@@ -1,13 +1,13 @@
 import type { AppWindow, CancellableEvent, KeyInput, MenuTarget, View } from '#desktop/contract'
-import type { DealerOverlayNotice, DealerTooltipRequest } from '#shared/dealer/overlay'
 import type { DealerSelectionPayload } from '#shared/dealer/protocol'
 import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import { PaneDragState } from '../drag/drag-state'
+import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
-import type { WorkspaceLayout } from './layout'
+import { paneLayoutFromFrame, type WorkspaceLayout } from './layout'
 import { relativeRect, toScreenRect } from './rects'
 
 type Timer = ReturnType<typeof setTimeout>
@@ -65,9 +65,10 @@ export class DealerWindowManager {
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
-  overlayTooltip: DealerTooltipRequest | null = null
-  overlayNotice: DealerOverlayNotice | null = null
+  overlay = new OverlayContent()
   lastAppliedOverlayBounds: Rectangle | null = null
+  /** What its page knows. */
+  lastBroadcastedOverlayPayloadJson = ''
 
   /** Work that the windows were given, for measurements of drags. */
   readonly nativeOpCounters = { pageBoundsWrites: 0, nativeRestacks: 0, overlayBoundsWrites: 0 }
@@ -81,6 +82,23 @@ export class DealerWindowManager {
 
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
     return this.groups.find(group => group.sourceId === sourceId) ?? null
+  }
+
+  /** Sites can be shown, moved and closed. */
+  get isOpen(): boolean {
+    return !!this.shellWindow && !this.shellWindow.isDestroyed() && this.groups.length > 0
+  }
+
+  /** Pictures stand in for sites, or are about to. */
+  isNativeViewFreezeActive(): boolean {
+    return !!(this.draggingSourceId || this.liftedSourceId) || this.groups.some(group => group.dragHidden)
+  }
+
+  /** After every change of a pane's frame. */
+  syncGroupLayout(group: DealerPaneGroup): void {
+    const { sourceId, currentFrameBounds: frame, visible } = group
+    const hasPlace = this.layout && frame && visible
+    group.layout = hasPlace ? paneLayoutFromFrame(sourceId, this.groups.indexOf(group), frame) : null
   }
 
   getState(): DealerState {
@@ -116,11 +134,6 @@ export class DealerWindowManager {
   /** Where the site's page really is within the window; null when nobody knows. */
   readPageBoundsLive({ pageView }: DealerPaneGroup): Rectangle | null {
     return pageView.page.isDestroyed() ? null : pageView.bounds()
-  }
-
-  /** Pictures stand in for the sites, whose windows stay as they are until the dragged pane has settled. */
-  isNativeViewFreezeActive(): boolean {
-    return !!(this.draggingSourceId || this.liftedSourceId) || this.groups.some(group => group.dragHidden)
   }
 
   emitDidChange(): void {
