@@ -4,6 +4,7 @@ import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import { PaneDragState } from '../drag/drag-state'
 import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { paneLayoutFromFrame, type WorkspaceLayout } from './layout'
@@ -60,6 +61,7 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
