@@ -1,10 +1,6 @@
 // One program serves two processes: the application, and the helper that it starts for outside web sites.
 import path from 'node:path'
-
-export const DEALER_HELPER_ENV = {
-  SOCKET: 'NUV_DEALER_HELPER_SOCKET',
-  PARENT_PID: 'NUV_DEALER_HELPER_PARENT_PID',
-} as const
+import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
 
 type Environment = Record<string, string | undefined>
 

@@ -1,0 +1,5 @@
+/** What the application tells the process that shows outside sites. Either of them makes a start one of that process. */
+export const DEALER_HELPER_ENV = {
+  SOCKET: 'NUV_DEALER_HELPER_SOCKET',
+  PARENT_PID: 'NUV_DEALER_HELPER_PARENT_PID',
+} as const
