@@ -73,7 +73,9 @@ export class ChromiumPage extends PageEvents implements Page {
     const session = await this.#ready
     this.#requireAlive()
     this.#ownNavigation = true
-    const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    const { errorText, loaderId } = await session.send('Page.navigate', {
+      url: this.#services.requests.addressForBrowser(url),
+    })
     this.#ownNavigation = false
     if (errorText) {
       const failure = new LoadFailure(errorText, url)
@@ -108,7 +110,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   url(): string {
-    return this.#url
+    return this.#services.requests.addressFromBrowser(this.#url)
   }
 
   isDestroyed(): boolean {
