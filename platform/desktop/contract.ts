@@ -335,8 +335,6 @@ export interface WebPage extends Page {
   /** Rejects when the page can't be loaded or is gone. */
   loadUrl(url: string): Promise<void>
   title(): string
-  /** Of the process that draws it; null when there is none. */
-  processId(): number | null
   canGoBack(): boolean
   canGoForward(): boolean
   goBack(): void
@@ -383,11 +381,12 @@ export interface Profiles {
   open(name: string): Profile
 }
 
-/** Cookies, storage and sign-ins of some pages, apart from those of all others. */
+/**
+ * Cookies, storage and sign-ins of some pages, apart from those of all others. Its sites get nothing for which a browser
+ * asks its user: no camera, microphone, place or notifications.
+ */
 export interface Profile {
   readonly name: string
-  /** Its sites get no permission that they ask for. The listener hears of each. */
-  refusePermissions(onRefused: (permission: string) => void): void
   /** Asked before each request of its pages and of all frames in them. Null lets everything through again. */
   filterRequests(filter: RequestFilter | null): void
   /** For all documents of all frames from now on, in those that are open too. */
@@ -412,9 +411,10 @@ export interface RequestFilter {
 
 /** Runs in a world of its own before the document's first script, and may ask the application by `askShell(message)`. */
 export interface FrameScript {
-  source: string
-  /** `run` lets a script run in the document's own world. */
-  answer(message: unknown, frame: { url: string; isMainFrame: boolean; run(script: string): void }): unknown
+  /** Its name in the bridge folder of the build. */
+  bridge: string
+  /** Messages and answers are plain JSON. */
+  answer(message: unknown, frame: { url: string; isMainFrame: boolean }): unknown
 }
 
 // ---------------------------------------------------------------------------------------------------------

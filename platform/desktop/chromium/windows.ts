@@ -67,6 +67,7 @@ export class ChromiumWindows implements Windows {
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
+      userAgent: options.page.userAgent,
       title: options.title,
       mayClose: () => window.mayClose(),
       onPressed: () => window.isFocused() || window.focus(),

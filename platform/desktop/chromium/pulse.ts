@@ -1,0 +1,44 @@
+const SPACING_MS = 5000
+const PATIENCE_MS = 15_000
+
+/** Asks a page again and again whether it still answers: a site is sent nothing else whose answer could fail to come. */
+export class Pulse {
+  readonly #page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }
+  #timer: NodeJS.Timeout | undefined
+  /** Answers to the questions before don't count any more. */
+  #round = 0
+  #isBeating = false
+
+  constructor(page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }) {
+    this.#page = page
+  }
+
+  start(): void {
+    if (this.#isBeating) return
+    this.#isBeating = true
+    this.#beat()
+  }
+
+  stop(): void {
+    this.#isBeating = false
+    this.#round++
+    clearTimeout(this.#timer)
+  }
+
+  #beat(): void {
+    const round = ++this.#round
+    let isSilent = false
+    this.#timer = setTimeout(() => {
+      isSilent = true
+      this.#page.onSilent()
+    }, PATIENCE_MS).unref()
+    const settle = () => {
+      if (round !== this.#round) return
+      clearTimeout(this.#timer)
+      if (isSilent) this.#page.onAnswer()
+      this.#timer = setTimeout(() => this.#beat(), SPACING_MS).unref()
+    }
+    // A document that goes while it is asked has moved on: it isn't silent.
+    this.#page.ask().then(settle, settle)
+  }
+}
