@@ -4,6 +4,7 @@ import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import { PaneDragState } from '../drag/drag-state'
 import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { paneLayoutFromFrame, type WorkspaceLayout } from './layout'
@@ -64,6 +65,7 @@ export class DealerWindowManager {
   settleHandoffToken = 0
   animationTimer: ReturnType<typeof setInterval> | null = null
   displayReconcileTimer: Timer | null = null
+  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
