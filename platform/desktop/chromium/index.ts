@@ -75,7 +75,7 @@ export function createDesktop(
     system,
   )
   theme.onChanged(() => {
-    for (const window of windows.all()) window.page.applyColorScheme()
+    for (const page of windows.pages()) page.applyColorScheme()
   })
 
   let launched: Promise<Browser> | null = null

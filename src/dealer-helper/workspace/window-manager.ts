@@ -63,9 +63,9 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  readonly drag = new PaneDragState()
   animationTimer: ReturnType<typeof setInterval> | null = null
   displayReconcileTimer: Timer | null = null
-  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
@@ -82,6 +82,25 @@ export class DealerWindowManager {
 
   constructor(options: DealerWindowManagerOptions) {
     this.options = options
+  }
+
+  /** No site is open any more. The pages' last snapshot stays, for the workspace that comes next. */
+  forgetWorkspace(): void {
+    this.shellWindow = null
+    this.shellLoaded = false
+    this.query = ''
+    this.queryOverrides = {}
+    this.layout = null
+    this.groups = []
+    this.recentlyClosedPanes = []
+    this.expandedSourceId = null
+    this.activeSourceId = null
+    this.draggingSourceId = null
+    this.liftedSourceId = null
+    this.overlayView = null
+    this.overlay = new OverlayContent()
+    this.lastAppliedOverlayBounds = null
+    this.lastBroadcastedOverlayPayloadJson = ''
   }
 
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
