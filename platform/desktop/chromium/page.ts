@@ -87,7 +87,8 @@ export class ChromiumPage extends PageEvents implements Page {
     const session = await this.ready
     this.#requireAlive()
     this.#ownNavigation = true
-    const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    const address = this.#services.requests.addressForBrowser(url)
+    const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
     this.#ownNavigation = false
     if (errorText) {
       const failure = new LoadFailure(errorText, url)
@@ -122,7 +123,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   url(): string {
-    return this.#url
+    return this.#services.requests.addressFromBrowser(this.#url)
   }
 
   isDestroyed(): boolean {

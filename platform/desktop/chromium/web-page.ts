@@ -133,9 +133,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   }
 
   override reportGone(reason: PageGoneReason, exitCode: number): void {
-    if (!this.#onProcessEnded) return super.reportGone(reason, exitCode)
-    this.#onProcessEnded()
+    const onEnded = this.#onProcessEnded
     this.#onProcessEnded = null
+    if (onEnded) onEnded()
+    else super.reportGone(reason, exitCode)
   }
 
   override markDestroyed(): void {
