@@ -35,6 +35,8 @@ export const common: Record<string, string> = {
   '保存 AI 处理结果时出错。': 'Failed to save the AI result.',
   接受: 'Accept',
   停止: 'Stop',
+  展开: 'Expand',
+  收起: 'Collapse',
   已保存: 'Saved',
   已导出: 'Exported',
   导出失败: 'Export failed',
