@@ -37,6 +37,12 @@ export const common: Record<string, string> = {
   停止: 'Stop',
   展开: 'Expand',
   收起: 'Collapse',
+  '按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。':
+    'Press space to pick it up, the arrow keys to move it, space again to drop it, Escape to cancel.',
+  '已拿起：{{text}}': 'Picked up: {{text}}',
+  '第 {{place}} 位，共 {{total}} 位': '{{place}} of {{total}}',
+  '已放下：{{place}}': 'Dropped: {{place}}',
+  已取消移动: 'Move cancelled',
   已保存: 'Saved',
   已导出: 'Exported',
   导出失败: 'Export failed',
