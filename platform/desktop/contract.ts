@@ -94,7 +94,7 @@ export interface Application {
   /** Kept for systems that group windows by it; without effect elsewhere. */
   setUserModelId(id: string): void
   /** The dock of macOS; null elsewhere. */
-  readonly dock: { show(): void; setIcon(path: string): void } | null
+  readonly dock: { show(): void; setIcon(path: string): void; setMenu(items: MenuItem[]): void } | null
 }
 
 // ---------------------------------------------------------------------------------------------------------
