@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { accessSync, constants, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { text } from 'node:stream/consumers'
 import { DevToolsConnection } from './devtools-connection'
-import { markProfile, socketFolder } from './profile'
+import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
@@ -77,6 +79,18 @@ export class Browser {
     return this.#process.pid
   }
 
+  /**
+   * Opens a window in a profile of its own. Only a second start of the program can ask for one: we say what it would say
+   * to the running browser, which takes a hundredth of the time.
+   */
+  async openInProfile(name: string, url: string): Promise<void> {
+    prepareSiteProfile(this.#profileFolder, name)
+    const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', 'SingletonSocket'))
+    browser.end(['START', '/', 'chromium', `--profile-directory=${name}`, `--app=${url}`].join('\0'))
+    const answer = await text(browser)
+    if (answer !== 'ACK') throw new Error(`The browser opens no window in the profile "${name}" (${answer})`)
+  }
+
   async close(): Promise<void> {
     const socket = socketFolder(this.#profileFolder)
     this.connection.browser.post('Browser.close')
@@ -140,5 +154,7 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
     '--app=data:text/html,',
+    // Else it would open that one where the user was last.
+    '--profile-directory=Default',
   ]
 }

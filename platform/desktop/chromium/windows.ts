@@ -13,6 +13,7 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
+import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumWindow, type WindowKeeper } from './window'
 import { type FrameState, plainState } from './window-frame'
 import { type OpenedWindow, WindowOpener } from './window-opener'
@@ -52,6 +53,13 @@ export class ChromiumWindows implements Windows {
     return this.#opener.origin
   }
 
+  /** Settles when the work is done that needs a page of the profile, which nobody sees. */
+  async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
+    if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
+    const { targetId, session } = await this.#opener.open({ x: 0, y: 0, width: 1, height: 1 }, true, profile)
+    await work(session).finally(() => this.#opener?.close(targetId))
+  }
+
   /** Opening a window takes the browser longer than an application needs to get ready for it. */
   openAhead(): void {
     this.#opener?.openAhead()
@@ -63,7 +71,7 @@ export class ChromiumWindows implements Windows {
     const id = ++this.#lastId
     const margins = isOverlay(options) ? NO_MARGINS : (this.#frames?.usualMargins ?? NO_MARGINS)
     const state = initialState(options, margins)
-    const opened = opener.open(state.bounds, isOverlay(options))
+    const opened = opener.open(state.bounds, isOverlay(options), options.page.profile as SiteProfile)
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
