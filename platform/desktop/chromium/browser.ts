@@ -19,6 +19,9 @@ const UNUSED_FEATURES = [
   'EnableHangWatcher',
 ]
 
+/** The browser puts no question of its own above a page. */
+const WITHOUT_QUESTIONS = ['--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble']
+
 export interface BrowserOptions {
   /** Names the windows for the window manager. */
   name: string
@@ -86,7 +89,8 @@ export class Browser {
   async openInProfile(name: string, url: string): Promise<void> {
     prepareSiteProfile(this.#profileFolder, name)
     const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', 'SingletonSocket'))
-    browser.end(['START', '/', 'chromium', `--profile-directory=${name}`, `--app=${url}`].join('\0'))
+    const wishes = [...WITHOUT_QUESTIONS, '--test-type', `--profile-directory=${name}`, `--app=${url}`]
+    browser.end(['START', '/', 'chromium', ...wishes].join('\0'))
     const answer = await text(browser)
     if (answer !== 'ACK') throw new Error(`The browser opens no window in the profile "${name}" (${answer})`)
   }
@@ -135,9 +139,7 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     ...(display ? ['--ozone-platform=x11'] : ['--headless=new']),
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--hide-crash-restore-bubble',
+    ...WITHOUT_QUESTIONS,
     '--disable-popup-blocking',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
