@@ -94,7 +94,7 @@ export interface Application {
   /** Kept for systems that group windows by it; without effect elsewhere. */
   setUserModelId(id: string): void
   /** The dock of macOS; null elsewhere. */
-  readonly dock: { show(): void; setIcon(path: string): void } | null
+  readonly dock: { show(): void; setIcon(path: string): void; setMenu(items: MenuItem[]): void } | null
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -124,7 +124,10 @@ export interface WindowOptions {
   useContentSize?: boolean
   show?: boolean
   center?: boolean
-  /** Without a frame a window is an overlay: above the others, and focused only when `focus` says so. */
+  /**
+   * Without a frame a window that is always on top is an overlay: above all others, and focused only when `focus` says so.
+   * One that isn't lies among the others, and takes views.
+   */
   frame?: boolean
   transparent?: boolean
   hasShadow?: boolean
@@ -226,7 +229,10 @@ export interface AppWindow {
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
-  /** Puts another page above the window's own one and above the views that it has. It ends with the window. */
+  /**
+   * Puts another page above the window's own one and above the views that it has. It ends with the window. Only for
+   * windows without a frame that aren't overlays.
+   */
   addView(options: ViewOptions): View
 
   /** Once, when the page has painted something, or has nothing to paint. */
@@ -242,7 +248,7 @@ export interface ViewOptions {
   /** Within the window, in page pixels. */
   bounds: Rectangle
   show?: boolean
-  /** Seen until the page has painted something. */
+  /** Seen while the page has no picture, such as "#FFFFFF". */
   backgroundColor?: string
   page: PageOptions
 }

@@ -64,6 +64,7 @@ declare module 'x11' {
       reply: Reply<{ mapState: number; visual: number; colormap: number }>,
     ): void
     DestroyWindow(window: number): void
+    ReparentWindow(window: number, parent: number, x: number, y: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     RaiseWindow(window: number): void

@@ -77,7 +77,7 @@ export function createDesktop(
     system,
   )
   theme.onChanged(() => {
-    for (const window of windows.all()) window.page.applyColorScheme()
+    for (const page of windows.pages()) page.applyColorScheme()
   })
 
   const profiles = new SiteProfiles({

@@ -90,7 +90,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#ownNavigation = true
     this.isSentSomewhere = true
     const { errorText, loaderId } = await session
-      .send('Page.navigate', { url })
+      .send('Page.navigate', { url: this.#services.requests.addressForBrowser(url) })
       .finally(() => (this.isSentSomewhere = false))
     this.#ownNavigation = false
     if (errorText) {
@@ -126,7 +126,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   url(): string {
-    return this.#url
+    return this.#services.requests.addressFromBrowser(this.#url)
   }
 
   isDestroyed(): boolean {

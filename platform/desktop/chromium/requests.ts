@@ -56,6 +56,15 @@ export class ApplicationRequests implements UrlSchemes {
     return new Response(body, { status: range ? 206 : 200, headers })
   }
 
+  /** The browser shows no document of a scheme that it doesn't know: it gets an address that it does. */
+  addressForBrowser(url: string): string {
+    return this.#schemes.has(schemeOf(url)) ? MEDIA_ADDRESS + encodeURIComponent(url) : url
+  }
+
+  addressFromBrowser(url: string): string {
+    return url.startsWith(MEDIA_ADDRESS) ? decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) : url
+  }
+
   /** Null for an address that is not the application's own. */
   answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
     const request = { url, method, headers: new Headers(headers) }
@@ -66,8 +75,7 @@ export class ApplicationRequests implements UrlSchemes {
   }
 
   async #answerMedia(request: SchemeRequest): Promise<Response> {
-    const url = decodeURIComponent(request.url.slice(MEDIA_ADDRESS.length))
-    return this.#answerScheme({ ...request, url })
+    return this.#answerScheme({ ...request, url: this.addressFromBrowser(request.url) })
   }
 
   async #answerScheme(request: SchemeRequest): Promise<Response> {

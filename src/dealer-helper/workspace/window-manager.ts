@@ -4,6 +4,7 @@ import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import { PaneDragState } from '../drag/drag-state'
 import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { paneLayoutFromFrame, type WorkspaceLayout } from './layout'
@@ -45,6 +46,8 @@ export class DealerWindowManager {
   /** The workspace's page can take snapshots. */
   shellLoaded = false
   latestSnapshot: AppSnapshot | null = null
+  /** They wait for the first one. */
+  snapshotResolvers: ((snapshot: AppSnapshot) => void)[] = []
 
   query = ''
   queryOverrides: DealerQueryOverrides = {}
@@ -60,6 +63,9 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  readonly drag = new PaneDragState()
+  animationTimer: ReturnType<typeof setInterval> | null = null
+  displayReconcileTimer: Timer | null = null
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
@@ -78,8 +84,31 @@ export class DealerWindowManager {
     this.options = options
   }
 
+  /** No site is open any more. The pages' last snapshot stays, for the workspace that comes next. */
+  forgetWorkspace(): void {
+    this.shellWindow = null
+    this.shellLoaded = false
+    this.query = ''
+    this.queryOverrides = {}
+    this.layout = null
+    this.groups = []
+    this.recentlyClosedPanes = []
+    this.expandedSourceId = null
+    this.activeSourceId = null
+    this.draggingSourceId = null
+    this.liftedSourceId = null
+    this.overlayView = null
+    this.overlay = new OverlayContent()
+    this.lastAppliedOverlayBounds = null
+    this.lastBroadcastedOverlayPayloadJson = ''
+  }
+
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
     return this.groups.find(group => group.sourceId === sourceId) ?? null
+  }
+
+  resolveQueryForSource(sourceId: DealerSourceId): string {
+    return this.queryOverrides[sourceId]?.trim() || this.query
   }
 
   /** Sites can be shown, moved and closed. */
