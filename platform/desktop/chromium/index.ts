@@ -8,6 +8,7 @@ import { Browser } from './browser'
 import { MessageRouter } from './messages'
 import { PAGE_HOST } from './page-scripts'
 import { prepareProfile, releaseProfile } from './profile'
+import { SiteProfiles } from './profiles/site-profiles'
 import { ApplicationRequests } from './requests'
 import type { StandIns } from './stand-ins'
 import { ChromiumTheme } from './theme'
@@ -64,18 +65,25 @@ export function createDesktop(
     display,
     focusedWindow: () => windows.focused(),
   })
+  const readBridge = (bridge: string) => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8')
   const windows = new ChromiumWindows(
     {
       messages,
       requests: schemes,
       environment: bridgeEnvironment(isPackaged),
-      readBridge: bridge => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
+      readBridge,
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
     },
     system,
   )
   theme.onChanged(() => {
     for (const page of windows.pages()) page.applyColorScheme()
+  })
+
+  const profiles = new SiteProfiles({
+    readBridge,
+    browser: () => browser!.connection.browser,
+    withPageOf: (profile, work) => windows.withPageOf(profile, work),
   })
 
   let launched: Promise<Browser> | null = null
@@ -163,11 +171,7 @@ export function createDesktop(
     ...system,
     app,
     windows,
-    profiles: {
-      open() {
-        throw new Error('There are no profiles yet')
-      },
-    },
+    profiles,
     messages,
     schemes,
     theme,
