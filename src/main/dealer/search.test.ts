@@ -106,7 +106,7 @@ test.each([
 
 test('who says nothing is told so, and a question overtaken by the next dictation opens nothing', async () => {
   expect(await search('')).toEqual({ isKept: false })
-  expect(notice()).toBe('Nothing was heard to search for.')
+  expect(notice()).toBe('No words were heard, so nothing was searched.')
   expect(await search(SPOKEN, () => false)).toEqual({ isKept: true })
   expect(sent).toEqual([])
 })
