@@ -1,6 +1,6 @@
-import type { Rectangle, View, ViewOptions, WebPage } from '../contract'
-import type { ChromiumPage } from './page'
+import type { Rectangle, View, ViewOptions } from '../contract'
 import { roundCorners } from './round-corners'
+import type { ChromiumWebPage } from './web-page'
 import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } from './window-frame'
 
 /** What a view asks of the window that it lies in. */
@@ -14,7 +14,7 @@ export interface ViewKeeper {
 
 /** Like a window it answers from its own record; the desktop follows. */
 export class ChromiumView implements View {
-  readonly page: ChromiumPage & WebPage
+  readonly page: ChromiumWebPage
   readonly #keeper: ViewKeeper
   readonly #state: FrameState
   #frame: WindowFrame | null = null
@@ -23,7 +23,7 @@ export class ChromiumView implements View {
   #seenBounds: Rectangle | null = null
   #isClosed = false
 
-  constructor(page: ChromiumPage & WebPage, options: ViewOptions, keeper: ViewKeeper) {
+  constructor(page: ChromiumWebPage, options: ViewOptions, keeper: ViewKeeper) {
     const { bounds, show = true, backgroundColor = null } = options
     this.page = page
     this.#keeper = keeper
@@ -37,6 +37,7 @@ export class ChromiumView implements View {
     frame.events.changed.add(({ bounds = null }) => {
       this.#seenBounds = bounds
     })
+    frame.events.focused.add(() => this.page.reportFocus())
     applyWhole(frame, this.#state)
   }
 
@@ -53,6 +54,12 @@ export class ChromiumView implements View {
     if (!this.#seenBounds || !this.#state.isVisible) return null
     const { x, y } = this.#keeper.origin()
     return { ...this.#seenBounds, x: x + this.#seenBounds.x, y: y + this.#seenBounds.y }
+  }
+
+  /** A point of the page on the screen. */
+  toDisplay(point: { x: number; y: number }): { x: number; y: number } {
+    const { x, y } = this.#keeper.origin()
+    return { x: x + this.#state.bounds.x + point.x, y: y + this.#state.bounds.y + point.y }
   }
 
   show(): void {

@@ -6,7 +6,6 @@ import type {
   PageGoneReason,
   Unsubscribe,
   ViewOptions,
-  WebPage,
   WindowOptions,
   Windows,
 } from '../contract'
@@ -16,6 +15,7 @@ import type { DevToolsSession } from './devtools-connection'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
 import { ChromiumView } from './view'
+import { ChromiumWebPage } from './web-page'
 import { ChromiumWindow, type WindowKeeper } from './window'
 import { type FrameState, plainState, type WindowKind } from './window-frame'
 import { type OpenedWindow, WindowOpener } from './window-opener'
@@ -138,14 +138,17 @@ export class ChromiumWindows implements Windows {
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
     const opener = this.#opener!
     const opened = opener.open(options.bounds, 'view')
-    const page = new ChromiumPage(++this.#lastId, opened, this.#services, {
+    const page = new ChromiumWebPage(++this.#lastId, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
+      userAgent: options.page.userAgent,
       mayClose: () => true,
       onPressed: () => view.focus(),
+      focus: () => view.focus(),
+      toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
-    }) as ChromiumPage & WebPage
+    })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),
       onClosed: closed => this.#views.delete(closed),
