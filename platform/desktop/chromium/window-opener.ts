@@ -2,7 +2,7 @@ import type Protocol from 'devtools-protocol'
 import type { Rectangle, Size } from '../contract'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
-import { applyWhole, HeadlessFrame, plainState, type WindowFrame } from './window-frame'
+import { applyWhole, HeadlessFrame, plainState, type WindowFrame, type WindowKind } from './window-frame'
 import type { X11Frames } from './x11-frames'
 
 export interface OpenedWindow {
@@ -54,16 +54,16 @@ export class WindowOpener {
 
   /** Opens the first window before the application knows what it will ask of it. */
   openAhead(): void {
-    this.#first = this.open({ x: 0, y: 0, width: 1280, height: 860 }, false)
+    this.#first = this.open({ x: 0, y: 0, width: 1280, height: 860 }, 'common')
   }
 
-  open(bounds: Rectangle, isOverlay: boolean): Promise<OpenedWindow> {
-    if (this.#first && !isOverlay) {
+  open(bounds: Rectangle, kind: WindowKind): Promise<OpenedWindow> {
+    if (this.#first && kind === 'common') {
       const first = this.#first
       this.#first = null
       return first
     }
-    const opened = this.#last.then(() => this.#open(bounds, isOverlay))
+    const opened = this.#last.then(() => this.#open(bounds, kind))
     this.#last = opened.catch(() => {})
     return opened
   }
@@ -77,11 +77,11 @@ export class WindowOpener {
     this.#browser.connection.browser.post('Target.closeTarget', { targetId })
   }
 
-  async #open({ x, y, width, height }: Rectangle, isOverlay: boolean): Promise<OpenedWindow> {
+  async #open({ x, y, width, height }: Rectangle, kind: WindowKind): Promise<OpenedWindow> {
     const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
       this.#expected = resolve
     })
-    const frame = this.#frames?.next(isOverlay)
+    const frame = this.#frames?.next(kind)
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
     await this.origin.send('Runtime.evaluate', {
       expression: `void window.open('about:blank', '_blank', '${features}')`,
@@ -103,7 +103,7 @@ export class WindowOpener {
       const { targetInfos } = await connection.browser.send('Target.getTargets')
       if (targetInfos.some(target => target.targetId === opened)) return this.close(opened)
     }
-    const frame = this.#frames?.next(false)
+    const frame = this.#frames?.next('common')
     // Newer than the protocol's types.
     const answer = await connection.send('Target.openDevTools', { targetId }, undefined)
     this.#developerTools.set(targetId, (answer as { targetId: string }).targetId)
