@@ -64,7 +64,11 @@ export class ChromiumWindows implements Windows {
   /** Settles when the work is done that needs a page of the profile, which nobody sees. */
   async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
     if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
-    const { targetId, session } = await this.#opener.open({ x: 0, y: 0, width: 1, height: 1 }, 'overlay', profile)
+    const { targetId, session } = await this.#opener.open(
+      { x: 0, y: 0, width: 1, height: 1 },
+      'overlay',
+      profile,
+    )
     await work(session).finally(() => this.#opener?.close(targetId))
   }
 
@@ -149,7 +153,7 @@ export class ChromiumWindows implements Windows {
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
     const opener = this.#opener!
-    const opened = opener.open(options.bounds, 'view')
+    const opened = opener.open(options.bounds, 'view', options.page.profile as SiteProfile)
     const page = new ChromiumWebPage(++this.#lastId, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
