@@ -6,7 +6,7 @@ import { buildSettings } from '#shared/build-settings'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
-import { resolveUserDataDir } from './app/roles'
+import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
 const { dev, 'debugging-port': debuggingPort } = parseArgs({
@@ -37,7 +37,10 @@ const userDataFolder = resolveUserDataDir({
 })
 if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 
-if (dev || !(await startNewerVersion(desktop.app))) {
+if (isDealerHelperEnv(process.env)) {
+  const { startDealerHelper } = await import('../dealer-helper')
+  await startDealerHelper(desktop)
+} else if (dev || !(await startNewerVersion(desktop.app))) {
   // The browser starts while the application's own code is loaded.
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { startApplication } = await import('./app/start')

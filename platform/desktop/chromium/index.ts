@@ -7,6 +7,7 @@ import { ChromiumApplication } from './application'
 import { Browser } from './browser'
 import { MessageRouter } from './messages'
 import { PAGE_HOST } from './page-scripts'
+import { MENU_BRIDGE, menuScript, PopUpMenu } from './pop-up-menu'
 import { prepareProfile, releaseProfile } from './profile'
 import { ApplicationRequests } from './requests'
 import type { StandIns } from './stand-ins'
@@ -63,17 +64,22 @@ export function createDesktop(
     resources: path.join(buildFolder, 'resources'),
     display,
     focusedWindow: () => windows.focused(),
+    popUpMenu: (...menu) => popUpMenu.show(...menu),
   })
   const windows = new ChromiumWindows(
     {
       messages,
       requests: schemes,
       environment: bridgeEnvironment(isPackaged),
-      readBridge: bridge => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
+      readBridge: async bridge =>
+        bridge === MENU_BRIDGE
+          ? menuScript
+          : readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
     },
     system,
   )
+  const popUpMenu = new PopUpMenu({ windows, messages, screen: system.screen, display })
   theme.onChanged(() => {
     for (const page of windows.pages()) page.applyColorScheme()
   })

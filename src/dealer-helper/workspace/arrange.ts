@@ -2,6 +2,7 @@
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { applyPaneBounds } from '../panes/pane-bounds'
 import type { DealerPaneGroup } from '../panes/pane-group'
+import { resumePaneRecovery } from '../panes/recovery'
 import { settleLiftedPane, startAnimationLoop, stopAnimationLoop } from './animation'
 import { resolveWorkspaceWorkArea } from './display'
 import { computeWorkspaceLayout, type PaneLayout } from './layout'
@@ -19,6 +20,7 @@ export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent
     const place = layout.panes.find(({ sourceId }) => sourceId === group.sourceId) ?? null
     aimPane(manager, group, place, snapCurrent)
     if (snapCurrent) applyPaneBounds(manager, group)
+    if (group.visible) resumePaneRecovery(manager, group)
   }
   if (snapCurrent) {
     stopAnimationLoop(manager)

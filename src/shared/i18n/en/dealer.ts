@@ -1,5 +1,47 @@
 export const dealer: Record<string, string> = {
+  关闭全部: 'Close All',
+
+  百度: 'Baidu',
+  搜狗: 'Sogou',
+  知乎: 'Zhihu',
+  小红书: 'Xiaohongshu',
+  哔哩哔哩: 'Bilibili',
+  抖音: 'Douyin',
+  豆包: 'Doubao',
+  通义千问: 'Qwen',
+
   '已在浏览器打开 {{count}} 个来源': 'Opened {{count}} sources in your browser',
   '最多同时打开 {{count}} 个来源，已打开前 {{count}} 个':
     'Opened the first {{count}} sources, the most allowed at once.',
+
+  打开方式: 'Open in',
+  'Nuvra 窗口': 'Nuvra window',
+  默认浏览器: 'Default browser',
+  已启用来源: 'Searched sources',
+  '从下方添加最多 {{count}} 个搜索来源': 'Add up to {{count}} search engines from below',
+  '从下方添加最多 {{count}} 个搜索或 AI 来源': 'Add up to {{count}} search engines or AI chats from below',
+  可添加来源: 'More sources',
+  '已达来源上限，移除一个来源后可添加。': 'That’s the most at once. Remove a source to add another.',
+  '已达上限，最多同时启用 {{count}} 个并行搜索来源': 'No more than {{count}} sources can be searched at once',
+  '已达上限（最多 {{count}} 个）': 'No more than {{count}} at once',
+  加入并行搜索: 'Add to parallel search',
+  移出来源: 'Remove source',
+  拖拽调整顺序: 'Drag to change the order',
+
+  广告屏蔽: 'Ad blocking',
+  启用广告屏蔽: 'Block ads',
+  过滤列表: 'Filter lists',
+  '中文网站推荐 EasyList China + QELM 烦恼项。':
+    'For Chinese sites, EasyList China and QELM Annoyances work best.',
+  高级设置: 'Advanced',
+  高级广告屏蔽设置: 'Advanced ad blocking',
+  广告: 'Ads',
+  追踪: 'Tracking',
+  'Cookie 提示': 'Cookie notices',
+  'QELM 烦恼项': 'QELM Annoyances',
+  '通用广告（西方站为主）': 'Ads in general, mostly on Western sites',
+  '中文站广告（百度 / 京东 / 淘宝）': 'Ads on Chinese sites (Baidu, JD, Taobao)',
+  中文站烦恼项与顽固广告: 'Annoyances and stubborn ads on Chinese sites',
+  追踪器与分析: 'Trackers and analytics',
+  'Cookie 提示自动拒绝': 'Refuses cookies for you',
 }
