@@ -403,7 +403,7 @@ export interface Profile {
 
 export interface WebRequest {
   url: string
-  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'socket' | 'other'
+  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'ping' | 'other'
   /** The document that asks for it; for a document the one that it replaces. */
   documentUrl: string
 }

@@ -40,7 +40,7 @@ export class TestShell {
   readonly #runs = new Map<number, (ran: { value?: unknown; error?: string }) => void>()
   #lastRun = 0
 
-  private constructor(folder: string, display: string | null, standIns: StandIns) {
+  private constructor(folder: string, userData: string, display: string | null, standIns: StandIns) {
     this.folder = folder
     let exit = (_code: number) => {}
     this.exited = new Promise(resolve => {
@@ -57,7 +57,7 @@ export class TestShell {
         standIns,
         exit,
       },
-      ({ popUpMenu }) => systemWithin(path.join(folder, 'user-data'), { popUp: popUpMenu }),
+      ({ popUpMenu }) => systemWithin(userData, { popUp: popUpMenu }),
     )
     // Closing the last window ends no test.
     this.desktop.app.onLastWindowClosed(() => {})
@@ -70,10 +70,13 @@ export class TestShell {
   static async start({
     display = null,
     standIns = {},
+    userData,
     beforeReady = (_desktop: Desktop) => {},
   }: {
     display?: string | null
     standIns?: StandIns
+    /** A folder that outlives the shell, for what the next one should still know. */
+    userData?: string
     beforeReady?: (desktop: Desktop) => void
   } = {}): Promise<TestShell> {
     const folder = await mkdtemp(path.join(tmpdir(), 'test-shell-'))
@@ -81,7 +84,7 @@ export class TestShell {
     await mkdir(path.join(folder, 'bridge'))
     await writeFile(path.join(folder, 'renderer/index.html'), PAGE)
     await writeFile(path.join(folder, 'bridge/test.js'), BRIDGE)
-    const shell = new TestShell(folder, display, standIns)
+    const shell = new TestShell(folder, userData ?? path.join(folder, 'user-data'), display, standIns)
     beforeReady(shell.desktop)
     await shell.desktop.app.whenReady()
     return shell

@@ -1,5 +1,6 @@
 /// <reference path="./raw-text.d.ts" />
 import bridgeHost from './page/bridge-host.js?raw'
+import frameHost from './page/frame-host.js?raw'
 import messageText from './page/message-text.js?raw'
 import pageWorld from './page/page-world.js?raw'
 
@@ -40,6 +41,10 @@ export function outsideWorldScript(watchesKeys: boolean): string {
     installBridgeHost({ ...${installation}, answerAddress: self.origin + '${ANSWER_PATH}' })
   }`
 }
+
+/** `channel` names the binding by which the script asks the application. */
+export const frameWorldScript = (channel: string, script: string) =>
+  `{\n${asPlainScript(frameHost)}\ninstallFrameHost('${channel}')\n}\n${script}`
 
 export const outsidePageScript = () => `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes()\n}`
 

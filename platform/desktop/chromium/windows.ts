@@ -14,6 +14,7 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
+import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumView } from './view'
 import { ChromiumWebPage } from './web-page'
 import { ChromiumWindow, type WindowKeeper } from './window'
@@ -56,6 +57,17 @@ export class ChromiumWindows implements Windows {
     return this.#opener.origin
   }
 
+  /** Settles when the work is done that needs a page of the profile, which nobody sees. */
+  async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
+    if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
+    const { targetId, session } = await this.#opener.open(
+      { x: 0, y: 0, width: 1, height: 1 },
+      'overlay',
+      profile,
+    )
+    await work(session).finally(() => this.#opener?.close(targetId))
+  }
+
   /** Opening a window takes the browser longer than an application needs to get ready for it. */
   openAhead(): void {
     this.#opener?.openAhead()
@@ -68,7 +80,7 @@ export class ChromiumWindows implements Windows {
     const kind = kindOf(options)
     const margins = kind === 'common' ? (this.#frames?.usualMargins ?? NO_MARGINS) : NO_MARGINS
     const state = initialState(options, margins)
-    const opened = opener.open(state.bounds, kind)
+    const opened = opener.open(state.bounds, kind, options.page.profile as SiteProfile)
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
