@@ -4,12 +4,13 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow, WebRequest } from '../platform/desktop/contract'
+import type { AppWindow, WebPage, WebRequest } from '../platform/desktop/contract'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { TestShell } from './support/test-shell'
 
 let screen: VirtualDesktop
 let shell: TestShell
+let stage: AppWindow
 let server: Server
 let userData: string
 /** One server, which browsers take for two sites. */
@@ -52,15 +53,24 @@ afterAll(async () => {
 
 async function start(): Promise<void> {
   shell = await TestShell.start({ display: screen.environment.DISPLAY, userData })
+  stage = await shell.open({ frame: false, transparent: true, width: 420, height: 320 })
 }
 
-/** Shows a page of the site, and gives what the server was asked for. */
-async function visit(address: string, profile?: string): Promise<{ window: AppWindow; requests: string[] }> {
+interface Visit {
+  page: WebPage
+  /** What the server was asked for. */
+  requests: string[]
+  close(): void
+}
+
+/** Shows a page of the site in a part of a window. */
+async function visit(address: string, name?: string): Promise<Visit> {
   const before = asked.length
-  const page = profile ? { profile: shell.desktop.profiles.open(profile) } : {}
-  const window = shell.desktop.windows.create({ width: 500, height: 400, page })
-  await window.loadUrl(site + address)
-  return { window, requests: asked.slice(before).filter(request => !request.startsWith('/favicon')) }
+  const profile = name ? shell.desktop.profiles.open(name) : undefined
+  const view = stage.addView({ bounds: { x: 10, y: 10, width: 400, height: 300 }, page: { profile } })
+  await view.page.loadUrl(site + address)
+  const requests = asked.slice(before).filter(request => !request.startsWith('/favicon'))
+  return { page: view.page, requests, close: () => view.close() }
 }
 
 test('who signs in to a site in one profile is signed in nowhere else, and still is after a new start', async () => {
@@ -69,17 +79,20 @@ test('who signs in to a site in one profile is signed in nowhere else, and still
   await start()
   expect((await visit('/')).requests).toEqual(['/'])
   expect((await visit('/', 'two')).requests).toEqual(['/'])
-  const { window, requests } = await visit('/', 'one')
+  const { page, requests, close } = await visit('/', 'one')
   expect(requests).toEqual(['/ with user=ada'])
 
   const profile = shell.desktop.profiles.open('one')
   await profile.clear()
-  await window.loadUrl(`${site}/cleared`)
+  await page.loadUrl(`${site}/cleared`)
   expect(asked).toContain('/cleared')
-  await window.loadUrl(`${site}/sign-in`)
-  window.destroy()
+  await page.loadUrl(`${site}/sign-in`)
+  expect(page.canGoBack()).toBe(true)
+  close()
   await profile.clear()
-  expect((await visit('/', 'one')).requests).toEqual(['/'])
+  const next = await visit('/', 'one')
+  expect(next.requests).toEqual(['/'])
+  expect(next.page.canGoBack()).toBe(false)
 })
 
 test('a site gets no permission', async () => {
@@ -89,7 +102,7 @@ test('a site gets no permission', async () => {
 
 test('requests are filtered in all frames, those of other sites too', async () => {
   const profile = shell.desktop.profiles.open('filtered')
-  const { window } = await visit('/', 'filtered')
+  const { page } = await visit('/', 'filtered')
   const wanted: WebRequest[] = []
   profile.filterRequests({
     decide(request) {
@@ -100,7 +113,7 @@ test('requests are filtered in all frames, those of other sites too', async () =
     contentSecurityPolicy: ({ url }) => (url.endsWith('/guarded') ? `script-src 'self'` : null),
   })
   asked.length = 0
-  await window.loadUrl(`${site}/framed`)
+  await page.loadUrl(`${site}/framed`)
   expect(asked).toEqual(expect.arrayContaining(['/framed', '/frame', '/new.js', '/inner']))
   expect(wanted).toEqual(
     expect.arrayContaining([
@@ -110,13 +123,13 @@ test('requests are filtered in all frames, those of other sites too', async () =
       { url: `${site}/inner`, type: 'frame', documentUrl: `${otherSite}/frame` },
     ]),
   )
-  await window.loadUrl(`${site}/guarded`)
+  await page.loadUrl(`${site}/guarded`)
   expect(asked).toContain('/guarded.js')
   expect(asked).not.toContain('/inline')
 
   expect(asked).not.toContain('/advert.js')
   profile.filterRequests(null)
-  await window.loadUrl(`${site}/framed`)
+  await page.loadUrl(`${site}/framed`)
   expect(asked).toContain('/advert.js')
 })
 
@@ -126,7 +139,7 @@ test('a frame script runs in all frames, open ones too, and asks the application
     `askShell({ title: document.title, isEarly: !document.body }).then(answer => { document.title = answer })`,
   )
   const questions: unknown[] = []
-  const { window } = await visit('/framed', 'scripted')
+  const { page } = await visit('/framed', 'scripted')
   const remove = shell.desktop.profiles.open('scripted').addFrameScript({
     bridge: 'marker',
     answer(message, frame) {
@@ -138,7 +151,7 @@ test('a frame script runs in all frames, open ones too, and asks the application
   const begun = { title: '', isEarly: true }
   await expect.poll(() => questions).toHaveLength(3)
   expect(questions).toContainEqual([open, { url: `${site}/framed`, isMainFrame: true }])
-  await window.loadUrl(`${site}/framed`)
+  await page.loadUrl(`${site}/framed`)
   await expect.poll(() => questions).toHaveLength(6)
   expect(questions.slice(3)).toEqual(
     expect.arrayContaining([
@@ -148,6 +161,6 @@ test('a frame script runs in all frames, open ones too, and asks the application
     ]),
   )
   remove()
-  await window.loadUrl(`${site}/framed`)
+  await page.loadUrl(`${site}/framed`)
   expect(questions).toHaveLength(6)
 })

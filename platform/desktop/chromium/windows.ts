@@ -149,7 +149,7 @@ export class ChromiumWindows implements Windows {
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
     const opener = this.#opener!
-    const opened = opener.open(options.bounds, 'view')
+    const opened = opener.open(options.bounds, 'view', options.page.profile as SiteProfile)
     const page = new ChromiumWebPage(++this.#lastId, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
