@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
 import { buildSettings } from '#shared/build-settings'
+import { readDealerStandIns } from '#shared/dealer/helper-environment'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
@@ -26,7 +27,10 @@ const desktop = createDesktop(
     updates: { feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`, publicKey: updateKey },
     buildFolder,
     debuggingPort: debuggingPort === undefined ? undefined : Number(debuggingPort),
-    standIns: recaptchaBackend ? { [recaptchaOrigin]: serviceOrigin(recaptchaBackend) } : {},
+    standIns: {
+      ...(recaptchaBackend ? { [recaptchaOrigin]: serviceOrigin(recaptchaBackend) } : {}),
+      ...(dev ? readDealerStandIns(process.env) : {}),
+    },
   },
   createSystemServices,
 )

@@ -11,6 +11,7 @@ const noted =
   async (...args: unknown[]) =>
     void calls.push([name, ...args])
 let newest: AppSnapshot
+let snapshotOfDrag: AppSnapshot | undefined
 let tell: (snapshot: AppSnapshot) => void = () => {}
 let sendPicture: (picture: DealerPaneSnapshotMessage) => void = () => {}
 
@@ -18,11 +19,15 @@ Object.assign(globalThis, {
   nuv: {
     ...Object.fromEntries(
       [
-        ...['dealerDragPrepare', 'dealerDragStart', 'dealerDragMove', 'dealerDragCommit', 'dealerDragCancel'],
+        ...['dealerDragPrepare', 'dealerDragMove', 'dealerDragCommit', 'dealerDragCancel'],
         ...['dealerPaneAction', 'dealerPaneSnapshotPainted', 'dealerShellSettlePainted'],
         ...['closeDealerWindows', 'overlayShowTooltip', 'overlayHideTooltip'],
       ].map(name => [name, noted(name)]),
     ),
+    async dealerDragStart(...args: unknown[]) {
+      calls.push(['dealerDragStart', ...args])
+      if (snapshotOfDrag) tell(snapshotOfDrag)
+    },
     getSnapshot: async () => newest,
     onSnapshot(listener: typeof tell) {
       tell = listener
@@ -45,6 +50,19 @@ export function show(snapshot: AppSnapshot): void {
   const root = document.body.appendChild(document.createElement('div'))
   root.id = 'root'
   createRoot(root).render(<DealerWorkspaceRoot />)
+}
+
+/** As soon as a drag has started. */
+export function showOnceDragged(snapshot: AppSnapshot): void {
+  snapshotOfDrag = snapshot
+}
+
+export function turnAwayAtFirstMove(): void {
+  addEventListener('pointermove', () => dispatchEvent(new Event('blur')), { once: true })
+}
+
+export async function framesPass(): Promise<void> {
+  for (let frame = 0; frame < 6; frame++) await new Promise(requestAnimationFrame)
 }
 
 export const showPicture = (picture: DealerPaneSnapshotMessage) => sendPicture(picture)

@@ -25,7 +25,7 @@ function openOne() {
   }
 }
 
-test('a site is there until the page has painted its picture, and again after the drag', async () => {
+test('a site stays until its picture is painted, and the picture until the site has drawn itself', async () => {
   const { manager, site, shown, wait } = openOne()
   beginDragFreeze(manager)
   await wait(0)
@@ -33,8 +33,13 @@ test('a site is there until the page has painted its picture, and again after th
   expect(site.isShown).toBe(true)
   markPaneSnapshotPainted(manager, 'google', shown()!.token!)
   expect(site.isShown).toBe(false)
+  let finishDrawing = () => {}
+  site.page.drawn = () => new Promise(resolve => (finishDrawing = resolve))
   endDragFreeze(manager)
-  expect(site.isShown).toBe(true)
+  await wait(0)
+  expect([site.isShown, shown()?.dataUrl]).toEqual([true, 'data:image/jpeg;base64,AQ=='])
+  finishDrawing()
+  await wait(0)
   expect(shown()).toMatchObject({ dataUrl: null, token: null })
 })
 
@@ -71,13 +76,13 @@ test.each<[string, () => Promise<Uint8Array>]>([
   const { manager, site, shown, wait } = openOne()
   site.page.picture = picture
   beginDragFreeze(manager)
-  await wait(500)
+  await wait(1000)
   expect([site.isShown, shown()?.dataUrl]).toEqual([false, null])
   endDragFreeze(manager)
   manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
   beginDragFreeze(manager)
   markPaneSnapshotPainted(manager, 'google', 1)
-  await wait(500)
+  await wait(1000)
   expect([site.isShown, shown()?.dataUrl]).toEqual([false, 'old'])
 })
 

@@ -14,14 +14,15 @@ const FRESH_MS = 1000
 const REFRESH_DELAY_MS = 600
 const PAINT_FALLBACK_MS = 180
 /** A site that hangs never gives one. */
-const CAPTURE_LIMIT_MS = 500
+const CAPTURE_LIMIT_MS = 1000
+const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
 /** A drag may begin: it should find pictures that are no older than the press. */
 export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.findBySourceId(sourceId)) return
   for (const group of manager.groups) {
-    if (!group.dragHidden && !hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
   }
 }
 
@@ -37,7 +38,7 @@ export function scheduleSnapshotRefresh(manager: DealerWindowManager, group: Dea
 export function beginDragFreeze(manager: DealerWindowManager): void {
   manager.drag.freezeGeneration += 1
   for (const group of manager.groups.filter(({ visible }) => visible)) {
-    if (!group.dragHidden && !hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
     group.dragHidden = true
     replaceByPicture(manager, group)
   }
@@ -52,7 +53,16 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   }
   for (const group of manager.groups) applyPaneBounds(manager, group)
   syncPaneViewStack(manager, true)
-  for (const { sourceId } of frozen) broadcastDealerPaneSnapshot(manager, sourceId, null)
+  for (const group of frozen) void dropPictureOnceCovered(manager, group)
+}
+
+/** Without its picture a pane would be empty until its site has drawn itself. */
+async function dropPictureOnceCovered(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
+  const { freezeGeneration } = manager.drag
+  await endsWithin(DRAW_LIMIT_MS, group.pageView.page.drawn()).catch(() => {})
+  if (freezeGeneration === manager.drag.freezeGeneration) {
+    broadcastDealerPaneSnapshot(manager, group.sourceId, null)
+  }
 }
 
 /** Null drops the picture that the workspace's page holds. */
@@ -75,8 +85,7 @@ export function markPaneSnapshotPainted(
   const group = manager.findBySourceId(sourceId)
   if (!group) return
   group.snapshotPaintedToken = token
-  const isWanted = group.dragHidden && !manager.drag.panesBeingCaptured.has(group)
-  if (isWanted && group.cachedSnapshot?.token === token) group.pageView.hide()
+  if (group.dragHidden && group.cachedSnapshot?.token === token) group.pageView.hide()
 }
 
 async function refreshSnapshotForGroup(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
@@ -96,8 +105,8 @@ async function refreshSnapshotForGroup(manager: DealerWindowManager, group: Deal
 function replaceByPicture(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { cachedSnapshot: picture } = group
   broadcastDealerPaneSnapshot(manager, group.sourceId, picture)
-  // Only a site that is seen can be captured: until then its old picture shows where the pane is dragged to.
-  if (manager.drag.panesBeingCaptured.has(group)) return
+  // The first picture of a site may still be on its way.
+  if (!picture && manager.drag.panesBeingCaptured.has(group)) return
   if (!picture || group.snapshotPaintedToken === picture.token) {
     group.pageView.hide()
     return
