@@ -94,7 +94,7 @@ export interface Application {
   /** Kept for systems that group windows by it; without effect elsewhere. */
   setUserModelId(id: string): void
   /** The dock of macOS; null elsewhere. */
-  readonly dock: { show(): void; setIcon(path: string): void } | null
+  readonly dock: { show(): void; setIcon(path: string): void; setMenu(items: MenuItem[]): void } | null
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -124,7 +124,10 @@ export interface WindowOptions {
   useContentSize?: boolean
   show?: boolean
   center?: boolean
-  /** Without a frame a window is an overlay: above the others, and focused only when `focus` says so. */
+  /**
+   * Without a frame a window that is always on top is an overlay: above all others, and focused only when `focus` says so.
+   * One that isn't lies among the others, and takes views.
+   */
   frame?: boolean
   transparent?: boolean
   hasShadow?: boolean
@@ -226,7 +229,10 @@ export interface AppWindow {
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
-  /** Puts another page above the window's own one and above the views that it has. It ends with the window. */
+  /**
+   * Puts another page above the window's own one and above the views that it has. It ends with the window. Only for
+   * windows without a frame that aren't overlays.
+   */
   addView(options: ViewOptions): View
 
   /** Once, when the page has painted something, or has nothing to paint. */
@@ -242,7 +248,7 @@ export interface ViewOptions {
   /** Within the window, in page pixels. */
   bounds: Rectangle
   show?: boolean
-  /** Seen until the page has painted something. */
+  /** Seen while the page has no picture, such as "#FFFFFF". */
   backgroundColor?: string
   page: PageOptions
 }
@@ -335,8 +341,6 @@ export interface WebPage extends Page {
   /** Rejects when the page can't be loaded or is gone. */
   loadUrl(url: string): Promise<void>
   title(): string
-  /** Of the process that draws it; null when there is none. */
-  processId(): number | null
   canGoBack(): boolean
   canGoForward(): boolean
   goBack(): void
@@ -383,11 +387,12 @@ export interface Profiles {
   open(name: string): Profile
 }
 
-/** Cookies, storage and sign-ins of some pages, apart from those of all others. */
+/**
+ * Cookies, storage and sign-ins of some pages, apart from those of all others. Its sites get nothing for which a browser
+ * asks its user: no camera, microphone, place or notifications.
+ */
 export interface Profile {
   readonly name: string
-  /** Its sites get no permission that they ask for. The listener hears of each. */
-  refusePermissions(onRefused: (permission: string) => void): void
   /** Asked before each request of its pages and of all frames in them. Null lets everything through again. */
   filterRequests(filter: RequestFilter | null): void
   /** For all documents of all frames from now on, in those that are open too. */
@@ -398,7 +403,7 @@ export interface Profile {
 
 export interface WebRequest {
   url: string
-  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'socket' | 'other'
+  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'ping' | 'other'
   /** The document that asks for it; for a document the one that it replaces. */
   documentUrl: string
 }
@@ -412,9 +417,10 @@ export interface RequestFilter {
 
 /** Runs in a world of its own before the document's first script, and may ask the application by `askShell(message)`. */
 export interface FrameScript {
-  source: string
-  /** `run` lets a script run in the document's own world. */
-  answer(message: unknown, frame: { url: string; isMainFrame: boolean; run(script: string): void }): unknown
+  /** Its name in the bridge folder of the build. */
+  bridge: string
+  /** Messages and answers are plain JSON. */
+  answer(message: unknown, frame: { url: string; isMainFrame: boolean }): unknown
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -484,7 +490,7 @@ export interface Menus {
   setApplicationMenu(items: MenuItem[] | null): void
   applicationMenu(): MenuItem[] | null
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
-  /** Shows a menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
+  /** Shows a flat menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
 }
 

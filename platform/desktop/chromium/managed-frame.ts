@@ -2,12 +2,11 @@ import x11, { type XEvent } from 'x11'
 import type { Rectangle } from '../contract'
 import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
 import type { FrameState } from './window-frame'
-import { X11Frame } from './x11-frame'
+import { words, X11Frame } from './x11-frame'
 import { readMargins } from './x11-margins'
 
 /** Types of properties, by the numbers that every X server knows. */
 const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
-const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
 
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10

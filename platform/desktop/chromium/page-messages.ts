@@ -1,4 +1,4 @@
-import type { KeyInput } from '../contract'
+import type { KeyInput, MenuTarget } from '../contract'
 import type { DevToolsSession } from './devtools-connection'
 import { fromMessageText, toMessageText } from './page/message-text.js'
 
@@ -15,12 +15,17 @@ export interface PageMessageHandler {
   onPressed(): void
   onWindowWanted(url: string): void
   onNavigationWanted(url: string): void
+  /** The point is one of the page. */
+  onMenuWanted(target: MenuTarget): void
+  onTitle(title: string): void
   onUnresponsive(): void
 }
 
 type PageMessage =
   | [kind: 'pressed']
   | [kind: 'window-wanted' | 'navigation-wanted', url: string]
+  | [kind: 'title', title: string]
+  | [kind: 'menu-wanted', target: MenuTarget]
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
   | [kind: 'key', id: number, input: KeyInput]
@@ -81,6 +86,12 @@ export class PageMessages {
         break
       case 'navigation-wanted':
         this.#handler.onNavigationWanted(message[1])
+        break
+      case 'menu-wanted':
+        this.#handler.onMenuWanted(message[1])
+        break
+      case 'title':
+        this.#handler.onTitle(message[1])
         break
       case 'send': {
         const [, channel, args] = message

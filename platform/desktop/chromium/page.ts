@@ -1,12 +1,20 @@
 import type Protocol from 'devtools-protocol'
-import type { Page, PageGoneReason } from '../contract'
+import type { MenuTarget, Page, PageGoneReason } from '../contract'
 import { isPrevented } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
 import { PageEvents } from './page-events'
 import { PageMessages } from './page-messages'
-import { ANSWER_ADDRESS, bridgeWorldScript, PAGE_HOST, pageWorldScript } from './page-scripts'
+import {
+  ANSWERS_TO_ANY_PAGE,
+  bridgeWorldScript,
+  isAnswerAddress,
+  outsidePageScript,
+  outsideWorldScript,
+  PAGE_HOST,
+  pageWorldScript,
+} from './page-scripts'
 import type { ApplicationRequests } from './requests'
 
 const BRIDGE_WORLD = 'shell-bridge'
@@ -26,7 +34,10 @@ export interface PageServices {
 export interface PageSetup {
   bridge?: string
   language?: string
+  userAgent?: string
   title?: string
+  /** A site, whose user does there what they like. */
+  isOutside?: boolean
   /** Answers whether the window may go when its user closes it. */
   mayClose(): boolean
   /** The user pressed a mouse button in the page. */
@@ -36,6 +47,8 @@ export interface PageSetup {
   ask(question: string, canRefuse: boolean): Promise<boolean>
 }
 
+type DocumentScript = Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest
+
 export interface OpenedPage {
   targetId: string
   session: DevToolsSession
@@ -43,12 +56,12 @@ export interface OpenedPage {
 
 export class ChromiumPage extends PageEvents implements Page {
   readonly id: number
+  protected readonly setup: PageSetup
   readonly #services: PageServices
-  readonly #setup: PageSetup
   /** The page's session, once it is ready to load something. */
-  readonly #ready: Promise<DevToolsSession>
-  #session: DevToolsSession | null = null
-  #mainFrame = ''
+  protected readonly ready: Promise<DevToolsSession>
+  protected session: DevToolsSession | null = null
+  protected mainFrame = ''
   #state: 'alive' | 'crashed' | 'destroyed' = 'alive'
   #url = ''
   #isLoading = false
@@ -58,26 +71,28 @@ export class ChromiumPage extends PageEvents implements Page {
 
   #ownNavigation = false
   #lastLoaded = ''
+  #lastFailed = ''
   #awaitedLoad: { loader: string; done: (failure?: Error) => void } | null = null
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
     super()
     this.id = id
     this.#services = services
-    this.#setup = setup
-    this.#ready = opened.then(page => this.#prepare(page))
-    this.#ready.catch(() => {})
+    this.setup = setup
+    this.ready = opened.then(page => this.#prepare(page))
+    this.ready.catch(() => {})
   }
 
   async load(url: string): Promise<void> {
-    const session = await this.#ready
+    const session = await this.ready
     this.#requireAlive()
     this.#ownNavigation = true
-    const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    const address = this.#services.requests.addressForBrowser(url)
+    const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
     this.#ownNavigation = false
     if (errorText) {
       const failure = new LoadFailure(errorText, url)
-      this.#reportFailure(failure)
+      this.reportFailure(failure, loaderId)
       throw failure
     }
     // A change of the hash alone loads nothing.
@@ -86,7 +101,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async setContent(html: string): Promise<void> {
-    const session = await this.#ready
+    const session = await this.ready
     this.#requireAlive()
     await session.send('Emulation.setScriptExecutionDisabled', { value: true })
     const { frame } = (await session.send('Page.getFrameTree')).frameTree
@@ -100,7 +115,7 @@ export class ChromiumPage extends PageEvents implements Page {
     // A lost page gets a new process with it.
     if (this.#state === 'crashed') this.#state = 'alive'
     this.#ownNavigation = true
-    this.#session?.post('Page.reload', {})
+    this.session?.post('Page.reload', {})
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -108,7 +123,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   url(): string {
-    return this.#url
+    return this.#services.requests.addressFromBrowser(this.#url)
   }
 
   isDestroyed(): boolean {
@@ -124,7 +139,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async insertStyleSheet(css: string): Promise<void> {
-    await this.#evaluate(`{
+    await this.evaluate(`{
       const sheet = new CSSStyleSheet()
       sheet.replaceSync(${JSON.stringify(css)})
       document.adoptedStyleSheets.push(sheet)
@@ -133,29 +148,29 @@ export class ChromiumPage extends PageEvents implements Page {
 
   async drawn(): Promise<void> {
     // An idle page has taken in what it was sent; with the second frame from there the first is on the screen.
-    await this.#evaluate(`new Promise(done => {
+    await this.evaluate(`new Promise(done => {
       const afterFrame = run => requestAnimationFrame(() => requestAnimationFrame(() => run()))
       requestIdleCallback(() => afterFrame(done), { timeout: 100 })
     })`)
   }
 
   async takesText(): Promise<boolean> {
-    return (await this.#evaluate(`document.queryCommandEnabled('insertText')`)) === true
+    return (await this.evaluate(`document.queryCommandEnabled('insertText')`)) === true
   }
 
   async printToPdf(): Promise<Uint8Array> {
-    const session = await this.#ready
+    const session = await this.ready
     const { data } = await session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true })
     return new Uint8Array(Buffer.from(data, 'base64'))
   }
 
   toggleDeveloperTools(): void {
-    this.#setup.toggleDeveloperTools().catch(error => console.error(error.message))
+    this.setup.toggleDeveloperTools().catch(error => console.error(error.message))
   }
 
   applyColorScheme(): void {
     const value = this.#services.colorScheme()
-    this.#session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
+    this.session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
   /** The browser says that the page's process has ended. */
@@ -176,28 +191,25 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async #prepare({ session, targetId }: OpenedPage): Promise<DevToolsSession> {
-    const { bridge, language, title = '' } = this.#setup
-    const script = bridge ? await this.#services.readBridge(bridge) : ''
-    const { environment, requests } = this.#services
-    this.#session = session
-    this.#mainFrame = targetId
-    this.#listen(session)
+    const { bridge, language, userAgent } = this.setup
+    const scripts = this.#documentScripts(bridge ? await this.#services.readBridge(bridge) : '')
+    const { schemes } = this.#services.requests
+    this.session = session
+    this.mainFrame = targetId
+    this.listen(session)
 
     const steps: Promise<unknown>[] = [
       session.send('Page.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: 'shellPost', executionContextName: BRIDGE_WORLD }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: pageWorldScript(requests.schemes) }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: bridgeWorldScript({ environment, title, watchesKeys: this.key.size > 0 }, script),
-        worldName: BRIDGE_WORLD,
-      }),
+      ...scripts.map(script => session.send('Page.addScriptToEvaluateOnNewDocument', script)),
       session.send('Fetch.enable', {
         patterns: [
           { urlPattern: '*', resourceType: 'Document' },
           { urlPattern: `${PAGE_HOST}/*` },
-          ...requests.schemes.map(scheme => ({ urlPattern: `${scheme}:*` })),
+          { urlPattern: ANSWERS_TO_ANY_PAGE },
+          ...schemes.map(scheme => ({ urlPattern: `${scheme}:*` })),
         ],
       }),
     ]
@@ -207,23 +219,37 @@ export class ChromiumPage extends PageEvents implements Page {
         session.send('Network.setExtraHTTPHeaders', { headers: { 'Accept-Language': language } }),
       )
     }
+    if (userAgent) steps.push(session.send('Emulation.setUserAgentOverride', { userAgent }))
     this.applyColorScheme()
     session.post('Runtime.runIfWaitingForDebugger')
     await Promise.all(steps)
     return session
   }
 
-  #listen(session: DevToolsSession): void {
+  /** What runs in each document before its own scripts. */
+  #documentScripts(bridge: string): DocumentScript[] {
+    const { environment, requests } = this.#services
+    const { isOutside, title = '' } = this.setup
+    const watchesKeys = this.key.size > 0
+    const [pageWorld, bridgeWorld] = isOutside
+      ? [outsidePageScript(), outsideWorldScript(watchesKeys)]
+      : [pageWorldScript(requests.schemes), bridgeWorldScript({ environment, title, watchesKeys }, bridge)]
+    return [{ source: pageWorld }, { source: bridgeWorld, worldName: BRIDGE_WORLD }]
+  }
+
+  protected listen(session: DevToolsSession): void {
     const router = this.#services.messages
     const messages = new PageMessages(session, {
       onMessage: (channel, args) => router.tell(this, channel, args),
       answer: (channel, args) => router.answer(this, channel, args),
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.key, input),
-      onPressed: this.#setup.onPressed,
+      onPressed: this.setup.onPressed,
       onWindowWanted: url => this.windowWanted.emit(url),
       onNavigationWanted: url => isPrevented(this.navigation, url),
       onUnresponsive: () => this.unresponsive.emit(),
+      onMenuWanted: target => this.offerMenu(target),
+      onTitle: title => this.takeTitle(title),
     })
     this.#messages = messages
     session.on('Fetch.requestPaused', paused => this.#answerRequest(session, paused))
@@ -231,20 +257,22 @@ export class ChromiumPage extends PageEvents implements Page {
       if (name === 'shellPost') messages.receive(executionContextId, payload)
     })
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name !== BRIDGE_WORLD || context.auxData.frameId !== this.#mainFrame) return
+      if (context.name !== BRIDGE_WORLD || context.auxData.frameId !== this.mainFrame) return
       this.#world = context.id
       // The close of a window can only be refused in a page that its user has touched.
-      session.post('Runtime.evaluate', { expression: '0', contextId: context.id, userGesture: true })
+      if (!this.setup.isOutside) {
+        session.post('Runtime.evaluate', { expression: '0', contextId: context.id, userGesture: true })
+      }
       messages.resume(context.id)
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === this.#mainFrame) this.#url = url
+      if (frameId === this.mainFrame) this.#url = url
     })
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
-      if (frameId !== this.#mainFrame || this.#url.startsWith('about:blank')) return
+      if (frameId !== this.mainFrame || this.#url.startsWith('about:blank')) return
       if (name === 'firstContentfulPaint') this.firstPaint.emit()
       // A page may have nothing to show but its colour.
       if (name === 'firstPaint') setTimeout(() => this.firstPaint.emit(), CONTENT_PATIENCE_MS).unref()
@@ -252,30 +280,34 @@ export class ChromiumPage extends PageEvents implements Page {
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
       const isLeaving = type === 'beforeunload'
-      const accept = isLeaving ? this.#mayLeave() : await this.#setup.ask(message, type !== 'alert')
+      const accept = isLeaving ? this.#mayLeave() : await this.setup.ask(message, type !== 'alert')
       session.post('Page.handleJavaScriptDialog', { accept })
     })
     // A download or an empty answer leaves the document where it is.
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== this.#mainFrame || !this.#isLoading || this.#world === undefined) return
+      if (frameId !== this.mainFrame || !this.#isLoading || this.#world === undefined) return
       this.#isLoading = false
       messages.resume(this.#world)
     })
     this.listenToConsole(session)
   }
 
+  // Only sites tell of these.
+  protected offerMenu(_target: MenuTarget): void {}
+  protected takeTitle(_title: string): void {}
+
   #mayLeave(): boolean {
-    return this.#state === 'destroyed' || this.#ownNavigation || this.#setup.mayClose()
+    return this.#state === 'destroyed' || this.#ownNavigation || this.setup.mayClose()
   }
 
   async #answerRequest(session: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, frameId, resourceType } = paused
-    if (request.url.startsWith(ANSWER_ADDRESS)) {
+    if (isAnswerAddress(request.url)) {
       const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
       return fulfil(session, requestId, new Response(text), '*')
     }
     // Nothing can come before the first document of a new window.
-    const isMainDocument = resourceType === 'Document' && (!this.#mainFrame || frameId === this.#mainFrame)
+    const isMainDocument = resourceType === 'Document' && (!this.mainFrame || frameId === this.mainFrame)
     if (isMainDocument) {
       const isOwn = this.#ownNavigation && !paused.redirectedRequestId
       if (!isOwn && isPrevented(this.navigation, request.url)) {
@@ -316,7 +348,9 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#awaitedLoad = null
   }
 
-  #reportFailure({ code, description, url }: LoadFailure): void {
+  protected reportFailure({ code, description, url }: LoadFailure, loader = ''): void {
+    if (loader && loader === this.#lastFailed) return
+    this.#lastFailed = loader
     this.#isLoading = false
     this.loadFailed.emit({ code, description, url, isMainFrame: true })
   }
@@ -328,8 +362,8 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#awaitedLoad = null
   }
 
-  async #evaluate(expression: string): Promise<unknown> {
-    const session = await this.#ready
+  protected async evaluate(expression: string): Promise<unknown> {
+    const session = await this.ready
     this.#requireAlive()
     const { result } = await session.send('Runtime.evaluate', {
       expression,

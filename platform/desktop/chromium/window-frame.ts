@@ -2,6 +2,12 @@ import type { Rectangle, Size } from '../contract'
 import { Listeners } from '../listeners'
 import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
+/**
+ * `overlay`: above all others, and the window manager knows nothing of it. `stage`: one without a frame that takes views.
+ * `view`: a page in a part of a stage.
+ */
+export type WindowKind = 'common' | 'overlay' | 'stage' | 'view'
+
 /** What the desktop should show of a window; the layer's own record, from which all questions are answered. */
 export interface FrameState {
   /** With the frame. */
@@ -18,6 +24,9 @@ export interface FrameState {
   isFocusable: boolean
   ignoresMouse: boolean
   shape: Rectangle[] | null
+  /** Seen in a view while its page has no picture. */
+  backgroundColor: string | null
+  hasPicture: boolean
 }
 
 /** A common window, visible. */
@@ -36,12 +45,27 @@ export function plainState(bounds: Rectangle): FrameState {
     isFocusable: true,
     ignoresMouse: false,
     shape: null,
+    backgroundColor: null,
+    hasPicture: true,
   }
 }
 
 export function applyWhole(frame: WindowFrame, state: FrameState): void {
   frame.apply(state, new Set(Object.keys(state) as (keyof FrameState)[]))
 }
+
+/** Puts the wanted values into the record and names those that are new. */
+export function takeOver(state: FrameState, wanted: Partial<FrameState>): Set<keyof FrameState> {
+  const changed = (Object.keys(wanted) as (keyof FrameState)[]).filter(
+    key => !isSame(state[key], wanted[key]),
+  )
+  Object.assign(state, wanted)
+  return new Set(changed)
+}
+
+/** All values are plain records. */
+const isSame = (one: unknown, other: unknown) =>
+  one === other || JSON.stringify(one) === JSON.stringify(other)
 
 /** What the user or the desktop did to the window. */
 export class FrameEvents {
@@ -59,7 +83,11 @@ export interface WindowFrame {
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
   /** Stays above another window; a modal one holds it. */
   follow(owner: number, isModal: boolean): void
+  /** Takes a view in, above all others. */
+  hold(view: WindowFrame): void
   focus(): void
+  /** Within the window the keys go to its own page, not to a view. */
+  focusPage(): void
   raise(): void
 }
 
@@ -90,6 +118,10 @@ export class HeadlessFrame implements WindowFrame {
   raise(): void {}
 
   follow(): void {}
+
+  hold(): void {}
+
+  focusPage(): void {}
 
   #blur(): void {
     HeadlessFrame.#focused = null

@@ -13,6 +13,8 @@ class CountingFrame implements WindowFrame {
     this.applied.push([...changed])
   }
   follow(): void {}
+  hold(): void {}
+  focusPage(): void {}
   focus(): void {
     this.events.focused.emit()
   }

@@ -6,17 +6,19 @@ import type {
   TitleBarOverlay,
   Unsubscribe,
   View,
+  ViewOptions,
 } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import { withFrame, withoutFrame } from './frame-margins'
 import type { ChromiumPage } from './page'
-import { applyWhole, type FrameState, type WindowFrame } from './window-frame'
+import { applyWhole, type FrameState, takeOver, type WindowFrame } from './window-frame'
 
 /** What a window asks of the one that keeps them all. */
 export interface WindowKeeper {
   workArea(): Rectangle
   onFocused(window: ChromiumWindow): void
   onClosed(window: ChromiumWindow): void
+  addView(window: ChromiumWindow, options: ViewOptions): View
   /** Takes the page out of the browser. */
   discard(window: ChromiumWindow): void
 }
@@ -222,8 +224,15 @@ export class ChromiumWindow implements AppWindow {
     // The frame belongs to the window manager here.
   }
 
-  addView(): View {
-    throw new Error('Windows have no views yet')
+  addView(options: ViewOptions): View {
+    if (this.#isDestroyed) throw new Error('The window was closed')
+    return this.#keeper.addView(this, options)
+  }
+
+  /** The user pressed a mouse button in the window's own page. */
+  takePress(): void {
+    this.#frame?.focusPage()
+    if (!this.#isFocused) this.focus()
   }
 
   nativeHandle(): Uint8Array {
@@ -255,12 +264,8 @@ export class ChromiumWindow implements AppWindow {
   /** Tells the desktop what is new; what changes nothing costs nothing. */
   #change(wanted: Partial<FrameState>): void {
     if (this.#isDestroyed) return
-    const changed = (Object.keys(wanted) as (keyof FrameState)[]).filter(
-      key => !isSame(this.#state[key], wanted[key]),
-    )
-    if (!changed.length) return
-    Object.assign(this.#state, wanted)
-    this.#frame?.apply(this.#state, new Set(changed))
+    const changed = takeOver(this.#state, wanted)
+    if (changed.size) this.#frame?.apply(this.#state, changed)
   }
 
   #setFocused(isFocused: boolean): void {
@@ -271,7 +276,3 @@ export class ChromiumWindow implements AppWindow {
     listeners.emit()
   }
 }
-
-/** The values of a frame's state are plain records. */
-const isSame = (one: unknown, other: unknown) =>
-  one === other || JSON.stringify(one) === JSON.stringify(other)

@@ -5,6 +5,7 @@ import type {
   Page,
   PageGoneReason,
   Unsubscribe,
+  ViewOptions,
   WindowOptions,
   Windows,
 } from '../contract'
@@ -13,8 +14,11 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
+import type { SiteProfile } from './profiles/site-profile'
+import { ChromiumView } from './view'
+import { ChromiumWebPage } from './web-page'
 import { ChromiumWindow, type WindowKeeper } from './window'
-import { type FrameState, plainState } from './window-frame'
+import { type FrameState, plainState, type WindowKind } from './window-frame'
 import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
 
@@ -25,7 +29,8 @@ export class ChromiumWindows implements Windows {
   readonly #services: PageServices
   readonly #system: Pick<Desktop, 'dialogs' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
-  readonly #byTarget = new Map<string, ChromiumWindow>()
+  readonly #views = new Map<ChromiumView, ChromiumWindow>()
+  readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
   readonly #lastClosed = new Listeners()
   #opener: WindowOpener | null = null
@@ -52,6 +57,17 @@ export class ChromiumWindows implements Windows {
     return this.#opener.origin
   }
 
+  /** Settles when the work is done that needs a page of the profile, which nobody sees. */
+  async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
+    if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
+    const { targetId, session } = await this.#opener.open(
+      { x: 0, y: 0, width: 1, height: 1 },
+      'overlay',
+      profile,
+    )
+    await work(session).finally(() => this.#opener?.close(targetId))
+  }
+
   /** Opening a window takes the browser longer than an application needs to get ready for it. */
   openAhead(): void {
     this.#opener?.openAhead()
@@ -61,15 +77,17 @@ export class ChromiumWindows implements Windows {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
     const id = ++this.#lastId
-    const margins = isOverlay(options) ? NO_MARGINS : (this.#frames?.usualMargins ?? NO_MARGINS)
+    const kind = kindOf(options)
+    const margins = kind === 'common' ? (this.#frames?.usualMargins ?? NO_MARGINS) : NO_MARGINS
     const state = initialState(options, margins)
-    const opened = opener.open(state.bounds, isOverlay(options))
+    const opened = opener.open(state.bounds, kind, options.page.profile as SiteProfile)
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
+      userAgent: options.page.userAgent,
       title: options.title,
       mayClose: () => window.mayClose(),
-      onPressed: () => window.isFocused() || window.focus(),
+      onPressed: () => window.takePress(),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
     })
@@ -78,6 +96,7 @@ export class ChromiumWindows implements Windows {
       workArea: () => screen.displayNearest(screen.cursorPoint()).workArea,
       onFocused: focused => this.#windowFocused.emit(focused),
       onClosed: closed => this.#forget(closed),
+      addView: (owner, view) => this.#addView(owner, view),
       discard: discarded => this.#discard(discarded),
     }
     const window = new ChromiumWindow(id, page, state, keeper)
@@ -95,6 +114,11 @@ export class ChromiumWindows implements Windows {
     )
     if (options.center !== false && options.x === undefined) window.center()
     return window
+  }
+
+  /** Those of the views as well. */
+  pages(): ChromiumPage[] {
+    return [...this.#windows.keys(), ...this.#views.keys()].map(({ page }) => page)
   }
 
   all(): ChromiumWindow[] {
@@ -123,8 +147,44 @@ export class ChromiumWindows implements Windows {
     return (await this.#system.dialogs.message({ type, buttons, cancelId: 1, message }, window)) === 0
   }
 
+  #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
+    const opener = this.#opener!
+    const opened = opener.open(options.bounds, 'view', options.page.profile as SiteProfile)
+    const page = new ChromiumWebPage(++this.#lastId, opened, this.#services, {
+      bridge: options.page.bridge,
+      language: options.page.language,
+      userAgent: options.page.userAgent,
+      mayClose: () => true,
+      onPressed: () => view.focus(),
+      focus: () => view.focus(),
+      toDisplay: point => view.toDisplay(point),
+      toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
+      ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
+    })
+    const view = new ChromiumView(page, options, {
+      origin: () => window.bounds(),
+      onClosed: closed => this.#views.delete(closed),
+      discard: () =>
+        opened.then(
+          ({ targetId }) => opener.close(targetId),
+          () => {},
+        ),
+    })
+    this.#views.set(view, window)
+    Promise.all([opened, this.#windows.get(window)]).then(
+      ([{ targetId, frame }, stage]) => {
+        this.#byTarget.set(targetId, view)
+        stage!.frame.hold(frame)
+        view.attach(frame)
+      },
+      () => view.markClosed(),
+    )
+    return view
+  }
+
   #forget(window: ChromiumWindow): void {
     this.#windows.delete(window)
+    for (const [view, owner] of this.#views) if (owner === window) view.close()
     if (!this.#windows.size) this.#lastClosed.emit()
   }
 
@@ -136,8 +196,10 @@ export class ChromiumWindows implements Windows {
   }
 }
 
-/** The desktop's own frame, and its care for the focus, are for windows that have a frame. */
-const isOverlay = ({ frame = true }: WindowOptions) => !frame
+function kindOf({ frame = true, alwaysOnTop }: WindowOptions): WindowKind {
+  if (frame) return 'common'
+  return alwaysOnTop ? 'overlay' : 'stage'
+}
 
 function initialState(options: WindowOptions, margins: FrameMargins): FrameState {
   const { x = 0, y = 0, width, height } = options

@@ -14,6 +14,13 @@ export interface ShapeExtension {
 
 const ATOMS = [
   'WM_STATE',
+  'WM_PROTOCOLS',
+  'WM_DELETE_WINDOW',
+  'WM_TAKE_FOCUS',
+  '_MOTIF_WM_HINTS',
+  '_NET_WM_NAME',
+  '_NET_WM_ICON',
+  '_NET_WM_PID',
   'WM_NORMAL_HINTS',
   'WM_CHANGE_STATE',
   '_NET_ACTIVE_WINDOW',
@@ -31,7 +38,7 @@ const ATOMS = [
   '_NET_WM_WINDOW_TYPE_DIALOG',
 ] as const
 
-type Atoms = Record<(typeof ATOMS)[number], number>
+export type Atoms = Record<(typeof ATOMS)[number], number>
 
 export async function readAtoms(connection: X11Connection): Promise<Atoms> {
   const entries = ATOMS.map(async name => [name, await connection.atom(name)])
@@ -39,6 +46,10 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
 }
 
 const NO_PIXMAP = 0
+const FROM_OR_TO_CHILD = 2
+
+/** The value of a property. */
+export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
 
 /** One of the browser's windows on an X display. */
 export abstract class X11Frame implements WindowFrame {
@@ -65,27 +76,43 @@ export abstract class X11Frame implements WindowFrame {
     shape.SelectInput(window, 1)
     const stop = connection.onEvent(event => {
       if ((event.wid ?? event.window) !== window || (event.event ?? window) !== window) return
-      if (event.name === 'DestroyNotify') stop()
-      else this.receive(event)
+      if (event.name === 'DestroyNotify') {
+        stop()
+        this.released()
+      } else this.receive(event)
     })
   }
 
   abstract apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
   abstract focus(): void
 
+  focusPage(): void {}
+
   follow(_owner: number, _isModal: boolean): void {}
 
+  hold(_view: WindowFrame): void {
+    throw new Error('This window takes no views')
+  }
+
   raise(): void {
-    this.client.RaiseWindow(this.handle)
+    this.client.RaiseWindow(this.outer)
+  }
+
+  /** The window that is placed, cut and stacked. */
+  protected get outer(): number {
+    return this.handle
   }
 
   protected get client() {
     return this.connection.client
   }
 
+  /** The browser has closed the window. */
+  protected released(): void {}
+
   protected receive({ name, mode, detail }: XEvent): void {
     // A grabbed keyboard or pointer, as for a menu, leaves the focus where it is.
-    if (mode === 1 || mode === 2 || detail === 5) return
+    if (mode === 1 || mode === 2 || detail === 5 || detail === FROM_OR_TO_CHILD) return
     if (name === 'FocusIn') this.events.focused.emit()
     if (name === 'FocusOut') this.events.blurred.emit()
   }
@@ -97,12 +124,12 @@ export abstract class X11Frame implements WindowFrame {
       const { x, y, width, height } = this.toDisplay(box)
       return [x, y, width, height]
     })
-    if (rectangles) Rectangles(Op.Set, kind, this.handle, 0, 0, rectangles)
-    else Mask(Op.Set, kind, this.handle, 0, 0, 0)
+    if (rectangles) Rectangles(Op.Set, kind, this.outer, 0, 0, rectangles)
+    else Mask(Op.Set, kind, this.outer, 0, 0, 0)
   }
 
   protected place(bounds: Rectangle): void {
-    this.client.ConfigureWindow(this.handle, { ...this.toDisplay(bounds) })
+    this.client.ConfigureWindow(this.outer, { ...this.toDisplay(bounds) })
   }
 
   protected toDisplay = (bounds: Rectangle) => scaled(bounds, this.scale)

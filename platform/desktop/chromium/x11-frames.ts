@@ -5,7 +5,9 @@ import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import { NO_MARGINS } from './frame-margins'
 import { ManagedFrame } from './managed-frame'
 import { OverlayFrame } from './overlay-frame'
-import type { WindowFrame } from './window-frame'
+import { StageFrame } from './stage-frame'
+import { ViewFrame } from './view-frame'
+import type { WindowFrame, WindowKind } from './window-frame'
 import { readAtoms, type ShapeExtension } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
@@ -13,6 +15,8 @@ import { foreseeMargins } from './x11-margins'
 const FAR_AWAY = -30_000
 
 const UNMAPPED = 0
+
+const FRAMES = { common: ManagedFrame, overlay: OverlayFrame, stage: StageFrame, view: ViewFrame }
 
 /**
  * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and
@@ -78,11 +82,11 @@ export class X11Frames {
   }
 
   /** The frame of the window that the browser opens next. */
-  async next(isOverlay: boolean): Promise<WindowFrame> {
+  async next(kind: WindowKind): Promise<WindowFrame> {
     const window = await new Promise<number>(resolve => {
       this.#expected.push(resolve)
     })
-    const Frame = isOverlay ? OverlayFrame : ManagedFrame
+    const Frame = FRAMES[kind]
     return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection), this.#scale)
   }
 

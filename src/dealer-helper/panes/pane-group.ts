@@ -26,14 +26,18 @@ export interface DealerPaneGroup {
   status: DealerPaneStatus
   lastError: string | null
   debugUrl: string | null
-  /** The last thing that happened to the page. */
+  /** The last thing that happened to the page; of a site that is in trouble, the trouble. */
   debugEvent: string
+  /** What the page shows is the browser's word that it could not be loaded. */
+  hasFailedLoad: boolean
   isLoading: boolean
   canGoBack: boolean
   canGoForward: boolean
   readyTimeout: Timer | null
   recoveryAttempt: number
   recoveryTimer: Timer | null
+  /** Why it is to be recovered as soon as it is seen again. */
+  postponedRecovery: string | null
 
   /** False while another site is enlarged. */
   visible: boolean

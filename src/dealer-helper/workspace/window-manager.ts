@@ -1,12 +1,13 @@
 import type { AppWindow, CancellableEvent, KeyInput, MenuTarget, View } from '#desktop/contract'
-import type { DealerOverlayNotice, DealerTooltipRequest } from '#shared/dealer/overlay'
 import type { DealerSelectionPayload } from '#shared/dealer/protocol'
 import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import { PaneDragState } from '../drag/drag-state'
+import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
-import type { WorkspaceLayout } from './layout'
+import { paneLayoutFromFrame, type WorkspaceLayout } from './layout'
 import { relativeRect, toScreenRect } from './rects'
 
 type Timer = ReturnType<typeof setTimeout>
@@ -45,6 +46,8 @@ export class DealerWindowManager {
   /** The workspace's page can take snapshots. */
   shellLoaded = false
   latestSnapshot: AppSnapshot | null = null
+  /** They wait for the first one. */
+  snapshotResolvers: ((snapshot: AppSnapshot) => void)[] = []
 
   query = ''
   queryOverrides: DealerQueryOverrides = {}
@@ -60,12 +63,16 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
+  animationTimer: ReturnType<typeof setInterval> | null = null
+  displayReconcileTimer: Timer | null = null
+  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
-  overlayTooltip: DealerTooltipRequest | null = null
-  overlayNotice: DealerOverlayNotice | null = null
+  overlay = new OverlayContent()
   lastAppliedOverlayBounds: Rectangle | null = null
+  /** What its page knows. */
+  lastBroadcastedOverlayPayloadJson = ''
 
   /** Work that the windows were given, for measurements of drags. */
   readonly nativeOpCounters = { pageBoundsWrites: 0, nativeRestacks: 0, overlayBoundsWrites: 0 }
@@ -77,8 +84,48 @@ export class DealerWindowManager {
     this.options = options
   }
 
+  /** No site is open any more. The pages' last snapshot stays, for the workspace that comes next. */
+  forgetWorkspace(): void {
+    this.shellWindow = null
+    this.shellLoaded = false
+    this.query = ''
+    this.queryOverrides = {}
+    this.layout = null
+    this.groups = []
+    this.recentlyClosedPanes = []
+    this.expandedSourceId = null
+    this.activeSourceId = null
+    this.draggingSourceId = null
+    this.liftedSourceId = null
+    this.overlayView = null
+    this.overlay = new OverlayContent()
+    this.lastAppliedOverlayBounds = null
+    this.lastBroadcastedOverlayPayloadJson = ''
+  }
+
   findBySourceId(sourceId: DealerSourceId | null): DealerPaneGroup | null {
     return this.groups.find(group => group.sourceId === sourceId) ?? null
+  }
+
+  resolveQueryForSource(sourceId: DealerSourceId): string {
+    return this.queryOverrides[sourceId]?.trim() || this.query
+  }
+
+  /** Sites can be shown, moved and closed. */
+  get isOpen(): boolean {
+    return !!this.shellWindow && !this.shellWindow.isDestroyed() && this.groups.length > 0
+  }
+
+  /** Pictures stand in for sites, or are about to. */
+  isNativeViewFreezeActive(): boolean {
+    return !!(this.draggingSourceId || this.liftedSourceId) || this.groups.some(group => group.dragHidden)
+  }
+
+  /** After every change of a pane's frame. */
+  syncGroupLayout(group: DealerPaneGroup): void {
+    const { sourceId, currentFrameBounds: frame, visible } = group
+    const hasPlace = this.layout && frame && visible
+    group.layout = hasPlace ? paneLayoutFromFrame(sourceId, this.groups.indexOf(group), frame) : null
   }
 
   getState(): DealerState {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { CorrectTextRequest } from '#shared/notes/requests'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
-import { FakePage } from '../base/testing/fake-windows'
+import { FakePage } from '../base/testing/fake-pages'
 import { inlineCorrectionRequests } from './inline-correction'
 
 let page: FakePage

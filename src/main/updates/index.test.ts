@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createFakeDesktop } from '../base/testing/fake-desktop'
-import { FakePage } from '../base/testing/fake-windows'
+import { FakePage } from '../base/testing/fake-pages'
 import { createUpdates } from './index'
 
 test.each([

@@ -3,9 +3,13 @@ import { fromMessageText, toMessageText } from './message-text.js'
 // Runs in the bridge's own world of a page, before the bridge script, which finds here all it may use.
 
 /**
- * @param {{ environment: object, answerAddress: string, watchesKeys: boolean, title: string }} options
+ * `isOutside` is for pages of the web, which get no bridge: the application only hears what their users want.
+ *
+ * @param {{
+ *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, isOutside?: boolean
+ * }} options
  */
-export function installBridgeHost({ environment, answerAddress, watchesKeys, title }) {
+export function installBridgeHost({ environment, answerAddress, watchesKeys, title, isOutside }) {
   const post = globalThis.shellPost
   if (!post) return
   delete globalThis.shellPost
@@ -63,6 +67,12 @@ export function installBridgeHost({ environment, answerAddress, watchesKeys, tit
   addEventListener('pointerdown', () => tell('pressed'), true)
   handOverWishes(tell)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null)
+  if (isOutside) {
+    handOverMenu(tell)
+    if (window === top) handOverTitle(tell)
+    return
+  }
+  keepContent()
   addEventListener('DOMContentLoaded', () => {
     if (!document.title && title) document.title = title
   })
@@ -181,6 +191,11 @@ function keepBrowserOut(decideKey) {
   // Last in the row, so that the page's own handlers find the event untouched.
   addEventListener('keydown', refuseCommand)
   addEventListener('wheel', refuseZoom, { passive: false })
+}
+
+/** A page of the application shows what it is made for, whatever is dropped on it, until its window closes. */
+function keepContent() {
+  const refuse = event => event.preventDefault()
   addEventListener('contextmenu', refuse)
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
@@ -192,4 +207,40 @@ function keepBrowserOut(decideKey) {
     setTimeout(() => (isMovingOn = false))
   })
   addEventListener('beforeunload', event => !isMovingOn && event.preventDefault())
+}
+
+/** The application shows a menu of its own, unless the page has one. */
+function handOverMenu(tell) {
+  addEventListener('contextmenu', event => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
+    tell('menu-wanted', {
+      point: pointInPage(event),
+      selectionText: String(getSelection()),
+      linkUrl: link?.href ?? '',
+      isEditable: document.queryCommandEnabled('insertText'),
+    })
+  })
+}
+
+function pointInPage({ clientX: x, clientY: y }) {
+  for (let frame = frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement ?? null) {
+    const { left, top } = frame.getBoundingClientRect()
+    x += left
+    y += top
+  }
+  return { x, y }
+}
+
+function handOverTitle(tell) {
+  const tellTitle = () => tell('title', document.title)
+  addEventListener('DOMContentLoaded', () => {
+    tellTitle()
+    new MutationObserver(tellTitle).observe(document.head, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    })
+  })
 }

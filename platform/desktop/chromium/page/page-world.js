@@ -64,7 +64,7 @@ export function installPublishedFunctions() {
 /** An application's page opens no windows: the wish goes to the application. */
 export function installWindowWishes() {
   globalThis.open = (address = '') => {
-    const detail = new URL(address, document.baseURI).href
+    const detail = address ? new URL(address, document.baseURI).href : 'about:blank'
     dispatchEvent(new CustomEvent('shell:window-wanted', { detail }))
     return null
   }

@@ -12,7 +12,6 @@ import type {
   Menus,
   Messages,
   Page,
-  Profile,
   Rectangle,
   Screen,
   Theme,
@@ -22,6 +21,7 @@ import type {
 import { installDesktop } from '../desktop'
 import { createMainProcessState, mainState } from '../state'
 import { Emitter } from './emitter'
+import { FakeProfiles } from './fake-profiles'
 import { FakeWindows } from './fake-windows'
 
 export type FakeDesktop = ReturnType<typeof createFakeDesktop>
@@ -43,11 +43,7 @@ export function createFakeDesktop() {
   return {
     app: new FakeApplication(),
     windows: new FakeWindows(),
-    profiles: {
-      open: (): Profile => {
-        throw new Error('No profiles here')
-      },
-    },
+    profiles: new FakeProfiles(),
     messages: new FakeMessages(),
     menus: new FakeMenus(),
     screen: new FakeScreen(),

@@ -1,57 +1,7 @@
-import type { AppWindow, Page, Rectangle, Size, View, WindowOptions, Windows } from '#desktop/contract'
+import type { AppWindow, Page, Rectangle, Size, ViewOptions, WindowOptions, Windows } from '#desktop/contract'
 import { Emitter } from './emitter'
-
-export class FakePage extends Emitter implements Page {
-  readonly id: number
-  readonly sent: { channel: string; args: unknown[] }[] = []
-  address = ''
-  state: 'alive' | 'crashed' | 'destroyed' = 'alive'
-  hasTextField = true
-
-  constructor(id: number) {
-    super()
-    this.id = id
-  }
-
-  /** What the page got on a channel, oldest first. */
-  received(channel: string): unknown[] {
-    return this.sent.filter(message => message.channel === channel).map(({ args }) => args[0])
-  }
-
-  crash(reason = 'crashed', exitCode = 5): void {
-    this.state = 'crashed'
-    this.emit('gone', { reason, exitCode })
-  }
-
-  send(channel: string, ...args: unknown[]): void {
-    this.sent.push({ channel, args: structuredClone(args) })
-  }
-  url = () => this.address
-  isDestroyed = () => this.state === 'destroyed'
-  isCrashed = () => this.state === 'crashed'
-  isLoading = () => false
-  reload(): void {
-    this.state = 'alive'
-    this.emit('loadStarted')
-    this.emit('loadFinished')
-  }
-  async insertStyleSheet(): Promise<void> {}
-  async drawn(): Promise<void> {}
-  takesText = async () => this.hasTextField
-  toggleDeveloperTools(): void {}
-  async setContent(): Promise<void> {}
-  printToPdf = async () => new Uint8Array()
-
-  onLoadStarted: Page['onLoadStarted'] = this.heard('loadStarted')
-  onLoadFinished: Page['onLoadFinished'] = this.heard('loadFinished')
-  onLoadFailed: Page['onLoadFailed'] = this.heard('loadFailed')
-  onGone: Page['onGone'] = this.heard('gone')
-  onUnresponsive: Page['onUnresponsive'] = this.heard('unresponsive')
-  onConsoleMessage: Page['onConsoleMessage'] = this.heard('consoleMessage')
-  onKey: Page['onKey'] = this.heard('key')
-  onNavigation: Page['onNavigation'] = this.heard('navigation')
-  onWindowWanted: Page['onWindowWanted'] = this.heard('windowWanted')
-}
+import { FakePage } from './fake-pages'
+import { FakeView } from './fake-view'
 
 export class FakeWindow extends Emitter implements AppWindow {
   readonly id: number
@@ -62,6 +12,9 @@ export class FakeWindow extends Emitter implements AppWindow {
   isResizable: boolean
   ignoresMouse = false
   shape: Rectangle[] | null = null
+  /** From the lowest to the one on top. */
+  views: FakeView[] = []
+  #viewsMade = 0
   #isVisible: boolean
   #isMinimized = false
   #isMaximized = false
@@ -120,6 +73,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   destroy(): void {
     if (this.isDestroyed()) return
     this.hide()
+    for (const view of this.views) view.close()
     this.page.state = 'destroyed'
     this.#windows.forget(this)
     this.emit('closed')
@@ -161,8 +115,18 @@ export class FakeWindow extends Emitter implements AppWindow {
   }
   setTitleBarOverlay(): void {}
   nativeHandle = () => new Uint8Array(8)
-  addView = (): View => {
-    throw new Error('No views here')
+  addView(options: ViewOptions): FakeView {
+    this.#viewsMade += 1
+    const view = new FakeView(100 * this.id + this.#viewsMade, options, this)
+    this.views.push(view)
+    return view
+  }
+  raise(view: FakeView): void {
+    this.drop(view)
+    this.views.push(view)
+  }
+  drop(view: FakeView): void {
+    this.views = this.views.filter(other => other !== view)
   }
 
   onReadyToShow: AppWindow['onReadyToShow'] = this.heard('readyToShow')

@@ -1,0 +1,115 @@
+import type { XEvent, XProperty } from 'x11'
+import type { X11Connection } from '../../x11/connection'
+import { ManagedFrame } from './managed-frame'
+import { ViewFrame } from './view-frame'
+import { type FrameState, plainState, type WindowFrame } from './window-frame'
+import { type Atoms, type ShapeExtension, words } from './x11-frame'
+
+const INPUT_OUTPUT = 1
+const ATOM_TYPE = 4
+const WM_HINTS = 35
+/** By numbers that every X server knows. */
+const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
+const LARGEST_PROPERTY = 50_000
+
+/**
+ * A window among the others, without a frame of the desktop's, on which several pages stand: its own fills it, views
+ * lie above that one. They are siblings: the keys would follow the pointer into a view that lay within the page.
+ */
+export class StageFrame extends ManagedFrame {
+  readonly #page: ViewFrame
+  readonly #parts = new Set<ViewFrame>()
+  #active: ViewFrame
+
+  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
+    super(createStage(connection), connection, shape, atoms, scale)
+    this.#page = new ViewFrame(window, connection, shape, atoms, scale)
+    this.#active = this.#page
+    this.hold(this.#page)
+    this.#page.apply(
+      { ...plainState({ x: 0, y: 0, width: 1, height: 1 }) },
+      new Set(['hasPicture', 'isVisible']),
+    )
+    connection.onEvent(({ name, wid, atom }) => {
+      if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
+    })
+    this.#introduce()
+  }
+
+  override hold(view: WindowFrame): void {
+    if (!(view instanceof ViewFrame)) return
+    view.enter(this.handle)
+    this.#parts.add(view)
+    view.events.focused.add(() => {
+      this.#active = view
+    })
+    view.gone.add(() => {
+      this.#parts.delete(view)
+      if (this.#active === view) this.#active = this.#page
+      if (!this.#parts.size) this.client.DestroyWindow(this.handle)
+    })
+  }
+
+  override focusPage(): void {
+    this.#page.focus()
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    if (event.name === 'ConfigureNotify') this.#fill(event as unknown as FrameState['bounds'])
+    if (event.name === 'ClientMessage') this.#obey(event.data as number[])
+    // A view that had the keys was hidden.
+    if (event.name === 'FocusIn' && event.detail === 2) this.#page.focus()
+  }
+
+  #fill({ width, height }: { width: number; height: number }): void {
+    const bounds = this.fromDisplay({ x: 0, y: 0, width, height })
+    this.#page.apply(plainState(bounds), new Set(['bounds']))
+    for (const part of this.#parts) part.tellPlace()
+  }
+
+  #obey(data: number[]): void {
+    const { WM_PROTOCOLS, WM_TAKE_FOCUS } = this.atoms
+    if (data[0] === WM_TAKE_FOCUS) this.#active.focus()
+    // The browser knows how to close a window.
+    else this.client.SendClientMessage(this.#page.handle, this.#page.handle, WM_PROTOCOLS, 32, data, 0)
+  }
+
+  #introduce(): void {
+    const { client, atoms, handle } = this
+    const set = (property: number, type: number, values: number[]) =>
+      client.ChangeProperty(0, handle, property, type, 32, words(values))
+    const withoutFrame = [2, 0, 0, 0, 0]
+    set(atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, withoutFrame)
+    // Whoever is given the keys passes them on to a page: the window manager asks, and leaves it to us to which one.
+    set(WM_HINTS, WM_HINTS, [1, 0, 0, 0, 0, 0, 0, 0, 0])
+    set(atoms.WM_PROTOCOLS, ATOM_TYPE, [atoms.WM_DELETE_WINDOW, atoms.WM_TAKE_FOCUS])
+    for (const property of this.#copied()) this.#copy(property)
+  }
+
+  #copied(): number[] {
+    const { _NET_WM_NAME, _NET_WM_ICON, _NET_WM_PID } = this.atoms
+    return [CLIENT_MACHINE, NAME, CLASS, _NET_WM_NAME, _NET_WM_ICON, _NET_WM_PID]
+  }
+
+  /** The window is known by what the browser says of its page. */
+  #copy(property: number): void {
+    if (!this.#copied().includes(property)) return
+    const { client, connection, handle } = this
+    connection
+      .ask<XProperty>(reply =>
+        client.GetProperty(0, this.#page.handle, property, 0, 0, LARGEST_PROPERTY, reply),
+      )
+      .then(
+        ({ type, format, data }) =>
+          type && client.ChangeProperty(0, handle, property, type, format as 8 | 32, data),
+        () => {},
+      )
+  }
+}
+
+function createStage({ client, root }: X11Connection): number {
+  const stage = client.AllocID()
+  client.CreateWindow(stage, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {})
+  return stage
+}

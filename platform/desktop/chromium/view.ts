@@ -1,0 +1,122 @@
+import type { Rectangle, View, ViewOptions } from '../contract'
+import { roundCorners } from './round-corners'
+import type { ChromiumWebPage } from './web-page'
+import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } from './window-frame'
+
+/** What a view asks of the window that it lies in. */
+export interface ViewKeeper {
+  /** The place of the window's page on the screen. */
+  origin(): { x: number; y: number }
+  onClosed(view: ChromiumView): void
+  /** Takes the page out of the browser. */
+  discard(view: ChromiumView): void
+}
+
+/** Like a window it answers from its own record; the desktop follows. */
+export class ChromiumView implements View {
+  readonly page: ChromiumWebPage
+  readonly #keeper: ViewKeeper
+  readonly #state: FrameState
+  #frame: WindowFrame | null = null
+  #cornerRadius = 0
+  #shape: Rectangle[] | null = null
+  #seenBounds: Rectangle | null = null
+  #isClosed = false
+
+  constructor(page: ChromiumWebPage, options: ViewOptions, keeper: ViewKeeper) {
+    const { bounds, show = true, backgroundColor = null } = options
+    this.page = page
+    this.#keeper = keeper
+    this.#state = { ...plainState(bounds), isVisible: show, backgroundColor, hasPicture: false }
+    page.onFirstPaint(() => this.#change({ hasPicture: true }))
+    page.onGone(() => this.#change({ hasPicture: false }))
+  }
+
+  attach(frame: WindowFrame): void {
+    this.#frame = frame
+    frame.events.changed.add(({ bounds = null }) => {
+      this.#seenBounds = bounds
+    })
+    frame.events.focused.add(() => this.page.reportFocus())
+    applyWhole(frame, this.#state)
+  }
+
+  bounds(): Rectangle {
+    return { ...this.#state.bounds }
+  }
+
+  setBounds({ x, y, width, height }: Rectangle): void {
+    this.#change({ bounds: { x, y, width, height } })
+    this.#cut()
+  }
+
+  screenBounds(): Rectangle | null {
+    if (!this.#seenBounds || !this.#state.isVisible) return null
+    const { x, y } = this.#keeper.origin()
+    return { ...this.#seenBounds, x: x + this.#seenBounds.x, y: y + this.#seenBounds.y }
+  }
+
+  /** A point of the page on the screen. */
+  toDisplay(point: { x: number; y: number }): { x: number; y: number } {
+    const { x, y } = this.#keeper.origin()
+    return { x: x + this.#state.bounds.x + point.x, y: y + this.#state.bounds.y + point.y }
+  }
+
+  show(): void {
+    this.#change({ isVisible: true })
+  }
+
+  hide(): void {
+    this.#change({ isVisible: false })
+  }
+
+  moveToTop(): void {
+    this.#frame?.raise()
+  }
+
+  setBackgroundColor(backgroundColor: string): void {
+    this.#change({ backgroundColor })
+  }
+
+  setCornerRadius(pixels: number): void {
+    this.#cornerRadius = pixels
+    this.#cut()
+  }
+
+  setShape(boxes: Rectangle[] | null): void {
+    this.#shape = boxes
+    this.#cut()
+  }
+
+  focus(): void {
+    this.#frame?.focus()
+  }
+
+  close(): void {
+    if (this.#isClosed) return
+    // The browser takes its time to close it.
+    this.hide()
+    this.#keeper.discard(this)
+    this.markClosed()
+  }
+
+  /** The page is gone, whoever closed it. */
+  markClosed(): void {
+    if (this.#isClosed) return
+    this.#isClosed = true
+    this.page.markDestroyed()
+    this.#keeper.onClosed(this)
+  }
+
+  #cut(): void {
+    const { width, height } = this.#state.bounds
+    const rounded = this.#cornerRadius ? roundCorners({ width, height }, this.#cornerRadius) : null
+    this.#change({ shape: this.#shape ?? rounded })
+  }
+
+  #change(wanted: Partial<FrameState>): void {
+    if (this.#isClosed) return
+    const changed = takeOver(this.#state, wanted)
+    if (changed.size) this.#frame?.apply(this.#state, changed)
+  }
+}

@@ -1,0 +1,222 @@
+import type Protocol from 'devtools-protocol'
+import type { MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
+import { Listeners } from '../listeners'
+import type { DevToolsSession } from './devtools-connection'
+import { LoadFailure } from './load-failure'
+import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
+import { Pulse } from './pulse'
+
+export interface WebPageSetup extends PageSetup {
+  /** Brings the keys there. */
+  focus(): void
+  /** From the page to the display. */
+  toDisplay(point: Point): Point
+}
+
+type Point = MenuTarget['point']
+type NavigationStart = Parameters<Parameters<WebPage['onNavigationStarted']>[0]>[0]
+type Arrival = Parameters<Parameters<WebPage['onNavigated']>[0]>[0]
+
+const NOWHERE = { currentIndex: 0, entries: [] as Protocol.Page.NavigationEntry[] }
+
+/** The page of a view. With a bridge it is the application's own; without one it is a site. */
+export class ChromiumWebPage extends ChromiumPage implements WebPage {
+  readonly #setup: WebPageSetup
+  readonly #pulse: Pulse
+  #title = ''
+  #isLoading = false
+  #history = NOWHERE
+  /** Somebody wants it to end: nobody else needs to hear of it. */
+  #onProcessEnded: (() => void) | null = null
+
+  readonly #loadingChanged = new Listeners<[boolean]>()
+  readonly #navigationStarted = new Listeners<[NavigationStart]>()
+  readonly #navigated = new Listeners<[Arrival]>()
+  readonly #documentReady = new Listeners()
+  readonly #titleChanged = new Listeners<[string]>()
+  readonly #responsive = new Listeners()
+  readonly #focused = new Listeners()
+  readonly #menuWanted = new Listeners<[MenuTarget]>()
+
+  constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
+    super(id, opened, services, { ...setup, isOutside: !setup.bridge })
+    this.#setup = setup
+    this.#pulse = new Pulse({
+      ask: () => this.evaluate('0'),
+      onSilent: () => this.unresponsive.emit(),
+      onAnswer: () => this.#responsive.emit(),
+    })
+    this.gone.add(() => {
+      this.#pulse.stop()
+      this.#isLoading = false
+    })
+  }
+
+  async loadUrl(url: string): Promise<void> {
+    if (this.#pulse.isSilent) await this.#endProcess()
+    await this.load(url)
+  }
+
+  override reload(): void {
+    if (this.#pulse.isSilent) this.#endProcess().then(() => super.reload())
+    else super.reload()
+  }
+
+  title(): string {
+    return this.#title
+  }
+
+  override isLoading(): boolean {
+    return this.#isLoading
+  }
+
+  canGoBack(): boolean {
+    return this.#neighbour(-1) !== undefined
+  }
+
+  canGoForward(): boolean {
+    return this.#neighbour(1) !== undefined
+  }
+
+  goBack(): void {
+    this.#goTo(this.#neighbour(-1))
+  }
+
+  goForward(): void {
+    this.#goTo(this.#neighbour(1))
+  }
+
+  focus(): void {
+    this.#setup.focus()
+  }
+
+  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): void {
+    this.session?.post('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  }
+
+  async run(script: string): Promise<unknown> {
+    const session = await this.ready
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression: script,
+      userGesture: true,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  async capture(quality: number): Promise<Uint8Array> {
+    const session = await this.ready
+    const { data } = await session.send('Page.captureScreenshot', {
+      format: 'jpeg',
+      quality,
+      optimizeForSpeed: true,
+    })
+    return Buffer.from(data, 'base64')
+  }
+
+  onLoadingChanged = (listener: (isLoading: boolean) => void): Unsubscribe =>
+    this.#loadingChanged.add(listener)
+  onNavigationStarted = (listener: (to: NavigationStart) => void): Unsubscribe =>
+    this.#navigationStarted.add(listener)
+  onNavigated = (listener: (to: Arrival) => void): Unsubscribe => this.#navigated.add(listener)
+  onDocumentReady = (listener: () => void): Unsubscribe => this.#documentReady.add(listener)
+  onTitleChanged = (listener: (title: string) => void): Unsubscribe => this.#titleChanged.add(listener)
+  onResponsive = (listener: () => void): Unsubscribe => this.#responsive.add(listener)
+  onFocus = (listener: () => void): Unsubscribe => this.#focused.add(listener)
+  onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
+
+  /** The keys go there now. */
+  reportFocus(): void {
+    this.#focused.emit()
+  }
+
+  override reportGone(reason: PageGoneReason, exitCode: number): void {
+    const onEnded = this.#onProcessEnded
+    this.#onProcessEnded = null
+    if (onEnded) onEnded()
+    else super.reportGone(reason, exitCode)
+  }
+
+  override markDestroyed(): void {
+    super.markDestroyed()
+    this.#onProcessEnded?.()
+    this.#pulse.stop()
+    this.#isLoading = false
+  }
+
+  protected override offerMenu({ point, ...target }: MenuTarget): void {
+    this.#menuWanted.emit({ point: this.#setup.toDisplay(point), ...target })
+  }
+
+  protected override takeTitle(title: string): void {
+    if (title === this.#title) return
+    this.#title = title
+    this.#titleChanged.emit(title)
+  }
+
+  protected override listen(session: DevToolsSession): void {
+    super.listen(session)
+    const isMain = (frameId: string) => frameId === this.mainFrame
+    session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
+    session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(false))
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (!isMain(frameId)) return
+      const isSameDocument = /sameDocument$/i.test(navigationType)
+      this.#navigationStarted.emit({ url, isRedirect: false, isSameDocument })
+    })
+    session.on('Fetch.requestPaused', ({ frameId, resourceType, redirectedRequestId, request }) => {
+      if (resourceType !== 'Document' || !redirectedRequestId || !isMain(frameId)) return
+      this.#navigationStarted.emit({ url: request.url, isRedirect: true, isSameDocument: false })
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      // Why a link or a reload has failed, the browser tells only its user.
+      if (frame.unreachableUrl) {
+        this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
+      }
+      this.#arrive({ url: this.url(), isSameDocument: false })
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isMain(frameId)) this.#arrive({ url, isSameDocument: true })
+    })
+    session.on('Page.domContentEventFired', () => this.#documentReady.emit())
+    // A page that asks its user something waits for them.
+    session.on('Page.javascriptDialogOpening', () => this.#pulse.stop())
+    session.on('Page.javascriptDialogClosed', () => this.#pulse.start())
+  }
+
+  /** A page that hangs doesn't make way for another document: it has to go with its process. */
+  #endProcess(): Promise<void> {
+    this.#pulse.stop()
+    return new Promise(resolve => {
+      this.#onProcessEnded = resolve
+      this.session?.post('Page.crash')
+    })
+  }
+
+  #setLoading(isLoading: boolean): void {
+    this.#pulse.start()
+    if (isLoading === this.#isLoading) return
+    this.#isLoading = isLoading
+    this.#loadingChanged.emit(isLoading)
+  }
+
+  /** Whoever hears of it may ask at once where the page can go from there. */
+  async #arrive(at: Arrival): Promise<void> {
+    this.#history = (await this.session?.send('Page.getNavigationHistory').catch(() => null)) ?? NOWHERE
+    this.#navigated.emit(at)
+  }
+
+  #neighbour(distance: -1 | 1): Protocol.Page.NavigationEntry | undefined {
+    const { currentIndex, entries } = this.#history
+    const entry = entries[currentIndex + distance]
+    // Each page begins empty.
+    return entry?.url.startsWith('about:blank') ? undefined : entry
+  }
+
+  #goTo(entry: Protocol.Page.NavigationEntry | undefined): void {
+    if (entry) this.session?.post('Page.navigateToHistoryEntry', { entryId: entry.id })
+  }
+}

@@ -1,0 +1,75 @@
+// What the overlay says about sites that aren't there yet, or not any more.
+import { isDeepStrictEqual } from 'node:util'
+import type { Rectangle } from '#shared/geometry'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import type { DealerPaneGroup } from '../panes/pane-group'
+import { relativeRect } from '../workspace/rects'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import type { PaneNotice } from './content'
+import { refreshOverlay } from './overlay'
+
+const WIDTH = 240
+const HEIGHT = 44
+const HEIGHT_WITH_ACTION = 72
+const GAP = 8
+
+const RETRY = { id: 'reload', label: '重试' }
+
+/** Whenever a pane was placed, has another state, or is gone. */
+export function syncPaneNoticeFor(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (!manager.overlayView) return
+  const { paneNotices } = manager.overlay
+  const group = manager.findBySourceId(sourceId)
+  const notice = group?.visible ? computePaneNotice(manager, group) : null
+  if (isDeepStrictEqual(notice, paneNotices.get(sourceId) ?? null)) return
+  if (notice) paneNotices.set(sourceId, notice)
+  else paneNotices.delete(sourceId)
+  refreshOverlay(manager)
+}
+
+export function computePaneNotice(manager: DealerWindowManager, group: DealerPaneGroup): PaneNotice | null {
+  const frame = group.currentFrameBounds ?? group.layout?.frameBounds
+  const said = wordsAbout(group)
+  const { layout } = manager
+  if (!frame || !layout || !said) return null
+  const action = said.tone === 'error' ? RETRY : null
+  const place = relativeRect(frame, layout.bounds)
+  const bubbleRect = computePaneNoticeBubbleRect(place, action !== null, layout.bounds)
+  return { sourceId: group.sourceId, bubbleRect, ...said, action }
+}
+
+function wordsAbout(group: DealerPaneGroup): Pick<PaneNotice, 'message' | 'tone'> | null {
+  const { status, debugEvent, title } = group
+  if (status === 'loading') return { message: `正在加载 ${title}…`, tone: 'info' }
+  if (status !== 'error') return null
+  switch (debugEvent) {
+    case 'render-process-gone':
+      return { message: '页面崩溃，正在恢复…', tone: 'recovery' }
+    case 'unresponsive':
+      return { message: '页面无响应，正在恢复…', tone: 'recovery' }
+    case 'ready-timeout':
+      return { message: '页面加载超时', tone: 'error' }
+    case 'recovery-exhausted':
+      return { message: '页面自动恢复失败', tone: 'error' }
+    default:
+      return { message: '页面加载失败', tone: 'error' }
+  }
+}
+
+/** Below the frame where there is room, else within its lower end. */
+export function computePaneNoticeBubbleRect(
+  frame: Rectangle,
+  hasAction: boolean,
+  room: Pick<Rectangle, 'width' | 'height'>,
+): Rectangle {
+  const height = hasAction ? HEIGHT_WITH_ACTION : HEIGHT
+  const centred = Math.round(frame.x + frame.width / 2 - WIDTH / 2)
+  const bottom = frame.y + frame.height
+  const fitsBelow = bottom + GAP + height <= room.height
+  return {
+    x: Math.max(0, Math.min(centred, room.width - WIDTH)),
+    y: fitsBelow ? bottom + GAP : Math.max(frame.y, bottom - height - GAP),
+    width: WIDTH,
+    height,
+  }
+}

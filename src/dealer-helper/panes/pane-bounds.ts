@@ -1,0 +1,61 @@
+import type { Rectangle } from '#shared/geometry'
+import { buildDragPresentationGeometry } from '../overlay/geometry'
+import { syncPaneNoticeFor } from '../overlay/pane-notices'
+import { resolveWorkspaceDisplayScaleFactor } from '../workspace/display'
+import { WORKSPACE_LAYOUT_METRICS } from '../workspace/layout'
+import { relativeRect, sameRect } from '../workspace/rects'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import type { DealerPaneGroup } from './pane-group'
+
+/** Puts the site where its pane is now. While a picture stands in for it, it stays as it is. */
+export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { pageView, sourceId } = group
+  const bounds = pageBoundsOf(manager, group)
+  if (!bounds) {
+    pageView.hide()
+  } else {
+    if (group.dragHidden) return
+    if (!sameRect(bounds, group.lastAppliedPageBounds)) {
+      pageView.setBounds(bounds)
+      manager.nativeOpCounters.pageBoundsWrites += 1
+      group.lastAppliedPageBounds = bounds
+    }
+    pageView.show()
+  }
+  syncPaneNoticeFor(manager, sourceId)
+}
+
+/** Within the workspace's window; null while the pane has no place there. */
+function pageBoundsOf(manager: DealerWindowManager, group: DealerPaneGroup): Rectangle | null {
+  const { layout, draggingSourceId, liftedSourceId } = manager
+  const { currentFrameBounds, sourceId, visible } = group
+  if (!layout || !currentFrameBounds || !visible) return null
+  const frame = relativeRect(currentFrameBounds, layout.bounds)
+  const isLifted = sourceId === draggingSourceId || sourceId === liftedSourceId
+  const seen = isLifted ? buildDragPresentationGeometry(manager, frame).visibleFrameBounds : frame
+  return snapRectToDevicePixels(pageViewportOf(seen), resolveWorkspaceDisplayScaleFactor(manager))
+}
+
+/** The site's part of a pane: what lies below the header. */
+export function pageViewportOf({ x, y, width, height }: Rectangle): Rectangle {
+  const { paneHeaderHeight } = WORKSPACE_LAYOUT_METRICS
+  return {
+    x,
+    y: y + paneHeaderHeight,
+    width: Math.max(1, width),
+    height: Math.max(1, height - paneHeaderHeight),
+  }
+}
+
+/** Between two pixels of the display a site would look blurred. */
+export function snapRectToDevicePixels({ x, y, width, height }: Rectangle, scale: number): Rectangle {
+  const snap = (edge: number) => Math.round(edge * scale) / scale
+  const left = snap(x)
+  const top = snap(y)
+  return {
+    x: left,
+    y: top,
+    width: Math.max(0, snap(x + width) - left),
+    height: Math.max(0, snap(y + height) - top),
+  }
+}

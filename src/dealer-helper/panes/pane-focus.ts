@@ -1,0 +1,14 @@
+// Which site the user works with. Keys of the workspace that name no site mean this one.
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import type { DealerWindowManager } from '../workspace/window-manager'
+
+export function setActivePane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (manager.activeSourceId === sourceId) return
+  manager.activeSourceId = sourceId
+  manager.emitDidChange()
+}
+
+export function focusActivePane(manager: DealerWindowManager): void {
+  const group = manager.findBySourceId(manager.activeSourceId) ?? manager.groups[0]
+  if (group && !group.pageView.page.isDestroyed()) group.pageView.page.focus()
+}

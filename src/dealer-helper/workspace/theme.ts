@@ -1,0 +1,20 @@
+import { type ResolvedTheme, resolveTheme } from '../../main/base/windows/appearance'
+import type { DealerWindowManager } from './window-manager'
+
+/** What is seen of a site until it has painted something. */
+const PANE_BACKGROUND_COLORS: Record<ResolvedTheme, string> = { light: '#ffffff', dark: '#1c1e24' }
+
+export function getResolvedRendererTheme({ latestSnapshot }: DealerWindowManager): ResolvedTheme {
+  return resolveTheme(latestSnapshot?.settings.theme ?? 'light')
+}
+
+export function getPaneViewBackgroundColor(manager: DealerWindowManager): string {
+  return PANE_BACKGROUND_COLORS[getResolvedRendererTheme(manager)]
+}
+
+export function syncPaneViewBackgroundColors(manager: DealerWindowManager): void {
+  const color = getPaneViewBackgroundColor(manager)
+  for (const { pageView } of manager.groups) {
+    if (!pageView.page.isDestroyed()) pageView.setBackgroundColor(color)
+  }
+}

@@ -1,0 +1,128 @@
+import type { Page, WebPage } from '#desktop/contract'
+import { Emitter } from './emitter'
+
+export class FakePage extends Emitter implements Page {
+  readonly id: number
+  readonly sent: { channel: string; args: unknown[] }[] = []
+  address = ''
+  state: 'alive' | 'crashed' | 'destroyed' = 'alive'
+  hasTextField = true
+
+  constructor(id: number) {
+    super()
+    this.id = id
+  }
+
+  /** What the page got on a channel, oldest first. */
+  received(channel: string): unknown[] {
+    return this.sent.filter(message => message.channel === channel).map(({ args }) => args[0])
+  }
+
+  crash(reason = 'crashed', exitCode = 5): void {
+    this.state = 'crashed'
+    this.emit('gone', { reason, exitCode })
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.sent.push({ channel, args: structuredClone(args) })
+  }
+  url = () => this.address
+  isDestroyed = () => this.state === 'destroyed'
+  isCrashed = () => this.state === 'crashed'
+  isLoading = () => false
+  reload(): void {
+    this.state = 'alive'
+    this.emit('loadStarted')
+    this.emit('loadFinished')
+  }
+  async insertStyleSheet(): Promise<void> {}
+  async drawn(): Promise<void> {}
+  takesText = async () => this.hasTextField
+  toggleDeveloperTools(): void {}
+  async setContent(): Promise<void> {}
+  printToPdf = async () => new Uint8Array()
+
+  onLoadStarted: Page['onLoadStarted'] = this.heard('loadStarted')
+  onLoadFinished: Page['onLoadFinished'] = this.heard('loadFinished')
+  onLoadFailed: Page['onLoadFailed'] = this.heard('loadFailed')
+  onGone: Page['onGone'] = this.heard('gone')
+  onUnresponsive: Page['onUnresponsive'] = this.heard('unresponsive')
+  onConsoleMessage: Page['onConsoleMessage'] = this.heard('consoleMessage')
+  onKey: Page['onKey'] = this.heard('key')
+  onNavigation: Page['onNavigation'] = this.heard('navigation')
+  onWindowWanted: Page['onWindowWanted'] = this.heard('windowWanted')
+}
+
+/** A page of the web. Its test plays the site by the events, or by `finishLoad`. */
+export class FakeWebPage extends FakePage implements WebPage {
+  /** The addresses that it was sent to, oldest first. */
+  readonly loaded: string[] = []
+  /** The scripts that ran in it. */
+  readonly scripts: string[] = []
+  readonly edits: string[] = []
+  loading = false
+  pageTitle = ''
+  hasFocus = false
+  historyBack = false
+  historyForward = false
+  reloads = 0
+  /** Tests put here what the page shows, or a failure. */
+  picture: () => Promise<Uint8Array> = async () => new Uint8Array([1])
+  answerScript: (script: string) => unknown = () => undefined
+
+  async loadUrl(url: string): Promise<void> {
+    this.loaded.push(url)
+    this.address = url
+    this.startLoad()
+  }
+  override reload(): void {
+    this.reloads += 1
+    this.startLoad()
+  }
+  startLoad(): void {
+    this.state = 'alive'
+    this.loading = true
+    this.emit('loadingChanged', true)
+    this.emit('navigationStarted', { url: this.address, isRedirect: false, isSameDocument: false })
+  }
+  /** The events of a load that ends well, in the order in which a browser tells them. */
+  finishLoad(): void {
+    this.emit('navigated', { url: this.address, isSameDocument: false })
+    this.emit('documentReady')
+    this.emit('loadFinished')
+    this.loading = false
+    this.emit('loadingChanged', false)
+  }
+  override isLoading = () => this.loading
+  title = () => this.pageTitle
+  processId = () => (this.state === 'alive' ? 4711 : null)
+  canGoBack = () => this.historyBack
+  canGoForward = () => this.historyForward
+  goBack(): void {
+    this.emit('back')
+  }
+  goForward(): void {
+    this.emit('forward')
+  }
+  focus(): void {
+    this.hasFocus = true
+    this.emit('focus')
+  }
+  edit(command: string): void {
+    this.edits.push(command)
+  }
+  async run(script: string): Promise<unknown> {
+    this.scripts.push(script)
+    return this.answerScript(script)
+  }
+  capture = () => this.picture()
+
+  onLoadingChanged: WebPage['onLoadingChanged'] = this.heard('loadingChanged')
+  onNavigationStarted: WebPage['onNavigationStarted'] = this.heard('navigationStarted')
+  onNavigated: WebPage['onNavigated'] = this.heard('navigated')
+  onDocumentReady: WebPage['onDocumentReady'] = this.heard('documentReady')
+  onTitleChanged: WebPage['onTitleChanged'] = this.heard('titleChanged')
+  onResponsive: WebPage['onResponsive'] = this.heard('responsive')
+  onFocus: WebPage['onFocus'] = this.heard('focus')
+  onMenuWanted: WebPage['onMenuWanted'] = this.heard('menuWanted')
+}
