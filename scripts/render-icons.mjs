@@ -7,6 +7,8 @@ const pictures = [
   { source: 'icon-dev', file: 'icon-dev', size: 256 },
   { source: 'icon', file: 'tray-icon', size: 64 },
   { source: 'tray-template', file: 'trayTemplate', size: 44 },
+  { source: 'dealer-icon', file: 'dealer-icon', size: 256 },
+  { source: 'dealer-icon-dev', file: 'dealer-icon-dev', size: 256 },
 ]
 
 const browser = await launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })

@@ -94,7 +94,7 @@ export interface Application {
   /** Kept for systems that group windows by it; without effect elsewhere. */
   setUserModelId(id: string): void
   /** The dock of macOS; null elsewhere. */
-  readonly dock: { show(): void; setIcon(path: string): void } | null
+  readonly dock: { show(): void; setIcon(path: string): void; setMenu(items: MenuItem[]): void } | null
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -403,7 +403,7 @@ export interface Profile {
 
 export interface WebRequest {
   url: string
-  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'socket' | 'other'
+  type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'ping' | 'other'
   /** The document that asks for it; for a document the one that it replaces. */
   documentUrl: string
 }
@@ -490,7 +490,7 @@ export interface Menus {
   setApplicationMenu(items: MenuItem[] | null): void
   applicationMenu(): MenuItem[] | null
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
-  /** Shows a menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
+  /** Shows a flat menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
 }
 

@@ -3,10 +3,11 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
 import { buildSettings } from '#shared/build-settings'
+import { readDealerStandIns } from '#shared/dealer/helper-environment'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
-import { resolveUserDataDir } from './app/roles'
+import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
 const { dev, 'debugging-port': debuggingPort } = parseArgs({
@@ -26,7 +27,10 @@ const desktop = createDesktop(
     updates: { feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`, publicKey: updateKey },
     buildFolder,
     debuggingPort: debuggingPort === undefined ? undefined : Number(debuggingPort),
-    standIns: recaptchaBackend ? { [recaptchaOrigin]: serviceOrigin(recaptchaBackend) } : {},
+    standIns: {
+      ...(recaptchaBackend ? { [recaptchaOrigin]: serviceOrigin(recaptchaBackend) } : {}),
+      ...(dev ? readDealerStandIns(process.env) : {}),
+    },
   },
   createSystemServices,
 )
@@ -37,7 +41,10 @@ const userDataFolder = resolveUserDataDir({
 })
 if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 
-if (dev || !(await startNewerVersion(desktop.app))) {
+if (isDealerHelperEnv(process.env)) {
+  const { startDealerHelper } = await import('../dealer-helper')
+  await startDealerHelper(desktop)
+} else if (dev || !(await startNewerVersion(desktop.app))) {
   // The browser starts while the application's own code is loaded.
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { startApplication } = await import('./app/start')

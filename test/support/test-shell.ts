@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
 import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
-import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
+import type { AppWindow, Desktop, Menus, Page, WindowOptions } from '../../platform/desktop/contract'
 import type { SystemServices } from '../../platform/desktop/system'
 
 const BRIDGE = `{
@@ -40,7 +40,7 @@ export class TestShell {
   readonly #runs = new Map<number, (ran: { value?: unknown; error?: string }) => void>()
   #lastRun = 0
 
-  private constructor(folder: string, display: string | null, standIns: StandIns) {
+  private constructor(folder: string, userData: string, display: string | null, standIns: StandIns) {
     this.folder = folder
     let exit = (_code: number) => {}
     this.exited = new Promise(resolve => {
@@ -57,7 +57,7 @@ export class TestShell {
         standIns,
         exit,
       },
-      () => systemWithin(path.join(folder, 'user-data')),
+      ({ popUpMenu }) => systemWithin(userData, { popUp: popUpMenu }),
     )
     // Closing the last window ends no test.
     this.desktop.app.onLastWindowClosed(() => {})
@@ -70,10 +70,13 @@ export class TestShell {
   static async start({
     display = null,
     standIns = {},
+    userData,
     beforeReady = (_desktop: Desktop) => {},
   }: {
     display?: string | null
     standIns?: StandIns
+    /** A folder that outlives the shell, for what the next one should still know. */
+    userData?: string
     beforeReady?: (desktop: Desktop) => void
   } = {}): Promise<TestShell> {
     const folder = await mkdtemp(path.join(tmpdir(), 'test-shell-'))
@@ -81,7 +84,7 @@ export class TestShell {
     await mkdir(path.join(folder, 'bridge'))
     await writeFile(path.join(folder, 'renderer/index.html'), PAGE)
     await writeFile(path.join(folder, 'bridge/test.js'), BRIDGE)
-    const shell = new TestShell(folder, display, standIns)
+    const shell = new TestShell(folder, userData ?? path.join(folder, 'user-data'), display, standIns)
     beforeReady(shell.desktop)
     await shell.desktop.app.whenReady()
     return shell
@@ -117,7 +120,7 @@ export class TestShell {
 }
 
 /** The parts of the system that windows touch. */
-function systemWithin(userData: string): SystemServices {
+function systemWithin(userData: string, menus: Pick<Menus, 'popUp'>): SystemServices {
   const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
   return {
     app: {
@@ -127,6 +130,7 @@ function systemWithin(userData: string): SystemServices {
       onSecondInstance: () => () => {},
     },
     screen: { displays: () => [display], cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
+    menus,
     start: async () => {},
     close: async () => {},
   } as unknown as SystemServices

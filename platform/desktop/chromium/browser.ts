@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { accessSync, constants, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { text } from 'node:stream/consumers'
 import { DevToolsConnection } from './devtools-connection'
-import { markProfile, socketFolder } from './profile'
+import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
@@ -16,6 +18,9 @@ const UNUSED_FEATURES = [
   // It wakes every process of the browser again and again, for reports that nobody gets.
   'EnableHangWatcher',
 ]
+
+/** The browser puts no question of its own above a page. */
+const WITHOUT_QUESTIONS = ['--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble']
 
 export interface BrowserOptions {
   /** Names the windows for the window manager. */
@@ -77,6 +82,19 @@ export class Browser {
     return this.#process.pid
   }
 
+  /**
+   * Opens a window in a profile of its own. Only a second start of the program can ask for one: we say what it would say
+   * to the running browser, which takes a hundredth of the time.
+   */
+  async openInProfile(name: string, url: string): Promise<void> {
+    prepareSiteProfile(this.#profileFolder, name)
+    const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', 'SingletonSocket'))
+    const wishes = [...WITHOUT_QUESTIONS, '--test-type', `--profile-directory=${name}`, `--app=${url}`]
+    browser.end(['START', '/', 'chromium', ...wishes].join('\0'))
+    const answer = await text(browser)
+    if (answer !== 'ACK') throw new Error(`The browser opens no window in the profile "${name}" (${answer})`)
+  }
+
   async close(): Promise<void> {
     const socket = socketFolder(this.#profileFolder)
     this.connection.browser.post('Browser.close')
@@ -121,9 +139,7 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     ...(display ? ['--ozone-platform=x11'] : ['--headless=new']),
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--hide-crash-restore-bubble',
+    ...WITHOUT_QUESTIONS,
     '--disable-popup-blocking',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
@@ -140,5 +156,7 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
     '--app=data:text/html,',
+    // Else it would open that one where the user was last.
+    '--profile-directory=Default',
   ]
 }

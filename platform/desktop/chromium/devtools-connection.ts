@@ -1,6 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 import type { Unsubscribe } from '../contract'
+import { Listeners } from '../listeners'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -39,10 +40,7 @@ export class DevToolsConnection {
   constructor(input: Writable, output: Readable) {
     this.#input = input
     this.browser = new DevToolsSession(this, undefined)
-    this.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-      this.#sessions.delete(sessionId)
-      this.#giveUp('the page is gone', waiting => waiting.sessionId === sessionId)
-    })
+    this.browser.on('Target.detachedFromTarget', gone => this.#forget(gone.sessionId))
     input.on('error', () => this.#end())
     output.on('data', chunk => this.#read(chunk))
     output.on('error', () => this.#end())
@@ -50,9 +48,20 @@ export class DevToolsConnection {
   }
 
   session(id: string): DevToolsSession {
-    const session = this.#sessions.get(id) ?? new DevToolsSession(this, id)
+    const known = this.#sessions.get(id)
+    if (known) return known
+    const session = new DevToolsSession(this, id)
     this.#sessions.set(id, session)
+    // Of its frames a page hears itself.
+    session.on('Target.detachedFromTarget', gone => this.#forget(gone.sessionId))
     return session
+  }
+
+  #forget(sessionId: string): void {
+    const session = this.#sessions.get(sessionId)
+    this.#sessions.delete(sessionId)
+    this.#giveUp('the page is gone', waiting => waiting.sessionId === sessionId)
+    session?.ended.emit()
   }
 
   send(method: string, params: unknown, sessionId: string | undefined, body?: Buffer[]): Promise<unknown> {
@@ -116,6 +125,8 @@ export class DevToolsConnection {
 
 export class DevToolsSession {
   readonly id: string | undefined
+  /** What it spoke with is gone. */
+  readonly ended = new Listeners()
   readonly #connection: DevToolsConnection
   readonly #listeners = new Map<string, Set<(params: never) => void>>()
 
@@ -129,6 +140,11 @@ export class DevToolsSession {
     ...[params]: Commands[Method]['paramsType']
   ): Promise<Commands[Method]['returnType']> {
     return this.#connection.send(method, params, this.id) as Promise<Commands[Method]['returnType']>
+  }
+
+  /** One that the browser has opened for a part of what this one speaks with. */
+  child(id: string): DevToolsSession {
+    return this.#connection.session(id)
   }
 
   /** For wishes whose failure can only mean that the page or the browser has gone meanwhile. */

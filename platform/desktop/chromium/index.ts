@@ -7,7 +7,9 @@ import { ChromiumApplication } from './application'
 import { Browser } from './browser'
 import { MessageRouter } from './messages'
 import { PAGE_HOST } from './page-scripts'
+import { MENU_BRIDGE, menuScript, PopUpMenu } from './pop-up-menu'
 import { prepareProfile, releaseProfile } from './profile'
+import { SiteProfiles } from './profiles/site-profiles'
 import { ApplicationRequests } from './requests'
 import type { StandIns } from './stand-ins'
 import { ChromiumTheme } from './theme'
@@ -63,19 +65,29 @@ export function createDesktop(
     resources: path.join(buildFolder, 'resources'),
     display,
     focusedWindow: () => windows.focused(),
+    popUpMenu: (...menu) => popUpMenu.show(...menu),
   })
+  const readBridge = async (bridge: string) =>
+    bridge === MENU_BRIDGE ? menuScript : readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8')
   const windows = new ChromiumWindows(
     {
       messages,
       requests: schemes,
       environment: bridgeEnvironment(isPackaged),
-      readBridge: bridge => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8'),
+      readBridge,
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
     },
     system,
   )
+  const popUpMenu = new PopUpMenu({ windows, messages, screen: system.screen, display })
   theme.onChanged(() => {
     for (const page of windows.pages()) page.applyColorScheme()
+  })
+
+  const profiles = new SiteProfiles({
+    readBridge,
+    browser: () => browser!.connection.browser,
+    withPageOf: (profile, work) => windows.withPageOf(profile, work),
   })
 
   let launched: Promise<Browser> | null = null
@@ -163,11 +175,7 @@ export function createDesktop(
     ...system,
     app,
     windows,
-    profiles: {
-      open() {
-        throw new Error('There are no profiles yet')
-      },
-    },
+    profiles,
     messages,
     schemes,
     theme,

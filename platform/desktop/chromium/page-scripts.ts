@@ -1,5 +1,6 @@
 /// <reference path="./raw-text.d.ts" />
 import bridgeHost from './page/bridge-host.js?raw'
+import frameHost from './page/frame-host.js?raw'
 import messageText from './page/message-text.js?raw'
 import pageWorld from './page/page-world.js?raw'
 
@@ -9,6 +10,8 @@ const ANSWER_PATH = '/.shell/answer'
 /** A page may always ask its own host. */
 export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
+/** A page without content, for what the layer itself draws. */
+export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
 
 /** Scripts of an injected page can't import: the few modules are put one after the other. */
 const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')
@@ -38,6 +41,10 @@ export function outsideWorldScript(watchesKeys: boolean): string {
     installBridgeHost({ ...${installation}, answerAddress: self.origin + '${ANSWER_PATH}' })
   }`
 }
+
+/** `channel` names the binding by which the script asks the application. */
+export const frameWorldScript = (channel: string, script: string) =>
+  `{\n${asPlainScript(frameHost)}\ninstallFrameHost('${channel}')\n}\n${script}`
 
 export const outsidePageScript = () => `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes()\n}`
 

@@ -13,15 +13,61 @@ const FIRST_PREFERENCES = {
   translate: { enabled: false },
 }
 
+/** All that sites have to ask for, by the browser's names. */
+const PERMISSIONS = [
+  'ar',
+  'bluetooth_guard',
+  'bluetooth_scanning',
+  'captured_surface_control',
+  'clipboard',
+  'display_capture',
+  'durable_storage',
+  'file_system_write_guard',
+  'geolocation',
+  'hand_tracking',
+  'hid_guard',
+  'idle_detection',
+  'local_fonts',
+  'local_network',
+  'local_network_access',
+  'loopback_network',
+  'media_stream_camera',
+  'media_stream_mic',
+  'midi',
+  'midi_sysex',
+  'notifications',
+  'protocol_handler',
+  'sensors',
+  'serial_guard',
+  'storage_access',
+  'usb_guard',
+  'vr',
+  'web_app_installation',
+  'window_placement',
+]
+const REFUSED = 2
+const FIRST_SITE_PREFERENCES = {
+  ...FIRST_PREFERENCES,
+  profile: { default_content_setting_values: Object.fromEntries(PERMISSIONS.map(name => [name, REFUSED])) },
+}
+
 /** Makes the browser's folder usable, also after a crash that left it locked. */
 export async function prepareProfile(folder: string): Promise<void> {
-  const preferences = path.join(folder, 'Default', 'Preferences')
-  if (!existsSync(preferences)) {
-    mkdirSync(path.dirname(preferences), { recursive: true })
-    writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES))
-  }
+  writeFirstPreferences(path.join(folder, 'Default'), FIRST_PREFERENCES)
   await previousBrowserEnded(folder)
   releaseProfile(folder)
+}
+
+/** Sites in a part of the browser's folder that is their own get no permission. Before the browser first opens it. */
+export function prepareSiteProfile(folder: string, name: string): void {
+  writeFirstPreferences(path.join(folder, name), FIRST_SITE_PREFERENCES)
+}
+
+function writeFirstPreferences(folder: string, values: object): void {
+  const preferences = path.join(folder, 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(preferences, JSON.stringify(values))
 }
 
 /** Tells the next start whose the folder is: a browser that is just starting has yet to lock it. */

@@ -86,6 +86,13 @@ test('a page reads the bytes of a file from a scheme of the application', async 
   expect(await shell.run(window.page, read)).toEqual([200, 'image/png'])
 })
 
+test('a page of a scheme of the application is shown, and has that address', async () => {
+  const other = await shell.open()
+  await other.loadUrl('nuv-recording://Dot.png')
+  expect([other.page.url(), asked.at(-1)]).toEqual(['nuv-recording://Dot.png', 'nuv-recording://Dot.png'])
+  other.destroy()
+})
+
 test('pictures show, and a refusal is a failed load', async () => {
   const load = (address: string) =>
     shell.run(

@@ -2,8 +2,12 @@ import type Protocol from 'devtools-protocol'
 import type { Rectangle, Size } from '../contract'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import type { SiteProfile } from './profiles/site-profile'
 import { applyWhole, HeadlessFrame, plainState, type WindowFrame, type WindowKind } from './window-frame'
 import type { X11Frames } from './x11-frames'
+
+/** What the window of a profile shows first. It comes without an opener, and is known by that. */
+const FIRST_ADDRESS = 'data:text/html,profile'
 
 export interface OpenedWindow {
   targetId: string
@@ -57,13 +61,13 @@ export class WindowOpener {
     this.#first = this.open({ x: 0, y: 0, width: 1280, height: 860 }, 'common')
   }
 
-  open(bounds: Rectangle, kind: WindowKind): Promise<OpenedWindow> {
-    if (this.#first && kind === 'common') {
+  open(bounds: Rectangle, kind: WindowKind, profile?: SiteProfile): Promise<OpenedWindow> {
+    if (this.#first && kind === 'common' && !profile) {
       const first = this.#first
       this.#first = null
       return first
     }
-    const opened = this.#last.then(() => this.#open(bounds, kind))
+    const opened = this.#last.then(() => this.#open(bounds, kind, profile))
     this.#last = opened.catch(() => {})
     return opened
   }
@@ -77,22 +81,31 @@ export class WindowOpener {
     this.#browser.connection.browser.post('Target.closeTarget', { targetId })
   }
 
-  async #open({ x, y, width, height }: Rectangle, kind: WindowKind): Promise<OpenedWindow> {
+  async #open(bounds: Rectangle, kind: WindowKind, profile?: SiteProfile): Promise<OpenedWindow> {
     const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
       this.#expected = resolve
     })
     const frame = this.#frames?.next(kind)
-    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
-    await this.origin.send('Runtime.evaluate', {
-      expression: `void window.open('about:blank', '_blank', '${features}')`,
-      userGesture: true,
-    })
+    await (profile ? this.#browser.openInProfile(profile.name, FIRST_ADDRESS) : this.#openCommon(bounds))
     const { targetId, session } = await arrived
+    if (profile) {
+      // It begins as empty as any other.
+      await session.send('Page.stopLoading')
+      await profile.accompany(targetId)
+    }
     return {
       targetId,
       session,
       frame: (await frame) ?? new HeadlessFrame(size => this.#resize(targetId, size)),
     }
+  }
+
+  async #openCommon({ x, y, width, height }: Rectangle): Promise<void> {
+    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
+    await this.origin.send('Runtime.evaluate', {
+      expression: `void window.open('about:blank', '_blank', '${features}')`,
+      userGesture: true,
+    })
   }
 
   async toggleDeveloperTools(targetId: string): Promise<void> {
@@ -117,7 +130,7 @@ export class WindowOpener {
   }
 
   #receive({ targetId, openerId, url }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
-    if (openerId === this.#originId) {
+    if (openerId === this.#originId || url === FIRST_ADDRESS) {
       this.#expected?.({ targetId, session })
       return
     }

@@ -14,6 +14,7 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
+import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumView } from './view'
 import { ChromiumWebPage } from './web-page'
 import { ChromiumWindow, type WindowKeeper } from './window'
@@ -28,6 +29,7 @@ export class ChromiumWindows implements Windows {
   readonly #services: PageServices
   readonly #system: Pick<Desktop, 'dialogs' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
+  /** From the lowest to the one on top. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
   readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
@@ -47,10 +49,6 @@ export class ChromiumWindows implements Windows {
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
     )
-    session.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
-      const shown = this.#byTarget.get(targetId)
-      if (shown instanceof ChromiumView) shown.page.reportTitle(title)
-    })
     session.on('Target.targetDestroyed', ({ targetId }) => {
       this.#byTarget.get(targetId)?.markClosed()
       this.#byTarget.delete(targetId)
@@ -58,6 +56,17 @@ export class ChromiumWindows implements Windows {
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     return this.#opener.origin
+  }
+
+  /** Settles when the work is done that needs a page of the profile, which nobody sees. */
+  async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
+    if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
+    const { targetId, session } = await this.#opener.open(
+      { x: 0, y: 0, width: 1, height: 1 },
+      'overlay',
+      profile,
+    )
+    await work(session).finally(() => this.#opener?.close(targetId))
   }
 
   /** Opening a window takes the browser longer than an application needs to get ready for it. */
@@ -72,7 +81,7 @@ export class ChromiumWindows implements Windows {
     const kind = kindOf(options)
     const margins = kind === 'common' ? (this.#frames?.usualMargins ?? NO_MARGINS) : NO_MARGINS
     const state = initialState(options, margins)
-    const opened = opener.open(state.bounds, kind)
+    const opened = opener.open(state.bounds, kind, options.page.profile as SiteProfile)
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
@@ -141,7 +150,7 @@ export class ChromiumWindows implements Windows {
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
     const opener = this.#opener!
-    const opened = opener.open(options.bounds, 'view')
+    const opened = opener.open(options.bounds, 'view', options.page.profile as SiteProfile)
     const page = new ChromiumWebPage(++this.#lastId, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
@@ -155,6 +164,10 @@ export class ChromiumWindows implements Windows {
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),
+      onRaised: raised => {
+        this.#views.delete(raised)
+        this.#views.set(raised, window)
+      },
       onClosed: closed => this.#views.delete(closed),
       discard: () =>
         opened.then(
@@ -168,10 +181,20 @@ export class ChromiumWindows implements Windows {
         this.#byTarget.set(targetId, view)
         stage!.frame.hold(frame)
         view.attach(frame)
+        this.#stackFrom(view)
       },
       () => view.markClosed(),
     )
     return view
+  }
+
+  /** The browser opens them in an order of its own. */
+  #stackFrom(lowest: ChromiumView): void {
+    const all = [...this.#views]
+    const window = this.#views.get(lowest)
+    for (const [view, owner] of all.slice(all.findIndex(([view]) => view === lowest))) {
+      if (owner === window) view.raise()
+    }
   }
 
   #forget(window: ChromiumWindow): void {

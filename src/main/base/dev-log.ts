@@ -24,6 +24,6 @@ export function devLog(message: string, error?: unknown): void {
   appendDevLogFile(`[${new Date().toISOString()}] ${message}${cause}\n`)
 }
 
-function describeError(error: unknown): string {
+export function describeError(error: unknown): string {
   return error instanceof Error ? `${error.name}: ${error.message}\n${error.stack ?? ''}` : String(error)
 }

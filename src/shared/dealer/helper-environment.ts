@@ -3,3 +3,8 @@ export const DEALER_HELPER_ENV = {
   SOCKET: 'NUV_DEALER_HELPER_SOCKET',
   PARENT_PID: 'NUV_DEALER_HELPER_PARENT_PID',
 } as const
+
+/** For tests: origins of sites and filter lists, each with the origin that answers in its place. */
+export function readDealerStandIns(env: Record<string, string | undefined>): Record<string, string> {
+  return JSON.parse(env.NUV_DEALER_STAND_INS ?? '{}')
+}

@@ -4,5 +4,7 @@ declare var Buffer:
   | { from(value: unknown, ...rest: unknown[]): Uint8Array & { toString(encoding: string): string } }
 declare var shellPost: undefined | ((text: string) => void)
 declare var shellReceive: (text: string) => void
+declare var askShell: (message: unknown) => Promise<unknown>
+declare var shellAnswers: (question: number, answer: unknown) => void
 declare var __desktopBridge: object
 declare const navigation: EventTarget

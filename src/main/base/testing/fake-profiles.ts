@@ -5,16 +5,11 @@ export class FakeProfile implements Profile {
   filter: RequestFilter | null = null
   frameScripts: FrameScript[] = []
   timesCleared = 0
-  /** Plays a site that asks for a permission; absent while nothing refuses it. */
-  askPermission?: (permission: string) => void
 
   constructor(name: string) {
     this.name = name
   }
 
-  refusePermissions(onRefused: (permission: string) => void): void {
-    this.askPermission = onRefused
-  }
   filterRequests(filter: RequestFilter | null): void {
     this.filter = filter
   }

@@ -1,0 +1,22 @@
+// Runs in each frame beside a script of the application, in a world of their own.
+
+/**
+ * Lets the script ask the application.
+ *
+ * @param {string} channel
+ */
+export function installFrameHost(channel) {
+  const waiting = new Map()
+  let lastQuestion = 0
+
+  globalThis.askShell = message =>
+    new Promise(resolve => {
+      waiting.set(++lastQuestion, resolve)
+      const question = { id: lastQuestion, message, url: location.href, isMainFrame: self === top }
+      globalThis[channel](JSON.stringify(question))
+    })
+  globalThis.shellAnswers = (question, answer) => {
+    waiting.get(question)?.(answer)
+    waiting.delete(question)
+  }
+}

@@ -1,0 +1,64 @@
+import type { DevToolsSession } from '../devtools-connection'
+
+interface Frame {
+  url: string
+  parent: string | undefined
+}
+
+/** All frames of a page. Those of other sites have processes of their own, and each process a session. */
+export class PageFrames {
+  readonly sessions = new Set<DevToolsSession>()
+  readonly #frames = new Map<string, Frame>()
+  readonly #prepare: (session: DevToolsSession) => Promise<unknown>
+  /** Settles when the page may load something. */
+  readonly ready: Promise<unknown>
+
+  /** The first document of each session waits for `prepare`. */
+  constructor(
+    page: DevToolsSession,
+    prepare: (session: DevToolsSession, frames: PageFrames) => Promise<unknown>,
+  ) {
+    this.#prepare = session => prepare(session, this)
+    this.ready = this.#follow(page)
+  }
+
+  /** The document that a frame shows. */
+  documentIn(frame: string): string {
+    return this.#frames.get(frame)?.url ?? ''
+  }
+
+  /** Null for the page itself. */
+  parentOf(frame: string): string | null {
+    return this.#frames.get(frame)?.parent ?? null
+  }
+
+  #follow(session: DevToolsSession): Promise<unknown> {
+    this.sessions.add(session)
+    session.ended.add(() => this.sessions.delete(session))
+    session.on('Page.frameAttached', ({ frameId, parentFrameId }) =>
+      this.#frames.set(frameId, { url: '', parent: parentFrameId }),
+    )
+    session.on('Page.frameNavigated', ({ frame }) => {
+      const parent = frame.parentId ?? this.#frames.get(frame.id)?.parent
+      // With its document a page loses all frames.
+      if (!parent) this.#frames.clear()
+      this.#frames.set(frame.id, { url: frame.url, parent })
+    })
+    session.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') this.#frames.delete(frameId)
+    })
+    session.on('Target.attachedToTarget', async ({ sessionId }) => {
+      const frame = session.child(sessionId)
+      await this.#follow(frame)
+      frame.post('Runtime.runIfWaitingForDebugger')
+    })
+    session.post('Page.enable')
+    session.post('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    })
+    return this.#prepare(session)
+  }
+}

@@ -1,0 +1,21 @@
+import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
+
+interface Launch {
+  /** Where the application listens. */
+  socketPath: string
+  parentPid: number
+}
+
+/** Null when whoever started this process isn't the application. */
+export function readLaunch(env: NodeJS.ProcessEnv): Launch | null {
+  const socketPath = env[DEALER_HELPER_ENV.SOCKET]
+  if (!socketPath) {
+    console.error(`[dealer-helper] missing ${DEALER_HELPER_ENV.SOCKET} env`)
+    return null
+  }
+  const parent = env[DEALER_HELPER_ENV.PARENT_PID]
+  const parentPid = Number.parseInt(parent ?? '', 10)
+  if (parentPid > 1) return { socketPath, parentPid }
+  console.error(`[dealer-helper] missing/invalid ${DEALER_HELPER_ENV.PARENT_PID} env:`, parent)
+  return null
+}

@@ -1,0 +1,51 @@
+import { connect } from 'node:net'
+import {
+  DEALER_PROTOCOL_VERSION,
+  type DealerCommand,
+  type DealerEvent,
+  DealerLineDecoder,
+  dealerCommandSchema,
+  encodeDealerEnvelope,
+  toDealerSocketPath,
+} from '#shared/dealer/protocol'
+
+/** What is sent while the application can't be reached is lost. An answer carries the id of its command. */
+export type SendDealerEvent = (event: DealerEvent, id?: string) => void
+
+interface Listener {
+  onCommand(command: DealerCommand, id: string | undefined): void
+  /** There is no second connection. */
+  onClosed(): void
+}
+
+export function connectDealerSocket(address: string, { onCommand, onClosed }: Listener): SendDealerEvent {
+  const decoder = new DealerLineDecoder(console)
+  const socket = connect(toDealerSocketPath(address, process.platform)).setEncoding('utf8')
+
+  const sendDealerEvent: SendDealerEvent = (event, id) => {
+    if (socket.destroyed) return
+    try {
+      socket.write(encodeDealerEnvelope(event, id))
+    } catch (error) {
+      console.error('[dealer-helper] write failed', error)
+    }
+  }
+
+  socket.on('connect', () =>
+    sendDealerEvent({ kind: 'ready', pid: process.pid, protocolVersion: DEALER_PROTOCOL_VERSION }),
+  )
+  socket.on('data', chunk => {
+    for (const { id, payload } of decoder.push(String(chunk))) {
+      const { data: command, error } = dealerCommandSchema.safeParse(payload)
+      if (command) onCommand(command, id)
+      // What a command carries may be private.
+      else console.error('[dealer-helper] invalid command payload', error.message, payload.kind)
+    }
+  })
+  socket.on('error', error => console.error('[dealer-helper] socket error', error))
+  socket.on('close', () => {
+    console.warn('[dealer-helper] socket closed, quitting')
+    onClosed()
+  })
+  return sendDealerEvent
+}

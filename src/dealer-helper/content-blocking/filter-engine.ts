@@ -1,0 +1,44 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { FiltersEngine } from '@ghostery/adblocker'
+import { dealerDebugLog } from '../debug-log'
+import { downloadList, type Fetch } from './filter-lists'
+
+const COSMETICS = { loadCosmeticFilters: true, loadGenericCosmeticsFilters: true }
+
+/**
+ * Reading lists takes longer than reading what was made of them: that is kept. The package would also load scripts from
+ * the web to run in the sites; our lists need none.
+ */
+export async function loadFilterEngine(
+  urls: string[],
+  { cacheFolder, fetch }: { cacheFolder: string; fetch: Fetch },
+): Promise<FiltersEngine> {
+  const file = path.join(cacheFolder, cacheFileName(urls))
+  try {
+    return FiltersEngine.deserialize(await readFile(file))
+  } catch {
+    // There is none, it is damaged, or another version made it.
+  }
+  const lists = await Promise.all(urls.map(url => downloadList(url, fetch)))
+  const engine = FiltersEngine.parse(lists.join('\n'), COSMETICS)
+  await keep(file, engine.serialize())
+  return engine
+}
+
+function cacheFileName(urls: string[]): string {
+  const contents = JSON.stringify({ urls: [...urls].sort(), ...COSMETICS })
+  return `engine-${createHash('sha256').update(contents).digest('hex').slice(0, 16)}.bin`
+}
+
+async function keep(file: string, bytes: Uint8Array): Promise<void> {
+  const unfinished = `${file}.${process.pid}.${Date.now()}.tmp`
+  try {
+    await mkdir(path.dirname(file), { recursive: true })
+    await writeFile(unfinished, bytes)
+    await rename(unfinished, file)
+  } catch (error) {
+    dealerDebugLog('[adblock] cache write failed (non-fatal)', error)
+  }
+}

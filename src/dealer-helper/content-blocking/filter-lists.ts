@@ -1,0 +1,22 @@
+import type { AdblockListId } from '#shared/settings/vocabulary'
+
+export const ADBLOCK_LIST_URLS: Record<AdblockListId, string> = {
+  easylist: 'https://easylist.to/easylist/easylist.txt',
+  'easylist-china': 'https://easylist-downloads.adblockplus.org/easylistchina.txt',
+  'qelm-annoyance': 'https://raw.githubusercontent.com/cjx82630/cjxlist/master/cjx-annoyance.txt',
+  easyprivacy: 'https://easylist.to/easylist/easyprivacy.txt',
+  'easylist-cookie': 'https://secure.fanboy.co.nz/fanboy-cookiemonster.txt',
+}
+
+/** Other text is what a café's network or a broken host sends in the place of a list. */
+const LIST_BEGINNING = /^\s*[[!]/
+
+export type Fetch = (url: string) => Promise<Response>
+
+export async function downloadList(url: string, fetch: Fetch): Promise<string> {
+  const response = await fetch(url)
+  const text = await response.text()
+  if (!response.ok || !LIST_BEGINNING.test(text))
+    throw new Error(`${url} is no filter list (${response.status})`)
+  return text
+}

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { serveDealerE2eFixture } from './fixture'
+
+test('a site of an automated run shows what was asked, as text', async () => {
+  const page = await serveDealerE2eFixture(
+    `dealer://e2e/google?q=${encodeURIComponent('a <b> & </script>')}`,
+  ).text()
+  expect(page).toContain('<title>google e2e</title>')
+  expect(
+    page.match(/<p>a &lt;b&gt; &amp; &lt;\/script&gt; deterministic fixture text \d+<\/p>/g),
+  ).toHaveLength(18)
+  expect(page.match(/<\/script>/g)).toHaveLength(1)
+})
+
+test('without a site it is an unknown one, and elsewhere is nothing', async () => {
+  expect(await serveDealerE2eFixture('dealer://e2e/').text()).toContain('data-source="unknown"')
+  expect(serveDealerE2eFixture('dealer://other/google').status).toBe(404)
+})

@@ -1,0 +1,75 @@
+// A process beside the application, with a browser of its own, in which outside sites stand side by side. The
+// application starts it for the first search and commands it; it ends with its last window, or with the application.
+import type { Desktop } from '#desktop/contract'
+import { dealerStateSchema } from '#shared/dealer/records'
+import { installDesktop } from '../main/base/desktop'
+import { installSafeConsole } from '../main/base/safe-console'
+import { rendererUrl } from '../main/base/windows/address'
+import { dispatchDealerCommand } from './connection/dispatch'
+import { readLaunch } from './connection/launch'
+import { registerDealerHelperIpc } from './connection/page-channels'
+import { watchParent } from './connection/parent-watch'
+import { connectDealerSocket } from './connection/socket'
+import { hasFixtureSites, installFixtureSites } from './fixture'
+import { showPaneContextMenu } from './input/context-menu'
+import { handleDealerKeyboardShortcut } from './input/shortcuts'
+import { dealerIconPath, installMenus } from './menus'
+import { closeFocusedPane } from './panes/closing'
+import { DealerWindowManager } from './workspace/window-manager'
+
+const NOT_STARTED_BY_THE_APPLICATION = 2
+
+export async function startDealerHelper(desktop: Desktop): Promise<void> {
+  const launch = readLaunch(process.env)
+  if (!launch) process.exit(NOT_STARTED_BY_THE_APPLICATION)
+  installDesktop(desktop)
+  installSafeConsole({ silence: false })
+  process.on('uncaughtException', error => console.error('[dealer-helper] uncaught', error))
+
+  const { app, messages, schemes } = desktop
+  if (hasFixtureSites()) installFixtureSites(schemes)
+  await app.whenReady()
+
+  let manager: DealerWindowManager | null = null
+  const quit = () => app.quit()
+  installMenus(desktop, {
+    closeFocusedPane() {
+      if (manager) closeFocusedPane(manager)
+    },
+  })
+  const sendDealerEvent = connectDealerSocket(launch.socketPath, {
+    onCommand: (command, id) =>
+      dispatchDealerCommand(command, id, {
+        sendDealerEvent,
+        manager: () => manager,
+        getDealerWindowManager,
+        quit,
+      }),
+    onClosed: quit,
+  })
+  watchParent(launch.parentPid, quit)
+  app.onLastWindowClosed(() => {
+    sendDealerEvent({ kind: 'windows-closed' })
+    quit()
+  })
+
+  function getDealerWindowManager(): DealerWindowManager {
+    if (manager) return manager
+    const created = new DealerWindowManager({
+      shellEntryUrl: rendererUrl('dealer-workspace'),
+      overlayEntryUrl: rendererUrl('dealer-overlay'),
+      iconPath: dealerIconPath(app),
+      onDidChange() {
+        const { data: state, error } = dealerStateSchema.safeParse(created.getState())
+        if (state) sendDealerEvent({ kind: 'state-changed', state })
+        else console.error('[dealer-helper] failed to serialize state', error)
+      },
+      onSendSelectionToNotes: payload => sendDealerEvent({ kind: 'send-to-notes', payload }),
+      onKey: (sourceId, event, input) => handleDealerKeyboardShortcut(created, sourceId, event, input),
+      onMenuWanted: (group, target) => showPaneContextMenu(created, group, target),
+    })
+    registerDealerHelperIpc(messages, created)
+    manager = created
+    return created
+  }
+}

@@ -1,0 +1,166 @@
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppWindow, WebPage, WebRequest } from '../platform/desktop/contract'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { TestShell } from './support/test-shell'
+
+let screen: VirtualDesktop
+let shell: TestShell
+let stage: AppWindow
+let server: Server
+let userData: string
+/** One server, which browsers take for two sites. */
+let site = ''
+let otherSite = ''
+const asked: string[] = []
+
+const PAGES: Record<string, () => string> = {
+  '/framed': () => `<title>framed</title><iframe src="${otherSite}/frame"></iframe>`,
+  '/frame': () =>
+    `<script src="/advert.js"></script><script src="/old.js"></script><iframe src="${site}/inner">`,
+  '/guarded': () => `<script>fetch('/inline')</script><script src="/guarded.js"></script>`,
+  '/asking': () => `<script>
+    const names = ['camera', 'microphone', 'notifications', 'geolocation', 'clipboard-read']
+    Promise.all(names.map(name => navigator.permissions.query({ name })))
+      .then(found => fetch('/told?' + found.map(({ state }) => state)))
+  </script>`,
+}
+
+beforeAll(async () => {
+  server = createServer(({ url = '', headers }, response) => {
+    asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
+    response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
+    if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
+    response.end(PAGES[url]?.())
+  }).listen(0, '127.0.0.1')
+  await new Promise(resolve => server.once('listening', resolve))
+  const { port } = server.address() as AddressInfo
+  site = `http://127.0.0.1:${port}`
+  otherSite = `http://localhost:${port}`
+  userData = await mkdtemp(path.join(tmpdir(), 'site-profiles-'))
+  screen = await VirtualDesktop.start()
+  await start()
+})
+afterAll(async () => {
+  await shell?.stop()
+  await screen?.stop()
+  server.close()
+})
+
+async function start(): Promise<void> {
+  shell = await TestShell.start({ display: screen.environment.DISPLAY, userData })
+  stage = await shell.open({ frame: false, transparent: true, width: 420, height: 320 })
+}
+
+interface Visit {
+  page: WebPage
+  /** What the server was asked for. */
+  requests: string[]
+  close(): void
+}
+
+/** Shows a page of the site in a part of a window. */
+async function visit(address: string, name?: string): Promise<Visit> {
+  const before = asked.length
+  const profile = name ? shell.desktop.profiles.open(name) : undefined
+  const view = stage.addView({ bounds: { x: 10, y: 10, width: 400, height: 300 }, page: { profile } })
+  await view.page.loadUrl(site + address)
+  const requests = asked.slice(before).filter(request => !request.startsWith('/favicon'))
+  return { page: view.page, requests, close: () => view.close() }
+}
+
+test('who signs in to a site in one profile is signed in nowhere else, and still is after a new start', async () => {
+  await visit('/sign-in', 'one')
+  await shell.stop()
+  await start()
+  expect((await visit('/')).requests).toEqual(['/'])
+  expect((await visit('/', 'two')).requests).toEqual(['/'])
+  const { page, requests, close } = await visit('/', 'one')
+  expect(requests).toEqual(['/ with user=ada'])
+
+  const profile = shell.desktop.profiles.open('one')
+  await profile.clear()
+  await page.loadUrl(`${site}/cleared`)
+  expect(asked).toContain('/cleared')
+  await page.loadUrl(`${site}/sign-in`)
+  expect(page.canGoBack()).toBe(true)
+  close()
+  await profile.clear()
+  const next = await visit('/', 'one')
+  expect(next.requests).toEqual(['/'])
+  expect(next.page.canGoBack()).toBe(false)
+})
+
+test('a site gets no permission', async () => {
+  await visit('/asking', 'one')
+  await expect.poll(() => asked).toContain('/told?denied,denied,denied,denied,denied')
+})
+
+test('requests are filtered in all frames, those of other sites too', async () => {
+  const profile = shell.desktop.profiles.open('filtered')
+  const { page } = await visit('/', 'filtered')
+  const wanted: WebRequest[] = []
+  profile.filterRequests({
+    decide(request) {
+      wanted.push(request)
+      if (request.url.endsWith('/advert.js')) return { outcome: 'blocked' }
+      return request.url.endsWith('/old.js') ? { outcome: 'redirected', url: `${otherSite}/new.js` } : null
+    },
+    contentSecurityPolicy: ({ url }) => (url.endsWith('/guarded') ? `script-src 'self'` : null),
+  })
+  asked.length = 0
+  await page.loadUrl(`${site}/framed`)
+  expect(asked).toEqual(expect.arrayContaining(['/framed', '/frame', '/new.js', '/inner']))
+  expect(wanted).toEqual(
+    expect.arrayContaining([
+      { url: `${site}/framed`, type: 'document', documentUrl: `${site}/` },
+      { url: `${otherSite}/frame`, type: 'frame', documentUrl: `${site}/framed` },
+      { url: `${otherSite}/advert.js`, type: 'script', documentUrl: `${otherSite}/frame` },
+      { url: `${site}/inner`, type: 'frame', documentUrl: `${otherSite}/frame` },
+    ]),
+  )
+  await page.loadUrl(`${site}/guarded`)
+  expect(asked).toContain('/guarded.js')
+  expect(asked).not.toContain('/inline')
+
+  expect(asked).not.toContain('/advert.js')
+  profile.filterRequests(null)
+  await page.loadUrl(`${site}/framed`)
+  expect(asked).toContain('/advert.js')
+})
+
+test('a frame script runs in all frames, open ones too, and asks the application', async () => {
+  await writeFile(
+    path.join(shell.folder, 'bridge/marker.js'),
+    `askShell({ title: document.title, isEarly: !document.body }).then(answer => { document.title = answer })`,
+  )
+  const questions: unknown[] = []
+  const { page } = await visit('/framed', 'scripted')
+  const remove = shell.desktop.profiles.open('scripted').addFrameScript({
+    bridge: 'marker',
+    answer(message, frame) {
+      questions.push([message, frame])
+      return 'answered'
+    },
+  })
+  const open = { title: 'framed', isEarly: false }
+  const begun = { title: '', isEarly: true }
+  await expect.poll(() => questions).toHaveLength(3)
+  expect(questions).toContainEqual([open, { url: `${site}/framed`, isMainFrame: true }])
+  await page.loadUrl(`${site}/framed`)
+  await expect.poll(() => questions).toHaveLength(6)
+  expect(questions.slice(3)).toEqual(
+    expect.arrayContaining([
+      [begun, { url: `${site}/framed`, isMainFrame: true }],
+      [begun, { url: `${otherSite}/frame`, isMainFrame: false }],
+      [begun, { url: `${site}/inner`, isMainFrame: false }],
+    ]),
+  )
+  remove()
+  await page.loadUrl(`${site}/framed`)
+  expect(questions).toHaveLength(6)
+})
