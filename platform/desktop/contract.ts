@@ -490,7 +490,7 @@ export interface Menus {
   setApplicationMenu(items: MenuItem[] | null): void
   applicationMenu(): MenuItem[] | null
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
-  /** Shows a menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
+  /** Shows a flat menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
 }
 

@@ -147,7 +147,10 @@ declare module 'x11' {
       planes: number,
       reply: Reply<{ data: Buffer }>,
     ): void
-    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
+    QueryPointer(
+      window: number,
+      reply: Reply<{ child: number; rootX: number; rootY: number; keyMask: number }>,
+    ): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
     QueryKeymap(reply: Reply<Buffer>): void
     GetModifierMapping(reply: Reply<number[][]>): void

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
 import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
-import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
+import type { AppWindow, Desktop, Menus, Page, WindowOptions } from '../../platform/desktop/contract'
 import type { SystemServices } from '../../platform/desktop/system'
 
 const BRIDGE = `{
@@ -57,7 +57,7 @@ export class TestShell {
         standIns,
         exit,
       },
-      () => systemWithin(userData),
+      ({ popUpMenu }) => systemWithin(userData, { popUp: popUpMenu }),
     )
     // Closing the last window ends no test.
     this.desktop.app.onLastWindowClosed(() => {})
@@ -120,7 +120,7 @@ export class TestShell {
 }
 
 /** The parts of the system that windows touch. */
-function systemWithin(userData: string): SystemServices {
+function systemWithin(userData: string, menus: Pick<Menus, 'popUp'>): SystemServices {
   const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
   return {
     app: {
@@ -130,6 +130,7 @@ function systemWithin(userData: string): SystemServices {
       onSecondInstance: () => () => {},
     },
     screen: { displays: () => [display], cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
+    menus,
     start: async () => {},
     close: async () => {},
   } as unknown as SystemServices

@@ -7,6 +7,7 @@ import { ChromiumApplication } from './application'
 import { Browser } from './browser'
 import { MessageRouter } from './messages'
 import { PAGE_HOST } from './page-scripts'
+import { MENU_BRIDGE, menuScript, PopUpMenu } from './pop-up-menu'
 import { prepareProfile, releaseProfile } from './profile'
 import { SiteProfiles } from './profiles/site-profiles'
 import { ApplicationRequests } from './requests'
@@ -64,8 +65,10 @@ export function createDesktop(
     resources: path.join(buildFolder, 'resources'),
     display,
     focusedWindow: () => windows.focused(),
+    popUpMenu: (...menu) => popUpMenu.show(...menu),
   })
-  const readBridge = (bridge: string) => readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8')
+  const readBridge = async (bridge: string) =>
+    bridge === MENU_BRIDGE ? menuScript : readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8')
   const windows = new ChromiumWindows(
     {
       messages,
@@ -76,6 +79,7 @@ export function createDesktop(
     },
     system,
   )
+  const popUpMenu = new PopUpMenu({ windows, messages, screen: system.screen, display })
   theme.onChanged(() => {
     for (const page of windows.pages()) page.applyColorScheme()
   })

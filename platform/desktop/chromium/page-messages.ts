@@ -17,12 +17,14 @@ export interface PageMessageHandler {
   onNavigationWanted(url: string): void
   /** The point is one of the page. */
   onMenuWanted(target: MenuTarget): void
+  onTitle(title: string): void
   onUnresponsive(): void
 }
 
 type PageMessage =
   | [kind: 'pressed']
   | [kind: 'window-wanted' | 'navigation-wanted', url: string]
+  | [kind: 'title', title: string]
   | [kind: 'menu-wanted', target: MenuTarget]
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
@@ -87,6 +89,9 @@ export class PageMessages {
         break
       case 'menu-wanted':
         this.#handler.onMenuWanted(message[1])
+        break
+      case 'title':
+        this.#handler.onTitle(message[1])
         break
       case 'send': {
         const [, channel, args] = message

@@ -10,6 +10,8 @@ const ANSWER_PATH = '/.shell/answer'
 /** A page may always ask its own host. */
 export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
+/** A page without content, for what the layer itself draws. */
+export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
 
 /** Scripts of an injected page can't import: the few modules are put one after the other. */
 const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')

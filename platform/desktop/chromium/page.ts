@@ -62,8 +62,6 @@ export class ChromiumPage extends PageEvents implements Page {
   protected readonly ready: Promise<DevToolsSession>
   protected session: DevToolsSession | null = null
   protected mainFrame = ''
-  /** The browser has yet to say whether it can load what it was given. */
-  protected isSentSomewhere = false
   #state: 'alive' | 'crashed' | 'destroyed' = 'alive'
   #url = ''
   #isLoading = false
@@ -73,6 +71,7 @@ export class ChromiumPage extends PageEvents implements Page {
 
   #ownNavigation = false
   #lastLoaded = ''
+  #lastFailed = ''
   #awaitedLoad: { loader: string; done: (failure?: Error) => void } | null = null
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
@@ -88,14 +87,12 @@ export class ChromiumPage extends PageEvents implements Page {
     const session = await this.ready
     this.#requireAlive()
     this.#ownNavigation = true
-    this.isSentSomewhere = true
-    const { errorText, loaderId } = await session
-      .send('Page.navigate', { url: this.#services.requests.addressForBrowser(url) })
-      .finally(() => (this.isSentSomewhere = false))
+    const address = this.#services.requests.addressForBrowser(url)
+    const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
     this.#ownNavigation = false
     if (errorText) {
       const failure = new LoadFailure(errorText, url)
-      this.reportFailure(failure)
+      this.reportFailure(failure, loaderId)
       throw failure
     }
     // A change of the hash alone loads nothing.
@@ -252,6 +249,7 @@ export class ChromiumPage extends PageEvents implements Page {
       onNavigationWanted: url => isPrevented(this.navigation, url),
       onUnresponsive: () => this.unresponsive.emit(),
       onMenuWanted: target => this.offerMenu(target),
+      onTitle: title => this.takeTitle(title),
     })
     this.#messages = messages
     session.on('Fetch.requestPaused', paused => this.#answerRequest(session, paused))
@@ -294,8 +292,9 @@ export class ChromiumPage extends PageEvents implements Page {
     this.listenToConsole(session)
   }
 
-  /** Only pages of the web ask for one. */
+  // Only sites tell of these.
   protected offerMenu(_target: MenuTarget): void {}
+  protected takeTitle(_title: string): void {}
 
   #mayLeave(): boolean {
     return this.#state === 'destroyed' || this.#ownNavigation || this.setup.mayClose()
@@ -349,7 +348,9 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#awaitedLoad = null
   }
 
-  protected reportFailure({ code, description, url }: LoadFailure): void {
+  protected reportFailure({ code, description, url }: LoadFailure, loader = ''): void {
+    if (loader && loader === this.#lastFailed) return
+    this.#lastFailed = loader
     this.#isLoading = false
     this.loadFailed.emit({ code, description, url, isMainFrame: true })
   }

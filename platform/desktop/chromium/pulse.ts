@@ -8,9 +8,14 @@ export class Pulse {
   /** Answers to the questions before don't count any more. */
   #round = 0
   #isBeating = false
+  #isSilent = false
 
   constructor(page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }) {
     this.#page = page
+  }
+
+  get isSilent(): boolean {
+    return this.#isSilent
   }
 
   start(): void {
@@ -21,21 +26,22 @@ export class Pulse {
 
   stop(): void {
     this.#isBeating = false
+    this.#isSilent = false
     this.#round++
     clearTimeout(this.#timer)
   }
 
   #beat(): void {
     const round = ++this.#round
-    let isSilent = false
     this.#timer = setTimeout(() => {
-      isSilent = true
+      this.#isSilent = true
       this.#page.onSilent()
     }, PATIENCE_MS).unref()
     const settle = () => {
       if (round !== this.#round) return
       clearTimeout(this.#timer)
-      if (isSilent) this.#page.onAnswer()
+      if (this.#isSilent) this.#page.onAnswer()
+      this.#isSilent = false
       this.#timer = setTimeout(() => this.#beat(), SPACING_MS).unref()
     }
     // A document that goes while it is asked has moved on: it isn't silent.

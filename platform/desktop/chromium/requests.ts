@@ -5,8 +5,10 @@ import { Readable } from 'node:stream'
 import type Protocol from 'devtools-protocol'
 import { lookup } from 'mrmime'
 import type { SchemeRequest, Unsubscribe, UrlSchemes } from '../contract'
-import { MEDIA_ADDRESS, PAGE_HOST } from './page-scripts'
+import { EMPTY_ADDRESS, MEDIA_ADDRESS, PAGE_HOST } from './page-scripts'
 import { answerOfStandIn, type StandIns } from './stand-ins'
+
+const HTML = { 'Content-Type': 'text/html; charset=utf-8' }
 
 type SchemeHandler = (request: SchemeRequest) => Response | Promise<Response>
 
@@ -69,6 +71,7 @@ export class ApplicationRequests implements UrlSchemes {
   answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
     const request = { url, method, headers: new Headers(headers) }
     if (url.startsWith(MEDIA_ADDRESS)) return this.#answerMedia(request)
+    if (url === EMPTY_ADDRESS) return Promise.resolve(new Response('<!doctype html>', { headers: HTML }))
     if (url.startsWith(`${PAGE_HOST}/`)) return this.#answerPageFile(new URL(url).pathname)
     if (this.#schemes.has(schemeOf(url))) return this.#answerScheme(request)
     return answerOfStandIn(url, request.headers, this.#standIns)

@@ -1,5 +1,5 @@
 import type Protocol from 'devtools-protocol'
-import type { MenuTarget, Unsubscribe, WebPage } from '../contract'
+import type { MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
@@ -26,6 +26,8 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   #title = ''
   #isLoading = false
   #history = NOWHERE
+  /** Somebody wants it to end: nobody else needs to hear of it. */
+  #onProcessEnded: (() => void) | null = null
 
   readonly #loadingChanged = new Listeners<[boolean]>()
   readonly #navigationStarted = new Listeners<[NavigationStart]>()
@@ -50,8 +52,14 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     })
   }
 
-  loadUrl(url: string): Promise<void> {
-    return this.load(url)
+  async loadUrl(url: string): Promise<void> {
+    if (this.#pulse.isSilent) await this.#endProcess()
+    await this.load(url)
+  }
+
+  override reload(): void {
+    if (this.#pulse.isSilent) this.#endProcess().then(() => super.reload())
+    else super.reload()
   }
 
   title(): string {
@@ -119,26 +127,33 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onFocus = (listener: () => void): Unsubscribe => this.#focused.add(listener)
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
 
-  /** The browser tells its title. */
-  reportTitle(title: string): void {
-    if (title === this.#title) return
-    this.#title = title
-    this.#titleChanged.emit(title)
-  }
-
   /** The keys go there now. */
   reportFocus(): void {
     this.#focused.emit()
   }
 
+  override reportGone(reason: PageGoneReason, exitCode: number): void {
+    const onEnded = this.#onProcessEnded
+    this.#onProcessEnded = null
+    if (onEnded) onEnded()
+    else super.reportGone(reason, exitCode)
+  }
+
   override markDestroyed(): void {
     super.markDestroyed()
+    this.#onProcessEnded?.()
     this.#pulse.stop()
     this.#isLoading = false
   }
 
   protected override offerMenu({ point, ...target }: MenuTarget): void {
     this.#menuWanted.emit({ point: this.#setup.toDisplay(point), ...target })
+  }
+
+  protected override takeTitle(title: string): void {
+    if (title === this.#title) return
+    this.#title = title
+    this.#titleChanged.emit(title)
   }
 
   protected override listen(session: DevToolsSession): void {
@@ -158,8 +173,8 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
       // Why a link or a reload has failed, the browser tells only its user.
-      if (frame.unreachableUrl && !this.isSentSomewhere) {
-        this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl))
+      if (frame.unreachableUrl) {
+        this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
       }
       this.#arrive({ url: this.url(), isSameDocument: false })
     })
@@ -170,6 +185,15 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     // A page that asks its user something waits for them.
     session.on('Page.javascriptDialogOpening', () => this.#pulse.stop())
     session.on('Page.javascriptDialogClosed', () => this.#pulse.start())
+  }
+
+  /** A page that hangs doesn't make way for another document: it has to go with its process. */
+  #endProcess(): Promise<void> {
+    this.#pulse.stop()
+    return new Promise(resolve => {
+      this.#onProcessEnded = resolve
+      this.session?.post('Page.crash')
+    })
   }
 
   #setLoading(isLoading: boolean): void {

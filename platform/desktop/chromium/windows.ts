@@ -48,10 +48,6 @@ export class ChromiumWindows implements Windows {
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#byTarget.get(targetId)?.page.reportGone(goneReason(status), errorCode),
     )
-    session.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
-      const shown = this.#byTarget.get(targetId)
-      if (shown instanceof ChromiumView) shown.page.reportTitle(title)
-    })
     session.on('Target.targetDestroyed', ({ targetId }) => {
       this.#byTarget.get(targetId)?.markClosed()
       this.#byTarget.delete(targetId)

@@ -3,7 +3,7 @@ import { X11Clipboard } from '../../x11/clipboard'
 import { X11Connection } from '../../x11/connection'
 import { KeyGrabs } from '../../x11/key-grabs'
 import { isInsideWayland } from '../../x11/wayland'
-import type { Application, AppWindow, Desktop } from '../contract'
+import type { Application, AppWindow, Desktop, Menus } from '../contract'
 import { PrivateClipboard, SystemClipboard } from './clipboard'
 import { SystemDialogs } from './dialogs'
 import { SystemDrags } from './drags'
@@ -29,6 +29,8 @@ export interface SystemOptions {
   display: string | null
   /** Told to the click of a tray item. */
   focusedWindow: () => AppWindow | null
+  /** A menu that opens at a point takes a window, which only the composing shell can open. */
+  popUpMenu: Menus['popUp']
 }
 
 export type SystemApplication = Pick<
@@ -64,10 +66,16 @@ export interface SystemServices
 
 export type CreateSystemServices = (options: SystemOptions) => SystemServices
 
-export const createSystemServices: CreateSystemServices = ({ name, resources, display, focusedWindow }) => {
+export const createSystemServices: CreateSystemServices = ({
+  name,
+  resources,
+  display,
+  focusedWindow,
+  popUpMenu,
+}) => {
   const folders = new Folders(name, resources)
   const instance = new SingleInstance()
-  const menus = new SystemMenus(name, focusedWindow)
+  const menus = new SystemMenus(name, focusedWindow, popUpMenu)
   const shortcuts = new SystemShortcuts()
   const power = new SystemPower(name)
   const screen = new SystemScreen()

@@ -3,12 +3,14 @@ import { SystemTray } from './tray'
 
 /** The application menu belongs to macOS; here its items are only kept. */
 export class SystemMenus implements Menus {
+  readonly popUp: Menus['popUp']
   readonly #name: string
   readonly #focusedWindow: () => AppWindow | null
   readonly #trays = new Set<SystemTray>()
   #applicationMenu: MenuItem[] | null = null
 
-  constructor(name: string, focusedWindow: () => AppWindow | null) {
+  constructor(name: string, focusedWindow: () => AppWindow | null, popUp: Menus['popUp']) {
+    this.popUp = popUp
     this.#name = name
     this.#focusedWindow = focusedWindow
   }
@@ -25,10 +27,6 @@ export class SystemMenus implements Menus {
     const tray = new SystemTray(this.#name, icon, tooltip, this.#focusedWindow)
     this.#trays.add(tray)
     return tray
-  }
-
-  popUp(): void {
-    throw new Error('Menus have no place of their own yet')
   }
 
   close(): void {

@@ -20,7 +20,13 @@ afterAll(async () => {
 })
 
 function create(display: string | null): SystemServices {
-  return createSystemServices({ name: 'Nuvra', resources: '/resources', display, focusedWindow: () => null })
+  return createSystemServices({
+    name: 'Nuvra',
+    resources: '/resources',
+    display,
+    focusedWindow: () => null,
+    popUpMenu() {},
+  })
 }
 
 test('folders are named as the desktop wants, and nothing is made by naming them', () => {

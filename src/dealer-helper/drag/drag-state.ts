@@ -22,5 +22,12 @@ export class PaneDragState {
     this.coordinator.reset()
     this.startOrder = null
     this.freezeGeneration += 1
+    this.endLoad()
+  }
+
+  endLoad(): void {
+    if (this.helperLoad) clearInterval(this.helperLoad)
+    this.helperLoad = null
+    this.loadProfile = 'idle'
   }
 }

@@ -7,21 +7,14 @@ const APPLY_BUDGET_MS = { idle: 4, loaded: 8 }
 
 /** Stays until another one is chosen or the workspace closes; the budget stays longer. */
 export function setDragLoadProfile(manager: DealerWindowManager, profile: DealerDragLoadProfile): void {
-  clearDragLoadProfile(manager)
   const { drag } = manager
+  drag.endLoad()
+  for (const group of manager.groups) run(group, END_LOAD)
   drag.perfCollector.p95ApplyBudgetMs = profile === 'idle' ? APPLY_BUDGET_MS.idle : APPLY_BUDGET_MS.loaded
   drag.loadProfile = profile
   if (profile === 'cpu-30') drag.helperLoad = keepBusy(0.3)
   if (profile === 'cpu-60') drag.helperLoad = keepBusy(0.6)
   for (const group of manager.groups) installLoadProfileInPage(manager, group)
-}
-
-export function clearDragLoadProfile(manager: DealerWindowManager): void {
-  const { drag } = manager
-  if (drag.helperLoad) clearInterval(drag.helperLoad)
-  drag.helperLoad = null
-  drag.loadProfile = 'idle'
-  for (const group of manager.groups) run(group, END_LOAD)
 }
 
 /** A new document has lost the load of the one before. */

@@ -63,9 +63,9 @@ export class DealerWindowManager {
   /** The dragged pane, until it has slid into its place. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
-  readonly drag = new PaneDragState()
   animationTimer: ReturnType<typeof setInterval> | null = null
   displayReconcileTimer: Timer | null = null
+  readonly drag = new PaneDragState()
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null

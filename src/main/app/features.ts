@@ -7,6 +7,7 @@ import type { Host } from '../base/host'
 import { textDestinationsOf } from '../base/text-destination'
 import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
+import { createDealer } from '../dealer'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
@@ -73,7 +74,13 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const updates = createUpdates({ desktop, readDeviceId, quit })
   const runtime = createRuntimeClient(desktop.app)
   const telemetry = new Telemetry(settings, desktop.app)
-  const capsule = createCapsule({ runtime, telemetry, showMainWindow })
+  const dealer = createDealer({ desktop, settings, notes: stores.notes, backend: account.client })
+  const capsule = createCapsule({
+    runtime,
+    telemetry,
+    showMainWindow,
+    pasteIntoSite: dealer.pasteIntoSite,
+  })
   const hotkeys = createHotkeys({
     runtime,
     settings,
@@ -124,6 +131,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     warmSessions.feature,
     dictation,
     phoneMicrophone.feature,
+    dealer.feature,
     recordings.feature,
     notesFeature(stores, filesOfNotes),
     { name: 'exports', requests: exportRequests(stores, desktop) },
@@ -144,6 +152,11 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     statisticsFeature(account, desktop),
     installedAppsFeature(desktop),
   ]
-  const host = { ...account.feature.host, ...hotkeys.feature.host, ...dictation.host }
+  const host = {
+    ...account.feature.host,
+    ...hotkeys.feature.host,
+    ...dictation.host,
+    ...dealer.feature.host,
+  }
   return { features, host }
 }

@@ -1,7 +1,8 @@
 // What the menus and their shortcuts do.
 import { buildSettings } from '#shared/build-settings'
+import type { DealerPaneAction } from '#shared/dealer/records'
 import { getDesktop } from '../base/desktop'
-import { cancelSession, startSession, stopSession } from '../base/host'
+import { cancelSession, sendDealerCommand, startSession, stopSession } from '../base/host'
 import { sendEvent } from '../base/requests'
 import { logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
@@ -26,12 +27,23 @@ export type MenuCommand =
   | `dealer:${'cycle-next' | 'cycle-prev' | 'back' | 'forward' | 'reload' | 'copy-url' | 'toggle-expand' | 'reopen-closed'}`
   | 'help:open-website'
 
-const actions: Partial<Record<MenuCommand, () => void>> = {
-  ...Object.fromEntries(PAGE_COMMANDS.map(command => [command, () => tellPage(command)])),
+const actions: Record<MenuCommand, () => void> = {
+  ...(Object.fromEntries(PAGE_COMMANDS.map(command => [command, () => tellPage(command)])) as Record<
+    (typeof PAGE_COMMANDS)[number],
+    () => void
+  >),
   'session:start': () => startDictation('[nuv] menu startSession failed'),
   'session:stop': () => stopDictation('[nuv] menu stopSession failed'),
   'session:cancel': () =>
     void cancelSession().catch(error => console.error('[nuv] menu cancelSession failed', error)),
+  'dealer:cycle-next': () => sendDealerCommand({ kind: 'cycle-focus', delta: 1 }),
+  'dealer:cycle-prev': () => sendDealerCommand({ kind: 'cycle-focus', delta: -1 }),
+  'dealer:back': () => actOnDealerPane('go-back'),
+  'dealer:forward': () => actOnDealerPane('go-forward'),
+  'dealer:reload': () => actOnDealerPane('reload'),
+  'dealer:copy-url': () => actOnDealerPane('copy-url'),
+  'dealer:toggle-expand': () => sendDealerCommand({ kind: 'toggle-expanded' }),
+  'dealer:reopen-closed': () => sendDealerCommand({ kind: 'reopen-last-closed' }),
   'help:open-website': () =>
     void getDesktop()
       .outside.openUrl(`${buildSettings.webOrigin}/`)
@@ -43,9 +55,14 @@ function tellPage(command: MenuCommand): void {
   sendEvent(mainState.mainWindow, 'menuCommand', command)
 }
 
-/** Commands of features that aren't there do nothing. */
 export function dispatchMenuCommand(command: MenuCommand): void {
-  actions[command]?.()
+  actions[command]()
+}
+
+/** The focused one; nothing happens without a workspace. */
+export function actOnDealerPane(action: DealerPaneAction): void {
+  const { activeSourceId: sourceId } = mainState.dealerState
+  if (sourceId) sendDealerCommand({ kind: 'perform-pane-action', sourceId, action })
 }
 
 export function startDictation(failure: string): void {

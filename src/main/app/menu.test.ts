@@ -10,10 +10,11 @@ import { createTray, updateTrayMenu } from './tray'
 let desktop: FakeDesktop
 const startSession = vi.fn(async () => sampleSession())
 const stopSession = vi.fn(async () => null)
+const sendDealerCommand = vi.fn(() => true)
 
 beforeEach(() => {
   desktop = installFakeDesktop()
-  initHost({ startSession, stopSession } as Partial<Host> as Host)
+  initHost({ startSession, stopSession, sendDealerCommand } as Partial<Host> as Host)
 })
 
 const labels = (items: MenuItem[] | null) => items?.map(({ label }) => label)
@@ -34,9 +35,12 @@ test('the menu bar of macOS is built anew only when it would look different', ()
   start()?.click?.(null)
   expect(startSession).toHaveBeenCalled()
 
-  mainState.dealerState = { ...mainState.dealerState, active: true }
+  mainState.dealerState = { ...mainState.dealerState, active: true, activeSourceId: 'google' }
   rebuildAppMenu('macos')
-  expect(labels(desktop.menus.items)).toContain('Parallel Search')
+  const search = item(desktop.menus.items, 'Parallel Search')?.submenu
+  search?.find(({ id }) => id === 'dealer:reload')?.click?.(null)
+  const command = { kind: 'perform-pane-action', sourceId: 'google', action: 'reload' }
+  expect(sendDealerCommand).toHaveBeenCalledExactlyOnceWith(command)
 
   mainState.lastBroadcastedSnapshot = sampleSnapshot({ uiLocale: { systemLocale: 'zh-CN', resolved: 'zh' } })
   rebuildAppMenu('macos')

@@ -5,7 +5,7 @@ import { getDesktop } from '../base/desktop'
 import { currentUiLanguage, mt } from '../base/language'
 import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
-import { dispatchMenuCommand, type MenuCommand } from './menu-commands'
+import { actOnDealerPane, dispatchMenuCommand, type MenuCommand } from './menu-commands'
 
 export interface AppMenuState {
   dealerOpen: boolean
@@ -118,7 +118,7 @@ export function rebuildAppMenu(platform = platformName()): void {
           sessionActive,
           t: mt,
           dispatch: dispatchMenuCommand,
-          closeFocusedWindow: window => window?.close(),
+          closeFocusedWindow: window => (window ? window.close() : actOnDealerPane('close')),
         }),
   )
 }

@@ -2,6 +2,7 @@
 // them. The composition installs them once, before anything runs.
 
 import type { AuthState } from '#shared/account/records'
+import type { DealerCommand } from '#shared/dealer/protocol'
 import type {
   DictationSession,
   SessionPurpose,
@@ -45,6 +46,8 @@ export interface Host {
    */
   handleAuthRevocation(error: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean>
   unregisterActionHotkeys(): Promise<void>
+  /** For the open workspace of outside sites. False when there is none. */
+  sendDealerCommand(command: DealerCommand): boolean
 }
 
 let installed: Host | null = null
@@ -81,3 +84,4 @@ export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens
   getHost().handleAuthRevocation(error, tokens)
 export const unregisterActionHotkeys: Host['unregisterActionHotkeys'] = () =>
   getHost().unregisterActionHotkeys()
+export const sendDealerCommand: Host['sendDealerCommand'] = command => getHost().sendDealerCommand(command)

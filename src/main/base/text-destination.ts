@@ -8,7 +8,10 @@ export interface TextDestination {
   action: SessionAction
   /** Whoever looks at it while they stop a plain dictation speaks to it. */
   isInFront?(): boolean
-  /** The session is over: the next one may begin meanwhile. A failed dictation never comes here. */
+  /**
+   * The session is over: the next one may begin meanwhile. A failed dictation never comes here. Its recording is deleted
+   * afterwards, unless the history keeps it.
+   */
   take(dictated: DictatedText): Promise<void>
 }
 

@@ -38,6 +38,7 @@ beforeEach(async () => {
     runtime: runtime as never,
     telemetry: { trackCapsuleTransition: record => void records.push(record) },
     showMainWindow: () => true,
+    pasteIntoSite: () => null,
   })
   answerPages(desktop.messages, capsule.feature)
   const broadcastSessionSnapshot = () => capsule.feature.snapshotSent!(mainState.lastBroadcastedSnapshot!)

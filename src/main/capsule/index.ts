@@ -5,6 +5,7 @@ import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindow } from './capsule-window'
 import { capsuleDragging } from './drag'
+import type { CapsuleDragServices } from './drag/capsule-drag'
 import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
@@ -16,10 +17,11 @@ interface CapsuleServices {
   runtime: RuntimeClient
   telemetry: { trackCapsuleTransition(record: CapsuleTransitionRecord): void }
   showMainWindow(window: AppWindow | null): boolean
+  pasteIntoSite: CapsuleDragServices['pasteIntoSite']
 }
 
 /** The latest notes, at hand in any application. */
-export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleServices): {
+export function createCapsule({ runtime, telemetry, showMainWindow, pasteIntoSite }: CapsuleServices): {
   host: CapsuleHost
   feature: Feature
 } {
@@ -31,7 +33,7 @@ export function createCapsule({ runtime, telemetry, showMainWindow }: CapsuleSer
   const window = new CapsuleWindow(host)
   const snapshots = new CapsuleSnapshots(host)
   const { requests, messages } = capsuleRequests({ host, snapshots, runtime, showMainWindow })
-  const drag = capsuleDragging({ host, runtime })
+  const drag = capsuleDragging({ host, runtime, pasteIntoSite })
   let preparation: NodeJS.Timeout | undefined
   const prepareLater = () => {
     clearTimeout(preparation)

@@ -1,11 +1,11 @@
 // The keys that send a dictation somewhere else. They are bare arrows by default, which every application needs:
 // so they are taken only while a dictation starts or records, and let go of for certain.
 import {
+  ACTION_HOTKEY_SLOTS,
   actionHotkeyOf,
   dictationHotkeys,
   hotkeyAcceleratorVariants,
   isFnArrowHotkey,
-  OFFERED_ACTIONS,
 } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
@@ -63,7 +63,7 @@ export class ActionHotkeys {
     ])
     const dictation = dictationHotkeys(settings)
     let attempts = 0
-    for (const slot of OFFERED_ACTIONS) {
+    for (const slot of ACTION_HOTKEY_SLOTS) {
       const variants = hotkeyAcceleratorVariants(actionHotkeyOf(settings, slot), dictation)
       for (const [position, accelerator] of variants.entries()) {
         if (!this.#isCurrent(pass)) return

@@ -236,7 +236,12 @@ describe('the action keys', () => {
   })
 
   test('are tried again when none could be had', async () => {
-    const hasNone = { ...settings, translationActionHotkey: '', writeActionHotkey: '' }
+    const hasNone = {
+      ...settings,
+      translationActionHotkey: '',
+      dealerActionHotkey: '',
+      writeActionHotkey: '',
+    }
     const variants = ['Left', 'Fn+Left', 'CommandOrControl+Shift+Left', 'CommandOrControl+Shift+Fn+Left']
     for (const accelerator of variants) program.refused.add(accelerator)
     await hotkeys.actions.registerActionHotkeys(hasNone)

@@ -1,5 +1,5 @@
 // The three keys that work at any time.
-import { actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import { devLog } from '../base/dev-log'
@@ -50,7 +50,7 @@ async function registerAll(
   await actions.unregisterActionHotkeys()
   mainState.hotkeyError = hiddenKeys()
   // These are registered only while a dictation records: then it is too late to tell.
-  for (const action of OFFERED_ACTIONS) {
+  for (const action of ACTION_HOTKEY_SLOTS) {
     const hotkey = actionHotkeyOf(settings, action)
     if (hotkey) mainState.hotkeyError = unreadableHotkey(hotkey) ?? mainState.hotkeyError
   }

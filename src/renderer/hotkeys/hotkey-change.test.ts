@@ -18,14 +18,6 @@ test.each<[HotkeySettingName, string, string?]>([
   expect(hotkeyRefusal(settings, name, accelerator)).toBe(refusal ?? null),
 )
 
-test('an action takes its key from one that isn’t offered', () => {
-  expect(hotkeyRefusal(settings, 'writeActionHotkey', 'Right')).toBeNull()
-  expect(withHotkey(settings, 'writeActionHotkey', 'Right')).toMatchObject({
-    writeActionHotkey: 'Right',
-    dealerActionHotkey: '',
-  })
-})
-
 test('a dictation key takes its key from an action', () => {
   expect(withHotkey(settings, 'hotkeySecondary', 'Left')).toMatchObject({
     hotkeySecondary: 'Left',

@@ -1,16 +1,12 @@
 import {
-  ACTION_HOTKEY_SLOTS,
   findFirstActionHotkeyConflict,
   type HotkeySettings,
-  OFFERED_ACTIONS,
   resolveActionHotkeyConflicts,
-  withActionHotkey,
 } from '#shared/hotkeys/action-hotkeys'
 import { tryParseHotkey } from '#shared/hotkeys/grammar'
 
 export type HotkeySettingName = keyof HotkeySettings
 
-const HIDDEN_ACTIONS = ACTION_HOTKEY_SLOTS.filter(action => !OFFERED_ACTIONS.includes(action))
 const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
 
 /** Works at any time; the others only while a dictation records. */
@@ -48,11 +44,5 @@ export function withHotkey<Settings extends HotkeySettings>(
   accelerator: string,
 ): Settings {
   const changed = { ...settings, [name]: accelerator }
-  if (isGlobalHotkey(name)) return resolveActionHotkeyConflicts(changed)
-  // Nobody can see the key of an action that isn't offered yet: it gives way.
-  const conflict = findFirstActionHotkeyConflict(changed)
-  const hidden = HIDDEN_ACTIONS.find(
-    action => action === conflict?.slot || action === conflict?.conflictingWith,
-  )
-  return hidden ? withActionHotkey(changed, hidden, '') : changed
+  return isGlobalHotkey(name) ? resolveActionHotkeyConflicts(changed) : changed
 }

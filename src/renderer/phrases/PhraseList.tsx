@@ -11,13 +11,13 @@ import { memo, useCallback, useMemo, useRef } from 'react'
 import type { Phrase, PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { ListEnd } from '../widgets/ListEnd'
+import { spokenSorting } from '../widgets/spoken-sorting'
 import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import type { useRowNavigation } from '../widgets/useRowNavigation'
 import { type DefaultCodes, resolveInputCode } from './codes/input-codes'
 import { PhraseRow } from './PhraseRow'
 import { buildPhraseMenu } from './phrase-menu'
 import type { PhrasesPageState, PhrasesPageStore } from './phrases-page-state'
-import { spokenSorting } from './spoken-sorting'
 import type { PhrasesActions } from './usePhrasesActions'
 
 interface PhraseListProps extends Pick<PhrasesPageState, 'filter' | 'selection' | 'copiedId' | 'drawnCount'> {
@@ -57,7 +57,10 @@ export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
     useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
     useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
   )
-  const accessibility = useMemo(() => spokenSorting(found, t), [found, t])
+  const accessibility = useMemo(
+    () => spokenSorting(found, t, (moved, target) => moved.isPinned === target.isPinned),
+    [found, t],
+  )
   const isSorting = useRef(false)
   const { listProps } = navigation
 

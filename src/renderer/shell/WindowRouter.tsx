@@ -7,6 +7,7 @@ const ROOTS: [word: string, load: LoadRoot][] = [
   ['capsule', () => import('./roots/CapsuleWindowRoot')],
   ['hud', () => import('./roots/HudWindowRoot')],
   ['dealer-workspace', () => import('./roots/DealerWorkspaceRoot')],
+  ['dealer-overlay', () => import('./roots/DealerOverlayRoot')],
   ['debug', () => import('./roots/DebugWindowRoot')],
   ['', () => import('./MainApp')],
 ]

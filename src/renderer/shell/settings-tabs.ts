@@ -12,6 +12,7 @@ export const SETTINGS_TAB_LOADERS: Partial<Record<SettingsTabId, LoadTab>> = {
   appearance: async () => ({
     default: (await import('../settings/appearance/AppearanceTab')).AppearanceTab,
   }),
+  dealer: async () => ({ default: (await import('../dealer/settings/DealerTab')).DealerTab }),
   storage: async () => ({ default: (await import('../settings/storage/StorageTab')).StorageTab }),
   'ai-notes': async () => ({ default: (await import('../notes/settings/AiNotesTab')).AiNotesTab }),
   about: async () => ({ default: (await import('../updates/about/AboutTab')).AboutTab }),

@@ -3,6 +3,7 @@ import { type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import { classNames } from './class-names'
 import { OverlayTooltip, type OverlayTooltipProps } from './OverlayTooltip'
 import type { TooltipSide } from './overlay-bubbles'
+import { TooltipText } from './TooltipText'
 import './Tooltip.css'
 
 export interface TooltipProps {
@@ -86,16 +87,7 @@ function TooltipBubble({ content, shortcut, side, sideOffset, className }: Toolt
         sideOffset={sideOffset}
         collisionPadding={8}
       >
-        <span className="nuv-tooltip__label">{content}</span>
-        {shortcut.length > 0 && (
-          <span className="nuv-tooltip__keys">
-            {shortcut.map(key => (
-              <kbd key={key} className="nuv-tooltip__kbd">
-                {key}
-              </kbd>
-            ))}
-          </span>
-        )}
+        <TooltipText content={content} shortcut={shortcut} />
       </TooltipParts.Content>
     </TooltipParts.Portal>
   )

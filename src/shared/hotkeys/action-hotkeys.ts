@@ -4,15 +4,9 @@
 
 import { ARROW_KEYS, formatHotkey, type HotkeyModifier, parseHotkey, tryParseHotkey } from './grammar'
 
-/** In order of precedence: of two slots with the same key the earlier one keeps it. */
+/** In the order of the HUD, which is that of precedence: of two slots with the same key the earlier one keeps it. */
 export const ACTION_HOTKEY_SLOTS = ['note', 'translate', 'dealer', 'write'] as const
 export type ActionHotkeySlot = (typeof ACTION_HOTKEY_SLOTS)[number]
-
-/**
- * Those that this application can carry out, in the order of the HUD. An action joins by its name here: then the HUD
- * offers it, and its key is taken while a dictation records.
- */
-export const OFFERED_ACTIONS: readonly ActionHotkeySlot[] = ['note', 'translate', 'write']
 
 export const ACTION_HOTKEY_KEYS = {
   note: 'noteActionHotkey',
@@ -45,7 +39,7 @@ export function actionHotkeyOf(settings: HotkeySettings, slot: ActionHotkeySlot)
   return settings[ACTION_HOTKEY_KEYS[slot]]
 }
 
-export function withActionHotkey<Settings extends HotkeySettings>(
+function withActionHotkey<Settings extends HotkeySettings>(
   settings: Settings,
   slot: ActionHotkeySlot,
   hotkey: string,

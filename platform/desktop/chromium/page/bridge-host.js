@@ -67,7 +67,11 @@ export function installBridgeHost({ environment, answerAddress, watchesKeys, tit
   addEventListener('pointerdown', () => tell('pressed'), true)
   handOverWishes(tell)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null)
-  if (isOutside) return handOverMenu(tell)
+  if (isOutside) {
+    handOverMenu(tell)
+    if (window === top) handOverTitle(tell)
+    return
+  }
   keepContent()
   addEventListener('DOMContentLoaded', () => {
     if (!document.title && title) document.title = title
@@ -212,11 +216,31 @@ function handOverMenu(tell) {
     event.preventDefault()
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
     tell('menu-wanted', {
-      // Within the page, also for what a frame in it shows.
-      point: { x: event.screenX - screenX, y: event.screenY - screenY },
+      point: pointInPage(event),
       selectionText: String(getSelection()),
       linkUrl: link?.href ?? '',
       isEditable: document.queryCommandEnabled('insertText'),
+    })
+  })
+}
+
+function pointInPage({ clientX: x, clientY: y }) {
+  for (let frame = frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement ?? null) {
+    const { left, top } = frame.getBoundingClientRect()
+    x += left
+    y += top
+  }
+  return { x, y }
+}
+
+function handOverTitle(tell) {
+  const tellTitle = () => tell('title', document.title)
+  addEventListener('DOMContentLoaded', () => {
+    tellTitle()
+    new MutationObserver(tellTitle).observe(document.head, {
+      subtree: true,
+      childList: true,
+      characterData: true,
     })
   })
 }

@@ -23,6 +23,8 @@ let desktop: FakeDesktop
 let steps: string[]
 let isPasted: boolean
 let application: string
+/** A site of the search workspace lies below, and takes the text or doesn't. */
+let site: boolean | null
 
 const host = {
   hostState: 'visible' as CapsuleHostState,
@@ -67,12 +69,17 @@ beforeEach(() => {
   steps = []
   isPasted = true
   application = 'editor'
+  site = null
 })
 
 const drag = () =>
   new CapsuleDrag({
     host,
     runtime,
+    pasteIntoSite(point, text) {
+      if (site !== null) steps.push(`${text} to the site at ${point.x}, ${point.y}`)
+      return site === null ? null : Promise.resolve(site)
+    },
     files: { handOut: async files => files.map(({ displayName }) => displayName) },
   })
 
@@ -103,6 +110,18 @@ test('a chat takes the text in its one field, wherever in its window it was drop
   await pull(drag(), 'refused')
   await vi.waitFor(() => expect(host.hostState).toBe('parked'), PATIENCE)
   expect(steps[0]).toBe('A & B to pointed-1')
+})
+
+test('a site of the search workspace gets the text itself, but not twice', async () => {
+  site = true
+  mainState.lastBroadcastedSnapshot = sampleSnapshot({ notes: [{ ...note, attachments: [] }] })
+  await pull(drag(), 'taken')
+  await vi.waitFor(() => expect(host.hostState).toBe('closing'))
+  expect(steps).toEqual([])
+
+  await pull(drag(), 'refused')
+  await vi.waitFor(() => expect(host.hostState).toBe('parked'))
+  expect(steps).toEqual(['A & B to the site at 300, 200'])
 })
 
 test('what nobody takes is told by the open capsule, or by a toast when it was only peeked at', async () => {

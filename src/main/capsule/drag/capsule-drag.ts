@@ -18,7 +18,7 @@ const TOAST_MS = 1_400
 /** Another drag has begun, and the capsule belongs to that one. */
 class Overtaken extends Error {}
 
-export interface CapsuleDragServices extends Pick<DeliveryServices, 'files' | 'runtime'> {
+export interface CapsuleDragServices extends Pick<DeliveryServices, 'files' | 'runtime' | 'pasteIntoSite'> {
   host: Pick<
     CapsuleHost,
     | 'hostState'

@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Drop } from '#desktop/contract'
+import type { Drop, DropPoint } from '#desktop/contract'
 import { buildCapsuleDragPayload, classifyDropTarget } from '#shared/capsule/drag-payload'
 import type { NoteEntry } from '#shared/notes/records'
 import { mt } from '../../base/language'
@@ -16,6 +16,8 @@ const WRITTEN_AFTER_MS = 950
 export interface DeliveryServices {
   files: Pick<DraggedFiles, 'handOut'>
   runtime: Pick<RuntimeClient, 'probeTargetAtPoint' | 'focusPoint' | 'paste'>
+  /** Where a site of the search workspace is shown. Tells whether the site has the text; null when none is there. */
+  pasteIntoSite(point: DropPoint, text: string): Promise<boolean> | null
   /** False when it isn't shown anyway. */
   hideCapsule(): boolean
   /** Hands the result on, or ends the delivery when it isn't wanted any more. */
@@ -29,12 +31,17 @@ export interface DeliveryServices {
 export async function deliverNote(
   note: NoteEntry,
   { point, reception }: Drop,
-  { files: draggedFiles, runtime, hideCapsule, during }: DeliveryServices,
+  { files: draggedFiles, runtime, pasteIntoSite, hideCapsule, during }: DeliveryServices,
 ): Promise<string | null> {
   const payload = buildCapsuleDragPayload(note)
   const { plainText: text, html } = payload
   const received = await during(reception)
   if (received === 'taken' || !(text || payload.files.length)) return null
+  const pasting = payload.files.length ? null : pasteIntoSite(point, text)
+  if (pasting) {
+    hideCapsule()
+    return (await during(pasting)) ? null : mt('插入失败')
+  }
   const target = await during(runtime.probeTargetAtPoint(point).catch(() => null))
   // They have one field to write in, and take the text there wherever in the window it was dropped.
   const isComposer = classifyDropTarget(target) === 'composer'

@@ -11,8 +11,10 @@ export function giveToFeature(
   { finalText: text, engine, latencyMs }: TranscriptionResult,
   destination: TextDestination,
 ): Delivery {
-  const keepInHistory = () =>
-    recordInHistory(services, {
+  let isKept = false
+  const keepInHistory = () => {
+    isKept = true
+    return recordInHistory(services, {
       sessionId,
       state: 'done',
       rawText: text,
@@ -22,5 +24,11 @@ export function giveToFeature(
       outputMode: 'correction',
       action: session.action,
     })
-  return { afterwards: () => destination.take({ text, isCurrent, keepInHistory }) }
+  }
+  return {
+    async afterwards() {
+      await destination.take({ text, isCurrent, keepInHistory })
+      if (!isKept) await services.recordings.deleteRecordingFile(sessionId)
+    },
+  }
 }

@@ -74,7 +74,7 @@ async function judgeResult(
 ): Promise<TranscriptionResult | null> {
   // Should it still fail, the history keeps what was recognised in the end.
   const dictation = hasWords(heard.rawText) ? { ...stopped, spokenText: heard.rawText } : stopped
-  const { stream, isWriting } = dictation
+  const { stream, isWriting, destination } = dictation
   keepWords(dictation)
   const fatal = fatalStopError(dictation)
   if (fatal) return endWithFailure(services, dictation, fatal)
@@ -83,7 +83,9 @@ async function judgeResult(
     const failure = { code: 'timeout', category: 'connection', allowRetry: true }
     return endWithFailure(services, dictation, { failure, notice: classifyWsClose(wsClose) })
   }
-  if (stream.errorCode === NOTHING_SAID) return finishEmptyResult(services, dictation, heard)
+  // Another feature has its own answer to somebody who says nothing.
+  const saidNothing = stream.errorCode === NOTHING_SAID
+  if (saidNothing && !destination) return finishEmptyResult(services, dictation, heard)
 
   const rawText = cleanTranscriptLocally(heard.rawText, { fillerFilter: false, punctuationStyle: 'full' })
   const kind = classifyTranscript({
@@ -92,10 +94,11 @@ async function judgeResult(
     partialText: dictation.spokenText,
   })
   // A text that was written stands for itself, whatever was recognised.
-  const isSpoken = kind === 'success' || (isWriting && stream.full !== null)
-  if (!isSpoken && kind === 'empty-asr-error') return finishWithoutTranscript(services, dictation, heard)
-  // Another feature has its own answer to somebody who says nothing.
-  if (!isSpoken && !dictation.destination) return finishSilence(services, dictation)
+  const isSpoken = !saidNothing && (kind === 'success' || (isWriting && stream.full !== null))
+  if (!isSpoken && !saidNothing && kind === 'empty-asr-error') {
+    return finishWithoutTranscript(services, dictation, heard)
+  }
+  if (!isSpoken && !destination) return finishSilence(services, dictation)
   const text = await makeText(services, dictation, { ...heard, rawText: isSpoken ? rawText : '' })
   return text && deliver(services, dictation, text)
 }

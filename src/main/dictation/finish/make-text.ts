@@ -4,6 +4,7 @@ import { cleanTranscriptLocally } from '#shared/text/transcript'
 import type { DictationServices } from '../collaborators'
 import type { StoppedDictation } from '../stopped-dictation'
 import { polishedText } from './polished-text'
+import { hasWords } from './result-rules'
 import { writtenText } from './written-text'
 
 /** Null when the dictation has failed and ended. */
@@ -18,8 +19,8 @@ export async function makeText(
 
 /** Other features want what was said, with or without a polish. */
 function ownWords({ stream }: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
-  const finalText =
+  const text =
     stream.full?.trim() ||
     cleanTranscriptLocally(spoken.rawText, { fillerFilter: true, punctuationStyle: 'full' })
-  return { ...spoken, finalText }
+  return { ...spoken, finalText: hasWords(text) ? text : '' }
 }

@@ -114,21 +114,28 @@ describe('a stopped dictation', () => {
 describe('a feature that takes the text of some dictations', () => {
   const taken: DictatedText[] = []
   let isInFront = false
+  let isUsable = true
   /** All that it takes to become one. */
   const agent: Feature = {
     name: 'agent',
     textDestination: {
       action: 'agent',
       isInFront: () => isInFront,
-      take: async dictated => void taken.push(dictated),
+      async take(dictated) {
+        taken.push(dictated)
+        if (!isUsable) await dictated.keepInHistory()
+      },
     },
   }
+  const deleteRecordingFile = vi.fn(() => true)
   beforeEach(() => {
     taken.length = 0
     isInFront = false
+    isUsable = true
+    dictation.collaborators.recordings.deleteRecordingFile = deleteRecordingFile.mockClear()
   })
 
-  test('gets it instead of the application in front, and can still leave it to the history', async () => {
+  test('gets it instead of the application in front, and nothing of it is kept', async () => {
     await record({ action: 'agent' }, [agent])
     answerStop(polished)
     expect(await stopSession('click')).toBeNull()
@@ -139,11 +146,28 @@ describe('a feature that takes the text of some dictations', () => {
     })
     expect(mainState).toMatchObject({ activeSession: null, stopping: false })
     expect([inserted(), history()]).toEqual([[], []])
-
-    await dictated?.keepInHistory()
-    expect(history()).toMatchObject([{ finalText: POLISHED, action: 'agent', hasAudio: true }])
+    await vi.waitFor(() => expect(deleteRecordingFile).toHaveBeenCalledExactlyOnceWith('session-1'))
     await startSession()
     expect(dictated?.isCurrent()).toBe(false)
+  })
+
+  test('leaves to the history what it has no use for, with its sound', async () => {
+    isUsable = false
+    await record({ action: 'agent' }, [agent])
+    answerStop(polished)
+    await stopSession('click')
+    await vi.waitFor(() =>
+      expect(history()).toMatchObject([{ finalText: POLISHED, action: 'agent', hasAudio: true }]),
+    )
+    expect(deleteRecordingFile).not.toHaveBeenCalled()
+  })
+
+  test('hears also of somebody who said nothing', async () => {
+    await record({ action: 'agent' }, [agent])
+    answerStop({ 'polish-error': { message: '', code: 'polish_no_effective_content' } }, { rawText: 'um' })
+    await stopSession('click')
+    expect(taken).toMatchObject([{ text: '' }])
+    expect(mainState.hudNotice).toBeNull()
   })
 
   test.each([

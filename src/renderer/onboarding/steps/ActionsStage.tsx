@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { type ActionHotkeySlot, actionHotkeyOf, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
 import { useSettings } from '../../base/settings-draft/settings'
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
@@ -31,20 +31,17 @@ export function ActionsStage() {
       </div>
       <div className="actions-stage__pad">
         {PAD.map(({ action, tag }) => {
-          const turn = OFFERED_ACTIONS.indexOf(action)
-          const isOffered = turn >= 0
           const hotkey = actionHotkeyOf(settings, action)
           const label = hotkey ? t(actionHotkeyLabel(hotkey)) : '–'
           return (
             <div key={action} className={`actions-stage__key actions-stage__key--${action}`}>
               <kbd
-                data-offered={isOffered}
                 data-long={label.length > 2 || undefined}
-                style={{ '--turn': turn } as CSSProperties}
+                style={{ '--turn': ACTION_HOTKEY_SLOTS.indexOf(action) } as CSSProperties}
               >
-                {isOffered && inLines(label)}
+                {inLines(label)}
               </kbd>
-              {isOffered && <span>{t(tag)}</span>}
+              <span>{t(tag)}</span>
             </div>
           )
         })}

@@ -1,4 +1,4 @@
-import { ACTION_HOTKEY_KEYS, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { ACTION_HOTKEY_KEYS, ACTION_HOTKEY_SLOTS } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
 import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
@@ -11,7 +11,7 @@ export function ActionsStep() {
   return (
     <>
       <SettingsGroup>
-        {OFFERED_ACTIONS.map(action => {
+        {ACTION_HOTKEY_SLOTS.map(action => {
           const { label, Icon } = ACTION_LOOKS[action]
           return (
             <SetupRow key={action} icon={<Icon aria-hidden />} label={t(label)}>

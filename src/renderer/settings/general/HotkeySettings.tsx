@@ -1,4 +1,4 @@
-import { ACTION_HOTKEY_KEYS, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { ACTION_HOTKEY_KEYS, ACTION_HOTKEY_SLOTS } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
 import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
@@ -25,7 +25,7 @@ export function HotkeySettings() {
       </SettingsGroup>
       <HotkeyProblems />
       <SettingsGroup title={t('录音中快捷动作')} cardClassName={CARDS}>
-        {OFFERED_ACTIONS.map(action => {
+        {ACTION_HOTKEY_SLOTS.map(action => {
           const label = t(ACTION_LOOKS[action].label)
           return (
             <ShortcutCard key={action} kind={action} label={label}>

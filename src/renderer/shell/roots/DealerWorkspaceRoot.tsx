@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { BridgeGate, useDesktopApi } from '../../base/BridgeGate'
 import { SnapshotGate, useSnapshot } from '../../base/snapshots'
 import { DealerGlobalNoticeBridge } from '../../dealer/DealerGlobalNoticeBridge'
+import { DealerWorkspaceView } from '../../dealer/workspace/DealerWorkspaceView'
 import { AppProviders } from '../AppProviders'
 import { useThemePreference } from '../theme'
 
@@ -20,7 +21,12 @@ export default function DealerWorkspaceRoot() {
 function DealerWorkspaceWindow() {
   useThemePreference(useSnapshot(({ settings }) => settings.theme))
   useSettleAnswer()
-  return <DealerGlobalNoticeBridge />
+  return (
+    <>
+      <DealerWorkspaceView />
+      <DealerGlobalNoticeBridge />
+    </>
+  )
 }
 
 /** The process behind the page shows a dragged site again once the page has drawn its place. */

@@ -1,4 +1,4 @@
-import { actionHotkeyOf, type HotkeySettings, OFFERED_ACTIONS } from '#shared/hotkeys/action-hotkeys'
+import { ACTION_HOTKEY_SLOTS, actionHotkeyOf, type HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { hudTextWeight } from '#shared/hud/layout'
 import { useI18n } from '../../base/i18n'
 import { actionHotkeyLabel } from '../action-hotkey-label'
@@ -19,14 +19,14 @@ const CROWDED_WEIGHT = 6
 /** What else can become of the dictation, and the key for it. */
 export function HudActionBar({ settings }: { settings: HotkeySettings }) {
   const { t } = useI18n()
-  const keys = OFFERED_ACTIONS.map(action => {
+  const keys = ACTION_HOTKEY_SLOTS.map(action => {
     const accelerator = actionHotkeyOf(settings, action)
     return accelerator ? t(actionHotkeyLabel(accelerator)) : t('未配置')
   })
   const isCrowded = hudTextWeight(keys.filter(key => !ARROW_TURNS.has(key)).join('')) > CROWDED_WEIGHT
   return (
     <ul className="hud-actions" data-crowded={isCrowded || undefined}>
-      {OFFERED_ACTIONS.map((action, index) => {
+      {ACTION_HOTKEY_SLOTS.map((action, index) => {
         const { label, Icon } = ACTION_LOOKS[action]
         const name = `${t(label)} ${keys[index]}`
         return (

@@ -1,5 +1,6 @@
 /** The panel with the latest notes, in any application. */
 export const capsule: Record<string, string> = {
+  插入失败: 'The text could not be inserted.',
   '未登录，无法打开笔记': 'Sign in to open your notes.',
   未找到拖入目标: 'Nothing here takes the note.',
   文本补入失败: 'The text could not be inserted here.',

@@ -57,7 +57,6 @@ export const dictionary: Record<string, string> = {
   管理通讯录: 'Manage contacts',
   管理名单: 'Manage names',
   '等 {{count}} 人': 'of {{count}}',
-  收起: 'Collapse',
   '搜索某人以移出词库...': 'Search for someone to remove…',
   '删除 {{name}}': 'Remove {{name}}',
   确认清空: 'Yes, empty',

@@ -47,12 +47,6 @@ export const phrases: Record<string, string> = {
 
   拖动排序: 'Drag to reorder',
   置顶与普通常用语需在各自区域内排序: 'Pinned phrases and the others are sorted separately',
-  '按空格键拿起，用上下方向键移动，再按空格键放下，按 Esc 键取消。':
-    'Press space to pick it up, the up and down arrows to move it, space again to drop it, Escape to cancel.',
-  '已拿起：{{text}}': 'Picked up: {{text}}',
-  '第 {{place}} 位，共 {{total}} 位': '{{place}} of {{total}}',
-  '已放下：{{place}}': 'Dropped: {{place}}',
-  已取消移动: 'Move cancelled',
 
   '共 {{count}} 条常用语': '{{count}} phrases',
   '正在同步云端常用语…': 'Syncing phrases…',

@@ -1,0 +1,152 @@
+/// <reference path="./raw-text.d.ts" />
+import { watchPressesBeside } from '../../x11/presses'
+import type {
+  AppWindow,
+  MenuItem,
+  Menus,
+  Messages,
+  Page,
+  Rectangle,
+  Screen,
+  Size,
+  Windows,
+} from '../contract'
+import menuScript from './page/menu.js?raw'
+import { EMPTY_ADDRESS } from './page-scripts'
+import { roundCorners } from './round-corners'
+
+export const MENU_BRIDGE = 'shell-menu'
+export { menuScript }
+
+const CORNER_RADIUS = 10
+
+interface Services {
+  windows: Windows
+  messages: Messages
+  screen: Pick<Screen, 'displayNearest'>
+  display: string | null
+}
+
+interface OpenMenu {
+  items: MenuItem[]
+  point: Point
+  stopWatching: Promise<() => void> | null
+}
+
+type Point = Parameters<Menus['popUp']>[2]
+
+/**
+ * A menu in a window of its own, above all others. The window stays for the next menu, with nothing left of its outline,
+ * since the browser takes longer to open one than a user waits for a menu.
+ */
+export class PopUpMenu {
+  readonly #services: Services
+  #owner: AppWindow | null = null
+  #window: AppWindow | null = null
+  #loaded = Promise.resolve()
+  #open: OpenMenu | null = null
+
+  constructor(services: Services) {
+    this.#services = services
+    const hear = (channel: string, listener: (value: unknown) => void) =>
+      services.messages.on(channel, (sender: Page, value) => {
+        if (sender === this.#window?.page) listener(value)
+      })
+    hear('shell:menu-measured', size => void this.#reveal(size as Size))
+    hear('shell:menu-chosen', index => this.#choose(index as number))
+    hear('shell:menu-closed', () => this.#close())
+  }
+
+  show(items: MenuItem[], owner: AppWindow, point: Point): void {
+    this.#close()
+    if (owner !== this.#owner) this.#belongTo(owner)
+    const open = { items, point, stopWatching: null }
+    this.#open = open
+    const rows = items.map(
+      ({ type, label, accelerator, enabled = true }) =>
+        type !== 'separator' && { label, accelerator, isEnabled: enabled },
+    )
+    this.#loaded.then(
+      () => this.#open === open && this.#window?.page.send('shell:menu', rows),
+      () => {},
+    )
+  }
+
+  #belongTo(owner: AppWindow): void {
+    this.#window?.destroy()
+    const window = this.#services.windows.create({
+      width: 320,
+      height: 320,
+      frame: false,
+      transparent: true,
+      alwaysOnTop: true,
+      skipTaskbar: true,
+      focusable: false,
+      show: false,
+      page: { bridge: MENU_BRIDGE },
+    })
+    window.setShape([])
+    window.showInactive()
+    window.onBlur(() => this.#close())
+    owner.onClosed(() => window.destroy())
+    window.onClosed(() => {
+      if (this.#window !== window) return
+      this.#window = null
+      this.#owner = null
+      this.#close()
+    })
+    this.#owner = owner
+    this.#window = window
+    this.#loaded = window.loadUrl(EMPTY_ADDRESS)
+    // Without its page there is no menu; the next one gets a new window.
+    this.#loaded.catch(() => window.destroy())
+    window.page.onGone(() => window.destroy())
+  }
+
+  async #reveal(size: Size): Promise<void> {
+    const { display, screen } = this.#services
+    const window = this.#window
+    const open = this.#open
+    if (!window || !open) return
+    const { point } = open
+    window.setBounds({ ...placeMenu(point, size, screen.displayNearest(point).workArea), ...size })
+    await window.page.drawn().catch(() => {})
+    if (this.#open !== open || window.isDestroyed()) return
+    window.setShape(roundCorners(size, CORNER_RADIUS))
+    window.moveToTop()
+    window.setFocusable(true)
+    window.focus()
+    if (!display) return
+    const handle = Buffer.from(window.nativeHandle()).readUInt32LE()
+    open.stopWatching = watchPressesBeside(handle, display, () => this.#open === open && this.#close())
+    open.stopWatching.catch(() => {})
+  }
+
+  #choose(index: number): void {
+    const item = this.#open?.items[index]
+    const owner = this.#owner
+    // The item may need the focus where it was.
+    this.#close()
+    item?.click?.(owner)
+  }
+
+  #close(): void {
+    const open = this.#open
+    if (!open) return
+    this.#open = null
+    open.stopWatching?.then(
+      stop => stop(),
+      () => {},
+    )
+    this.#window?.setShape([])
+    this.#window?.setFocusable(false)
+  }
+}
+
+/** At the pointer, and to its other side where the screen ends. */
+function placeMenu({ x, y }: Point, { width, height }: Size, area: Rectangle): Point {
+  return {
+    x: x + width <= area.x + area.width ? x : Math.max(area.x, x - width),
+    y: y + height <= area.y + area.height ? y : Math.max(area.y, y - height),
+  }
+}

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DealerPaneSnapshotMessage } from '#shared/dealer/overlay'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { openSampleWorkspace } from '../testing/sample-workspace'
+import { dragStart } from './pane-drag'
+import { beginDragFreeze, dragPrepare, endDragFreeze, markPaneSnapshotPainted } from './pane-snapshots'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function openOne() {
+  const { manager, window, view } = openSampleWorkspace('google')
+  const site = view('google')
+  let captures = 0
+  site.page.picture = async () => new Uint8Array([++captures])
+  const messages = () =>
+    window.page.received(EVENT_CHANNELS.dealerPaneSnapshot) as DealerPaneSnapshotMessage[]
+  return {
+    manager,
+    site,
+    captures: () => captures,
+    /** What the workspace's page shows in place of the site. */
+    shown: () => messages().at(-1),
+    wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
+  }
+}
+
+test('a site stays until its picture is painted, and the picture until the site has drawn itself', async () => {
+  const { manager, site, shown, wait } = openOne()
+  beginDragFreeze(manager)
+  await wait(0)
+  expect(shown()).toMatchObject({ dataUrl: 'data:image/jpeg;base64,AQ==' })
+  expect(site.isShown).toBe(true)
+  markPaneSnapshotPainted(manager, 'google', shown()!.token!)
+  expect(site.isShown).toBe(false)
+  let finishDrawing = () => {}
+  site.page.drawn = () => new Promise(resolve => (finishDrawing = resolve))
+  endDragFreeze(manager)
+  await wait(0)
+  expect([site.isShown, shown()?.dataUrl]).toEqual([true, 'data:image/jpeg;base64,AQ=='])
+  finishDrawing()
+  await wait(0)
+  expect(shown()).toMatchObject({ dataUrl: null, token: null })
+})
+
+test('a page that says nothing has its picture a moment later', async () => {
+  const { manager, site, wait } = openOne()
+  beginDragFreeze(manager)
+  await wait(179)
+  expect(site.isShown).toBe(true)
+  await wait(1)
+  expect(site.isShown).toBe(false)
+})
+
+test('a drag right after the press uses the picture of the press', async () => {
+  const { manager, captures, shown, wait } = openOne()
+  dragPrepare(manager, 'google')
+  dragStart(manager, 'google')
+  await wait(500)
+  endDragFreeze(manager)
+  dragPrepare(manager, 'google')
+  beginDragFreeze(manager)
+  expect([captures(), shown()?.token]).toEqual([1, 1])
+  endDragFreeze(manager)
+  await wait(2000)
+  beginDragFreeze(manager)
+  await wait(0)
+  expect([captures(), shown()?.token]).toEqual([2, 2])
+})
+
+test.each<[string, () => Promise<Uint8Array>]>([
+  ['refuses', () => Promise.reject(new Error('Gone'))],
+  ['shows nothing', async () => new Uint8Array()],
+  ['hangs', () => new Promise(() => {})],
+])('a site that %s leaves its place to its last picture, or to none', async (_, picture) => {
+  const { manager, site, shown, wait } = openOne()
+  site.page.picture = picture
+  beginDragFreeze(manager)
+  await wait(1000)
+  expect([site.isShown, shown()?.dataUrl]).toEqual([false, null])
+  endDragFreeze(manager)
+  manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
+  beginDragFreeze(manager)
+  markPaneSnapshotPainted(manager, 'google', 1)
+  await wait(1000)
+  expect([site.isShown, shown()?.dataUrl]).toEqual([false, 'old'])
+})
+
+test('what was begun in one drag hides nothing after it', async () => {
+  const { manager, site, wait } = openOne()
+  beginDragFreeze(manager)
+  await wait(100)
+  endDragFreeze(manager)
+  await wait(1000)
+  expect(site.isShown).toBe(true)
+})

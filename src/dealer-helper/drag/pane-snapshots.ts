@@ -1,0 +1,134 @@
+// While panes are dragged, a picture of each site stands in for it: windows of sites can't follow the pointer smoothly,
+// and would cover the pane that is dragged.
+import { Buffer } from 'node:buffer'
+import type { WebPage } from '#desktop/contract'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { endsWithin } from '../../main/base/ends-within'
+import { sendEventToPage } from '../../main/base/requests'
+import { syncPaneViewStack } from '../overlay/stacking'
+import { applyPaneBounds } from '../panes/pane-bounds'
+import type { DealerPaneGroup, PaneSnapshot } from '../panes/pane-group'
+import type { DealerWindowManager } from '../workspace/window-manager'
+
+const FRESH_MS = 1000
+const REFRESH_DELAY_MS = 600
+const PAINT_FALLBACK_MS = 180
+/** A site that hangs never gives one. */
+const CAPTURE_LIMIT_MS = 1000
+const DRAW_LIMIT_MS = 500
+const JPEG_QUALITY = 70
+
+/** A drag may begin: it should find pictures that are no older than the press. */
+export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (!manager.findBySourceId(sourceId)) return
+  for (const group of manager.groups) {
+    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+  }
+}
+
+/** Once the page has settled. */
+export function scheduleSnapshotRefresh(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  if (group.snapshotRefreshTimer) clearTimeout(group.snapshotRefreshTimer)
+  group.snapshotRefreshTimer = setTimeout(() => {
+    group.snapshotRefreshTimer = null
+    if (!group.dragHidden) void refreshSnapshotForGroup(manager, group)
+  }, REFRESH_DELAY_MS)
+}
+
+export function beginDragFreeze(manager: DealerWindowManager): void {
+  manager.drag.freezeGeneration += 1
+  for (const group of manager.groups.filter(({ visible }) => visible)) {
+    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+    group.dragHidden = true
+    replaceByPicture(manager, group)
+  }
+}
+
+export function endDragFreeze(manager: DealerWindowManager): void {
+  manager.drag.freezeGeneration += 1
+  const frozen = manager.groups.filter(group => group.dragHidden)
+  for (const group of frozen) {
+    group.dragHidden = false
+    group.snapshotPaintedToken = null
+  }
+  for (const group of manager.groups) applyPaneBounds(manager, group)
+  syncPaneViewStack(manager, true)
+  for (const group of frozen) void dropPictureOnceCovered(manager, group)
+}
+
+/** Without its picture a pane would be empty until its site has drawn itself. */
+async function dropPictureOnceCovered(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
+  const { freezeGeneration } = manager.drag
+  await endsWithin(DRAW_LIMIT_MS, group.pageView.page.drawn()).catch(() => {})
+  if (freezeGeneration === manager.drag.freezeGeneration) {
+    broadcastDealerPaneSnapshot(manager, group.sourceId, null)
+  }
+}
+
+/** Null drops the picture that the workspace's page holds. */
+export function broadcastDealerPaneSnapshot(
+  { shellWindow }: DealerWindowManager,
+  sourceId: DealerSourceId,
+  picture: PaneSnapshot | null,
+): void {
+  if (!shellWindow) return
+  const { dataUrl = null, token = null } = picture ?? {}
+  sendEventToPage(shellWindow.page, 'dealerPaneSnapshot', { sourceId, dataUrl, token })
+}
+
+/** The workspace's page shows this picture, so that nobody misses the site itself. */
+export function markPaneSnapshotPainted(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId,
+  token: number,
+): void {
+  const group = manager.findBySourceId(sourceId)
+  if (!group) return
+  group.snapshotPaintedToken = token
+  if (group.dragHidden && group.cachedSnapshot?.token === token) group.pageView.hide()
+}
+
+async function refreshSnapshotForGroup(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
+  const { panesBeingCaptured } = manager.drag
+  // Whoever wants a picture is content with the one that is on its way.
+  if (!group.visible || panesBeingCaptured.has(group)) return
+  panesBeingCaptured.add(group)
+  const dataUrl = await pictureOf(group.pageView.page)
+  panesBeingCaptured.delete(group)
+  if (dataUrl) {
+    manager.drag.lastSnapshotToken += 1
+    group.cachedSnapshot = { dataUrl, capturedAt: Date.now(), token: manager.drag.lastSnapshotToken }
+  }
+  if (group.dragHidden && manager.groups.includes(group)) replaceByPicture(manager, group)
+}
+
+function replaceByPicture(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { cachedSnapshot: picture } = group
+  broadcastDealerPaneSnapshot(manager, group.sourceId, picture)
+  // The first picture of a site may still be on its way.
+  if (!picture && manager.drag.panesBeingCaptured.has(group)) return
+  if (!picture || group.snapshotPaintedToken === picture.token) {
+    group.pageView.hide()
+    return
+  }
+  const { freezeGeneration } = manager.drag
+  setTimeout(() => {
+    const isStillWanted = freezeGeneration === manager.drag.freezeGeneration && group.dragHidden
+    if (isStillWanted && group.cachedSnapshot === picture) group.pageView.hide()
+  }, PAINT_FALLBACK_MS)
+}
+
+async function pictureOf(page: WebPage): Promise<string | null> {
+  if (page.isDestroyed()) return null
+  try {
+    const capture = page.capture(JPEG_QUALITY)
+    const jpeg = (await endsWithin(CAPTURE_LIMIT_MS, capture)) ? await capture : []
+    return jpeg.length ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null
+  } catch {
+    return null
+  }
+}
+
+function hasFreshDragSnapshot({ cachedSnapshot }: DealerPaneGroup): boolean {
+  return !!cachedSnapshot && Date.now() - cachedSnapshot.capturedAt < FRESH_MS
+}

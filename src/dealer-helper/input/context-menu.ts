@@ -1,0 +1,68 @@
+import type { MenuItem, MenuTarget } from '#desktop/contract'
+import { getDesktop } from '../../main/base/desktop'
+import { copyLink, openInBrowser, performPaneAction } from '../panes/pane-actions'
+import type { DealerPaneGroup } from '../panes/pane-group'
+import type { DealerWindowManager } from '../workspace/window-manager'
+
+export function showPaneContextMenu(
+  manager: DealerWindowManager,
+  group: DealerPaneGroup,
+  target: MenuTarget,
+): void {
+  const { shellWindow } = manager
+  if (!shellWindow || shellWindow.isDestroyed()) return
+  getDesktop().menus.popUp(paneMenu(manager, group, target), shellWindow, target.point)
+}
+
+function paneMenu(
+  manager: DealerWindowManager,
+  { sourceId, pageView: { page } }: DealerPaneGroup,
+  { linkUrl, isEditable, ...target }: MenuTarget,
+): MenuItem[] {
+  const selectionText = target.selectionText.trim()
+  const hasSelection = selectionText !== ''
+  const act = (action: Parameters<typeof performPaneAction>[2]) => () =>
+    performPaneAction(manager, sourceId, action)
+  const edit = (command: Parameters<typeof page.edit>[0]) => () => page.edit(command)
+  const groups: MenuItem[][] = [
+    linkUrl
+      ? [
+          { label: '在浏览器中打开链接', click: () => openInBrowser(linkUrl) },
+          { label: '复制链接地址', click: () => copyLink(manager, linkUrl) },
+        ]
+      : [],
+    [
+      { label: '后退', enabled: page.canGoBack(), click: act('go-back') },
+      { label: '前进', enabled: page.canGoForward(), click: act('go-forward') },
+      { label: '刷新', click: act('reload') },
+    ],
+    [
+      { label: '复制', enabled: hasSelection, click: edit('copy') },
+      ...(isEditable
+        ? [
+            { label: '剪切', enabled: hasSelection, click: edit('cut') },
+            { label: '粘贴', click: edit('paste') },
+          ]
+        : []),
+      { label: '全选', click: edit('selectAll') },
+    ],
+    [{ label: '复制当前页面链接', click: act('copy-url') }],
+    hasSelection
+      ? [
+          {
+            label: '将所选内容发送到笔记',
+            click: () =>
+              manager.options.onSendSelectionToNotes({
+                sourceId,
+                selectionText,
+                sourceUrl: page.url(),
+                sourceTitle: page.title(),
+              }),
+          },
+        ]
+      : [],
+  ]
+  return groups
+    .filter(items => items.length)
+    .flatMap((items, index) => (index ? [{ type: 'separator' as const }, ...items] : items))
+}

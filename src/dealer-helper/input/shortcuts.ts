@@ -1,0 +1,61 @@
+import type { CancellableEvent, KeyInput } from '#desktop/contract'
+import type { DealerPaneAction } from '#shared/dealer/records'
+import type { SessionPlatform } from '#shared/dictation/records'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { platformName } from '../../main/base/platform'
+import { restoreClosedPane } from '../panes/closing'
+import { cycleFocusedPane, performPaneAction, toggleExpanded } from '../panes/pane-actions'
+import { setActivePane } from '../panes/pane-focus'
+import type { DealerWindowManager } from '../workspace/window-manager'
+
+const ZOOM_KEYS = ['+', '=', '-', '0']
+
+/** With Control, on macOS with the command key. */
+const PANE_SHORTCUTS: Record<string, DealerPaneAction> = {
+  r: 'reload',
+  'shift+c': 'copy-url',
+  arrowleft: 'go-back',
+  arrowright: 'go-forward',
+}
+
+/**
+ * Keys of a site, or of the workspace's own page where there is no site. What the workspace knows doesn't reach the
+ * page.
+ */
+export function handleDealerKeyboardShortcut(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId | null,
+  event: CancellableEvent,
+  input: KeyInput,
+  platform: SessionPlatform = platformName(),
+): void {
+  const run = findShortcut(manager, sourceId, input, platform)
+  if (!run) return
+  event.preventDefault()
+  run()
+}
+
+function findShortcut(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId | null,
+  { type, key, control, meta, alt, shift }: KeyInput,
+  platform: SessionPlatform,
+): (() => void) | null {
+  if (type !== 'keyDown') return null
+  const name = key.toLowerCase()
+  if (name === 'tab' && control && !meta && !alt) return () => cycleFocusedPane(manager, shift ? -1 : 1)
+  const isCommand = platform === 'macos' ? meta : control
+  if (!isCommand || alt) return null
+  // Pages of the workspace have one size.
+  if (ZOOM_KEYS.includes(name)) return () => {}
+  const keys = shift ? `shift+${name}` : name
+  if (keys === 'shift+t') return () => restoreClosedPane(manager)
+
+  const group = manager.findBySourceId(sourceId ?? manager.activeSourceId) ?? manager.groups[0]
+  if (!group) return null
+  if (sourceId) setActivePane(manager, group.sourceId)
+  if (keys === 'shift+d') return () => toggleExpanded(manager, group.sourceId)
+  // On macOS the menu has it.
+  const action = keys === 'w' && platform === 'windows' ? 'close' : PANE_SHORTCUTS[keys]
+  return action ? () => performPaneAction(manager, group.sourceId, action) : null
+}

@@ -1,0 +1,105 @@
+// Closes sites, and opens them again where they were.
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { broadcastDealerPaneSnapshot, endDragFreeze } from '../drag/pane-snapshots'
+import { syncPaneNoticeFor } from '../overlay/pane-notices'
+import { reflowWindows, refreshWorkspaceLayout } from '../workspace/arrange'
+import { resolveWorkspaceWorkArea } from '../workspace/display'
+import { computeWorkspaceLayout } from '../workspace/layout'
+import type { DealerWindowManager, RecentlyClosedPane } from '../workspace/window-manager'
+import { focusActivePane, setActivePane } from './pane-focus'
+import type { DealerPaneGroup } from './pane-group'
+import { stopReadyTimeout } from './pane-status'
+import { createPaneViews } from './pane-views'
+import { stopPaneRecovery } from './recovery'
+
+const MOST_REMEMBERED = 20
+
+export function close(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  const group = manager.findBySourceId(sourceId)
+  if (group) closeGroup(manager, group)
+}
+
+/** The active one, else the first. False without any. */
+export function closeFocusedPane(manager: DealerWindowManager): boolean {
+  const group = manager.findBySourceId(manager.activeSourceId) ?? manager.groups[0]
+  if (group) closeGroup(manager, group)
+  return !!group
+}
+
+function closeGroup(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { sourceId } = group
+  const wasActive = manager.activeSourceId === sourceId
+  rememberClosedPane(manager, group)
+  manager.groups = manager.groups.filter(other => other !== group)
+  disposeGroupViews(manager, group)
+  // The window takes everything else with it.
+  if (!manager.groups.length) {
+    manager.shellWindow?.close()
+    return
+  }
+
+  syncPaneNoticeFor(manager, sourceId)
+  broadcastDealerPaneSnapshot(manager, sourceId, null)
+  if (wasActive) manager.activeSourceId = manager.groups[0]!.sourceId
+  if (manager.expandedSourceId === sourceId) manager.expandedSourceId = null
+  endDragOf(manager, sourceId)
+  reflowWindows(manager)
+  if (wasActive) focusActivePane(manager)
+}
+
+/** Sites are shown live again when the one that was in the user's hand is gone. */
+function endDragOf(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  const { drag } = manager
+  if (manager.draggingSourceId === sourceId) {
+    manager.draggingSourceId = null
+    drag.startOrder = null
+    drag.coordinator.forget(sourceId)
+    drag.perfCollector.endDragRun()
+  }
+  if (manager.liftedSourceId !== sourceId) return
+  manager.liftedSourceId = null
+  endDragFreeze(manager)
+}
+
+export function disposeGroupViews(_manager: DealerWindowManager, group: DealerPaneGroup): void {
+  stopReadyTimeout(group)
+  stopPaneRecovery(group)
+  if (group.snapshotRefreshTimer) clearTimeout(group.snapshotRefreshTimer)
+  group.snapshotRefreshTimer = null
+  group.cachedSnapshot = null
+  group.pageView.close()
+}
+
+function rememberClosedPane(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { sourceId, title, query, pageView } = group
+  const closed = { sourceId, title, query, url: pageView.page.url(), index: manager.groups.indexOf(group) }
+  manager.recentlyClosedPanes = [...manager.recentlyClosedPanes, closed].slice(-MOST_REMEMBERED)
+}
+
+/** The one that was closed last; one that is open again is only given the focus. False when there is none to open. */
+export function restoreClosedPane(manager: DealerWindowManager): boolean {
+  const closed = manager.isOpen && manager.recentlyClosedPanes.pop()
+  if (!closed) return false
+  if (manager.findBySourceId(closed.sourceId)) setActivePane(manager, closed.sourceId)
+  else reopen(manager, closed)
+  focusActivePane(manager)
+  return true
+}
+
+function reopen(manager: DealerWindowManager, closed: RecentlyClosedPane): void {
+  const { sourceId, title, url: restoreUrl } = closed
+  const ids = manager.groups.map(group => group.sourceId)
+  const insertionIndex = Math.min(closed.index, ids.length)
+  manager.expandedSourceId = null
+  manager.layout = computeWorkspaceLayout(
+    resolveWorkspaceWorkArea(manager),
+    ids.toSpliced(insertionIndex, 0, sourceId),
+    null,
+  )
+  manager.activeSourceId = sourceId
+  const query = closed.query || manager.resolveQueryForSource(sourceId)
+  const layout = manager.layout.panes[insertionIndex]!
+  createPaneViews(manager, sourceId, layout, title, query, { insertionIndex, restoreUrl })
+  refreshWorkspaceLayout(manager, true)
+  manager.emitDidChange()
+}

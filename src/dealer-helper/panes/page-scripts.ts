@@ -1,0 +1,156 @@
+// Some sites open without the question, or with it but unasked. There a script does what their user would do. Sites change:
+// each element is looked for in several ways, and for a while.
+import type { WebPage } from '#desktop/contract'
+import { GENERIC_CHAT_SOURCES } from '#shared/dealer/sites'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+
+/** Asks the site once its page is there, if its address alone doesn't do it. */
+export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: string): void {
+  if (sourceId === 'chatgpt') injectChatgptSubmit(page)
+  else if (sourceId === 'google') injectGoogleSubmit(page)
+  else if (sourceId === 'gemini') injectGeminiQuery(page, query)
+  else if (GENERIC_CHAT_SOURCES.includes(sourceId)) injectChatQuery(page, query)
+}
+
+/** The page fills in the question by itself. */
+function injectChatgptSubmit(page: WebPage): void {
+  runOnce(
+    page,
+    '__nuvChatgptSubmitTriggered',
+    `tryFor(40, 250, () => {
+      const button = find(
+        'button[data-testid="send-button"]',
+        'button[aria-label="Send message"]',
+        'form button[type="submit"]',
+      )
+      if (!button || button.disabled) return false
+      button.click()
+      return true
+    })`,
+  )
+}
+
+/** The start page has the question in its box. What already shows results is left alone. */
+function injectGoogleSubmit(page: WebPage): void {
+  runOnce(
+    page,
+    '__nuvGoogleSubmitTriggered',
+    `if (location.pathname !== '/' && !location.pathname.startsWith('/webhp')) return
+    tryFor(60, 50, () => {
+      const input = find(
+        'textarea[name="q"]',
+        'input[name="q"]',
+        'textarea[aria-label="搜索"]',
+        'input[aria-label="搜索"]',
+        'form input[type="text"]',
+      )
+      if (!(input?.value || input?.textContent)?.trim()) return false
+      const form = find('form[action="/search"]', 'form', '[role="search"]')
+      if (form instanceof HTMLFormElement) {
+        // A field of the form may be called "submit".
+        HTMLFormElement.prototype.submit.call(form)
+        return true
+      }
+      input.focus()
+      pressEnter(input)
+      find(
+        'input[name="btnK"]',
+        'button[type="submit"]',
+        'input[value="Google 搜索"]',
+        'input[value="Google Search"]',
+      )?.click()
+      return true
+    })`,
+  )
+}
+
+function injectChatQuery(page: WebPage, query: string): void {
+  runOnce(
+    page,
+    '__nuvChatInjectTriggered',
+    `tryFor(80, 250, () => {
+      const input = find(
+        'div[contenteditable="true"][role="textbox"]',
+        'div[contenteditable="true"]',
+        'textarea:not([disabled]):not([readonly])',
+        'textarea',
+      )
+      if (!input) return false
+      fill(input, ${JSON.stringify(query)})
+      setTimeout(() => {
+        const button = find(
+          'button[type="submit"]:enabled',
+          'button[aria-label*="Send" i]:enabled',
+          'button[aria-label*="发送"]:enabled',
+          'button[data-testid*="send" i]:enabled',
+        )
+        if (button) button.click()
+        else pressEnter(input, { cancelable: true })
+      }, 500)
+      return true
+    })`,
+  )
+}
+
+function injectGeminiQuery(page: WebPage, query: string): void {
+  runOnce(
+    page,
+    '__nuvGeminiInjectTriggered',
+    `tryFor(40, 250, () => {
+      const input = find(
+        'rich-textarea div[contenteditable="true"]',
+        'div[contenteditable="true"][role="textbox"]',
+        'textarea',
+      )
+      if (!input) return false
+      fill(input, ${JSON.stringify(query)})
+      setTimeout(() => {
+        const button = find(
+          'button[aria-label="Send message"]',
+          'button.send-button',
+          '.input-area-container button.send-button',
+          'button[data-testid="send-button"]',
+          '.input-buttons-wrapper button:not([aria-label])',
+        )
+        if (button && !button.disabled) button.click()
+        else pressEnter(input)
+      }, 500)
+      return true
+    })`,
+  )
+}
+
+const TOOLS = `
+  const find = (...selectors) => {
+    for (const selector of selectors) {
+      const found = document.querySelector(selector)
+      if (found) return found
+    }
+    return null
+  }
+  const tryFor = (times, spacing, attempt) => {
+    if (!attempt() && times > 1) setTimeout(tryFor, spacing, times - 1, spacing, attempt)
+  }
+  const fill = (input, text) => {
+    input.focus()
+    if (input instanceof HTMLTextAreaElement) {
+      // Frameworks that watch the field miss a plain assignment.
+      Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value').set.call(input, text)
+      input.dispatchEvent(new Event('input', { bubbles: true }))
+      input.dispatchEvent(new Event('change', { bubbles: true }))
+    } else {
+      input.textContent = text
+      input.dispatchEvent(new InputEvent('input', { bubbles: true, data: text, inputType: 'insertText' }))
+    }
+  }
+  const pressEnter = (target, { cancelable = false } = {}) => {
+    const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable }
+    for (const type of ['keydown', 'keypress', 'keyup']) target.dispatchEvent(new KeyboardEvent(type, enter))
+  }`
+
+/** Once for each document, which keeps the flag: no question is asked twice. */
+function runOnce(page: WebPage, flag: string, script: string): void {
+  const once = `if (window.${flag}) return\n window.${flag} = true`
+  // A page that has gone meanwhile, or looks different, is left to its user.
+  page.run(`(() => {\n${once}\n${TOOLS}\n${script}\n})()`).catch(() => {})
+}

@@ -1,0 +1,84 @@
+// What the buttons of a pane, the menus and the keys do with a site.
+import type { DealerPaneAction } from '#shared/dealer/records'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { getDesktop } from '../../main/base/desktop'
+import { openExternalIfAllowed } from '../../main/base/windows/navigation'
+import { collapse, expand } from '../workspace/arrange'
+import { sendToast } from '../workspace/snapshots'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import { close } from './closing'
+import { focusActivePane, setActivePane } from './pane-focus'
+import type { DealerPaneGroup } from './pane-group'
+
+type RunAction = (manager: DealerWindowManager, group: DealerPaneGroup) => void
+
+const ACTIONS: Record<DealerPaneAction | 'focus', RunAction> = {
+  focus() {},
+  expand: (manager, { sourceId }) => expand(manager, sourceId),
+  collapse,
+  'open-external': (_, { pageView }) => openInBrowser(pageView.page.url()),
+  close: (manager, { sourceId }) => close(manager, sourceId),
+  'go-back'(_, { pageView: { page } }) {
+    if (page.canGoBack()) page.goBack()
+  },
+  'go-forward'(_, { pageView: { page } }) {
+    if (page.canGoForward()) page.goForward()
+  },
+  reload: (_, { pageView }) => pageView.page.reload(),
+  'copy-url'(manager, { pageView }) {
+    const url = pageView.page.url()
+    if (isWebAddress(url)) copyLink(manager, url)
+  },
+}
+
+/** The site is the active one from then on. */
+export function performPaneAction(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId,
+  action: DealerPaneAction | 'focus',
+): void {
+  const group = manager.findBySourceId(sourceId)
+  if (!group) return
+  setActivePane(manager, sourceId)
+  ACTIONS[action](manager, group)
+}
+
+export function openExternal(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  const group = manager.findBySourceId(sourceId)
+  if (group) openInBrowser(group.pageView.page.url())
+}
+
+/** The keys go to the next site, or with -1 to the one before. */
+export function cycleFocusedPane(manager: DealerWindowManager, step: 1 | -1): void {
+  const ids = manager.groups.map(group => group.sourceId)
+  const active = Math.max(0, ids.indexOf(manager.activeSourceId!))
+  const next = ids.at((active + step) % ids.length)
+  if (!next) return
+  setActivePane(manager, next)
+  focusActivePane(manager)
+}
+
+export function toggleActiveExpanded(manager: DealerWindowManager): void {
+  const { activeSourceId } = manager
+  if (activeSourceId) toggleExpanded(manager, activeSourceId)
+}
+
+export function toggleExpanded(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (manager.expandedSourceId === sourceId) collapse(manager)
+  else expand(manager, sourceId)
+}
+
+export function openInBrowser(url: string): void {
+  if (isWebAddress(url)) openExternalIfAllowed(url)
+}
+
+export function copyLink(manager: DealerWindowManager, url: string): void {
+  getDesktop()
+    .clipboard.writeText(url)
+    .then(
+      () => sendToast(manager, '已复制链接'),
+      error => console.error('[dealer-helper] could not copy a link', error),
+    )
+}
+
+const isWebAddress = (url: string) => /^https?:\/\//i.test(url)

@@ -1,0 +1,46 @@
+// What became of a site, for the workspace's page, the overlay and the log.
+import { syncPaneNoticeFor } from '../overlay/pane-notices'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import type { DealerPaneGroup } from './pane-group'
+
+const READY_LIMIT_MS = 12_000
+
+/** Each time it gets the same while to become ready. */
+export function setPaneLoading(manager: DealerWindowManager, group: DealerPaneGroup, event: string): void {
+  Object.assign(group, { status: 'loading', lastError: null, debugEvent: event, isLoading: true })
+  stopReadyTimeout(group)
+  group.readyTimeout = setTimeout(() => {
+    const { page } = group.pageView
+    failPane(manager, group, 'ready-timeout', `timeout waiting for ready @ ${page.url()}`)
+    group.isLoading = page.isLoading()
+  }, READY_LIMIT_MS)
+  announce(manager, group)
+}
+
+export function setPaneReady(manager: DealerWindowManager, group: DealerPaneGroup, event: string): void {
+  stopReadyTimeout(group)
+  Object.assign(group, { status: 'ready', lastError: null, debugEvent: event, isLoading: false })
+  announce(manager, group)
+}
+
+export function failPane(
+  manager: DealerWindowManager,
+  group: DealerPaneGroup,
+  event: string,
+  error: string,
+): void {
+  stopReadyTimeout(group)
+  Object.assign(group, { status: 'error', lastError: error, debugEvent: event, isLoading: false })
+  console.error(`[nuv] dealer page ${event} (${group.sourceId})`, error)
+  announce(manager, group)
+}
+
+export function stopReadyTimeout(group: DealerPaneGroup): void {
+  if (group.readyTimeout) clearTimeout(group.readyTimeout)
+  group.readyTimeout = null
+}
+
+function announce(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  syncPaneNoticeFor(manager, group.sourceId)
+  manager.emitDidChange()
+}

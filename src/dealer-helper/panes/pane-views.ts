@@ -1,0 +1,220 @@
+// Opens a site in the workspace and follows what becomes of it.
+import type { AppWindow, View, WebPage } from '#desktop/contract'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { getDesktop } from '../../main/base/desktop'
+import { installLoadProfileInPage } from '../drag/load-profiles'
+import { scheduleSnapshotRefresh } from '../drag/pane-snapshots'
+import { ensureOverlayOnTop } from '../overlay/stacking'
+import type { PaneLayout } from '../workspace/layout'
+import { getPaneViewBackgroundColor } from '../workspace/theme'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import { submitQuery } from './page-scripts'
+import { applyPaneBounds, pageViewportOf } from './pane-bounds'
+import { setActivePane } from './pane-focus'
+import type { DealerPaneGroup } from './pane-group'
+import { failPane, setPaneLoading, setPaneReady } from './pane-status'
+import { forgetPaneRecovery, restorePaneAfterResponsive, schedulePaneRecovery } from './recovery'
+import { firstAddressOf, isSiteAddress } from './site-address'
+
+const CORNER_RADIUS = 12
+const NO_SCROLL_BARS = `
+  * { scrollbar-width: none !important }
+  *::-webkit-scrollbar { display: none !important }`
+
+/** The site serves a page without a search box to browsers that it doesn't know. */
+const USER_AGENTS: Partial<Record<DealerSourceId, string>> = {
+  google:
+    'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36',
+}
+
+/** Sign-ins last, and no site knows those of another. */
+export const profileNameOf = (sourceId: DealerSourceId) => `dealer_${sourceId}`
+
+interface PaneOptions {
+  /** The place among the others; the last one without it. */
+  insertionIndex?: number
+  /** Where a closed pane was: its question has been asked before. */
+  restoreUrl?: string
+}
+
+export function createPaneViews(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId,
+  layout: PaneLayout,
+  title: string,
+  query: string,
+  { insertionIndex = manager.groups.length, restoreUrl = '' }: PaneOptions = {},
+): void {
+  if (!manager.shellWindow) return
+  const pageView = openView(manager, manager.shellWindow, sourceId, layout)
+  const group = newGroup(sourceId, title, query, pageView, layout)
+  manager.groups.splice(insertionIndex, 0, group)
+  ensureOverlayOnTop(manager)
+  applyPaneBounds(manager, group)
+
+  const isRestored = isSiteAddress(restoreUrl)
+  const { page } = group.pageView
+  keepToTheWeb(page)
+  followUser(manager, group)
+  followPage(manager, group, () => isRestored || submitQuery(page, group.sourceId, group.query))
+  setPaneLoading(manager, group, 'created')
+  page.loadUrl(isRestored ? restoreUrl : firstAddressOf(group)).catch(() => {})
+}
+
+function openView(
+  manager: DealerWindowManager,
+  window: AppWindow,
+  sourceId: DealerSourceId,
+  { frameBounds }: PaneLayout,
+): View {
+  const view = window.addView({
+    bounds: pageViewportOf(frameBounds),
+    backgroundColor: getPaneViewBackgroundColor(manager),
+    page: {
+      profile: getDesktop().profiles.open(profileNameOf(sourceId)),
+      backgroundThrottling: false,
+      userAgent: USER_AGENTS[sourceId],
+    },
+  })
+  view.setCornerRadius(CORNER_RADIUS)
+  manager.nativeOpCounters.nativeRestacks += 1
+  return view
+}
+
+function newGroup(
+  sourceId: DealerSourceId,
+  title: string,
+  query: string,
+  pageView: View,
+  layout: PaneLayout,
+): DealerPaneGroup {
+  return {
+    sourceId,
+    title,
+    query,
+    pageView,
+    status: 'loading',
+    lastError: null,
+    debugUrl: null,
+    debugEvent: 'created',
+    hasFailedLoad: false,
+    isLoading: false,
+    canGoBack: false,
+    canGoForward: false,
+    readyTimeout: null,
+    recoveryAttempt: 0,
+    recoveryTimer: null,
+    postponedRecovery: null,
+    visible: true,
+    layout,
+    currentFrameBounds: { ...layout.frameBounds },
+    targetFrameBounds: { ...layout.frameBounds },
+    lastAppliedPageBounds: null,
+    dragHidden: false,
+    cachedSnapshot: null,
+    snapshotPaintedToken: null,
+    snapshotRefreshTimer: null,
+  }
+}
+
+/** No other program is started from there, and no window opened: what it wants to open appears in its place. */
+function keepToTheWeb(page: WebPage): void {
+  page.onWindowWanted(url => {
+    if (isSiteAddress(url)) page.loadUrl(url).catch(() => {})
+  })
+  page.onNavigation((event, url) => {
+    if (!isSiteAddress(url)) event.preventDefault()
+  })
+}
+
+function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { page } = group.pageView
+  page.onFocus(() => setActivePane(manager, group.sourceId))
+  page.onKey((event, input) => manager.options.onKey(group.sourceId, event, input))
+  page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
+}
+
+function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSite: () => void): void {
+  const { page } = group.pageView
+
+  const note = (event: string, url = page.url()) => {
+    group.debugUrl = url
+    // What is the matter with a site stays to be read until something changes it.
+    if (group.status !== 'error') group.debugEvent = event
+    console.info(`[nuv] dealer page ${event} (${group.sourceId})`, url)
+  }
+  const noteAndReport = (event: string, url?: string) => {
+    note(event, url)
+    manager.emitDidChange()
+  }
+  const refreshNavigationState = () => {
+    group.canGoBack = page.canGoBack()
+    group.canGoForward = page.canGoForward()
+  }
+  const checkReadiness = () => {
+    const isThere = isSiteAddress(page.url()) && !page.isLoading() && !page.isCrashed()
+    if (group.status === 'ready' || group.hasFailedLoad || !isThere) return
+    forgetPaneRecovery(group)
+    setPaneReady(manager, group, 'ready')
+    askSite()
+  }
+
+  page.onLoadingChanged(isLoading => {
+    group.isLoading = isLoading
+    note(isLoading ? 'did-start-loading' : 'did-stop-loading')
+    if (!isLoading) {
+      checkReadiness()
+      scheduleSnapshotRefresh(manager, group)
+    }
+    manager.emitDidChange()
+  })
+  page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
+    if (!isSameDocument) {
+      group.hasFailedLoad = false
+      group.isLoading = true
+      // Whoever loads it anew, its user or the browser: it gets its time once more.
+      if (group.status === 'error' && !isRedirect) setPaneLoading(manager, group, 'did-start-navigation')
+    }
+    noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
+  })
+  page.onNavigated(({ url, isSameDocument }) => {
+    refreshNavigationState()
+    noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)
+  })
+  page.onDocumentReady(() => {
+    page.insertStyleSheet(NO_SCROLL_BARS).catch(() => {})
+    noteAndReport('dom-ready')
+  })
+  page.onLoadFinished(() => {
+    if (group.hasFailedLoad) return
+    forgetPaneRecovery(group)
+    note('did-finish-load')
+    checkReadiness()
+    installLoadProfileInPage(manager, group)
+    refreshNavigationState()
+    manager.emitDidChange()
+  })
+  page.onTitleChanged(() => {
+    note('page-title-updated')
+    checkReadiness()
+    manager.emitDidChange()
+  })
+
+  page.onLoadFailed(({ code, description, url, isMainFrame }) => {
+    if (!isMainFrame || code === ABORTED) return
+    group.hasFailedLoad = true
+    if (group.status !== 'ready')
+      failPane(manager, group, 'did-fail-load', `${code}: ${description} @ ${url}`)
+  })
+  page.onGone(({ reason, exitCode }) => {
+    failPane(manager, group, 'render-process-gone', `render-process-gone: ${reason} (exitCode=${exitCode})`)
+    schedulePaneRecovery(manager, group, `render-process-gone:${reason}`)
+  })
+  page.onUnresponsive(() => {
+    if (group.status !== 'error') failPane(manager, group, 'unresponsive', 'unresponsive')
+    schedulePaneRecovery(manager, group, 'unresponsive')
+  })
+  page.onResponsive(() => restorePaneAfterResponsive(manager, group))
+}
+
+const ABORTED = -3

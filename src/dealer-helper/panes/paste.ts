@@ -1,0 +1,64 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { ClipboardContents, WebPage } from '#desktop/contract'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { getDesktop } from '../../main/base/desktop'
+import { dealerDebugLog } from '../debug-log'
+import type { DealerWindowManager } from '../workspace/window-manager'
+
+/** A site may put an editor in the place of what was clicked. */
+const CLICK_SETTLES_MS = 60
+const PASTE_SETTLES_MS = 200
+
+/** Pastes the text where the point of the site's page is. False when no field takes it there. */
+export async function pasteIntoPaneBySourceId(
+  manager: DealerWindowManager,
+  sourceId: DealerSourceId,
+  pageX: number,
+  pageY: number,
+  text: string,
+): Promise<boolean> {
+  const group = manager.findBySourceId(sourceId)
+  if (!group?.visible || group.pageView.page.isDestroyed()) return false
+  const { page } = group.pageView
+  try {
+    page.focus()
+    await page.run(clickAt(pageX, pageY))
+    await delay(CLICK_SETTLES_MS)
+    if (!(await page.takesText())) return false
+    await pasteText(page, text)
+    return true
+  } catch (error) {
+    dealerDebugLog('[dealer-helper] pasteIntoPaneBySourceId failed', error)
+    return false
+  }
+}
+
+/** A paragraph within an editor takes no focus itself. Beside all fields the text must not land in the last one. */
+const clickAt = (x: number, y: number) => `{
+  const target = document.elementFromPoint(${Math.trunc(x)}, ${Math.trunc(y)})
+  const field = target?.closest('[contenteditable]') ?? target
+  if (field !== document.activeElement) {
+    document.activeElement?.blur()
+    getSelection()?.removeAllRanges()
+  }
+  field?.focus()
+  target?.click()
+}`
+
+async function pasteText(page: WebPage, text: string): Promise<void> {
+  const { clipboard } = getDesktop()
+  const before = await clipboard.readAll()
+  await clipboard.writeText(text)
+  page.edit('paste')
+  setTimeout(() => putBack(before, text), PASTE_SETTLES_MS)
+}
+
+/** Unless the user has copied something meanwhile. */
+async function putBack(before: ClipboardContents, pasted: string): Promise<void> {
+  const { clipboard } = getDesktop()
+  try {
+    if ((await clipboard.readText()) === pasted) await clipboard.writeAll(before)
+  } catch (error) {
+    dealerDebugLog('[dealer-helper] the clipboard could not be put back', error)
+  }
+}

@@ -1,0 +1,64 @@
+// Panes slide to new places while one of them is dragged, and after it was dropped.
+import type { Rectangle } from '#shared/geometry'
+import { endDragFreeze } from '../drag/pane-snapshots'
+import { applyPaneBounds } from '../panes/pane-bounds'
+import { sameRect } from './rects'
+import type { DealerWindowManager } from './window-manager'
+
+const TICK_MS = 16
+/** How much of the way that is left a pane goes with each tick. */
+const SHARE_PER_TICK = 0.28
+
+export function startAnimationLoop(manager: DealerWindowManager): void {
+  if (manager.groups.length) manager.animationTimer ??= setInterval(() => advanceAnimations(manager), TICK_MS)
+}
+
+export function stopAnimationLoop(manager: DealerWindowManager): void {
+  if (manager.animationTimer) clearInterval(manager.animationTimer)
+  manager.animationTimer = null
+}
+
+export function advanceAnimations(manager: DealerWindowManager): void {
+  let hasMoved = false
+  for (const group of manager.groups) {
+    const { currentFrameBounds: current, targetFrameBounds: target } = group
+    const isOnItsWay = current && target && !sameRect(current, target)
+    if (!isOnItsWay || group.sourceId === manager.draggingSourceId) continue
+    hasMoved = true
+    group.currentFrameBounds = approachRect(current, target)
+    manager.syncGroupLayout(group)
+    applyPaneBounds(manager, group)
+  }
+  const hasSettled = settleLiftedPane(manager)
+  if (hasMoved || hasSettled) manager.emitDidChange()
+  if (!hasMoved) stopAnimationLoop(manager)
+}
+
+/** The dropped pane has reached its place: sites take the places of their pictures. False when there is none to settle. */
+export function settleLiftedPane(manager: DealerWindowManager): boolean {
+  if (!manager.liftedSourceId || manager.draggingSourceId) return false
+  const lifted = manager.findBySourceId(manager.liftedSourceId)
+  const current = lifted?.currentFrameBounds
+  const target = lifted?.targetFrameBounds
+  if (current && target && !sameRect(current, target)) return false
+  manager.liftedSourceId = null
+  if (current && target) manager.settleHandoffToken += 1
+  endDragFreeze(manager)
+  return true
+}
+
+function approachRect(current: Rectangle, target: Rectangle): Rectangle {
+  return {
+    x: approachValue(current.x, target.x),
+    y: approachValue(current.y, target.y),
+    width: approachValue(current.width, target.width),
+    height: approachValue(current.height, target.height),
+  }
+}
+
+function approachValue(current: number, target: number): number {
+  const distance = target - current
+  if (Math.abs(distance) <= 1) return target
+  const next = Math.round(current + distance * SHARE_PER_TICK)
+  return next === current ? current + Math.sign(distance) : next
+}

@@ -1,0 +1,81 @@
+// Everything that gives the panes other places: panes that come and go, one that is enlarged, another display.
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { applyPaneBounds } from '../panes/pane-bounds'
+import type { DealerPaneGroup } from '../panes/pane-group'
+import { resumePaneRecovery } from '../panes/recovery'
+import { settleLiftedPane, startAnimationLoop, stopAnimationLoop } from './animation'
+import { resolveWorkspaceWorkArea } from './display'
+import { computeWorkspaceLayout, type PaneLayout } from './layout'
+import { sameRect } from './rects'
+import type { DealerWindowManager } from './window-manager'
+
+/** Panes jump to their places with `snapCurrent`, else they slide there. */
+export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent: boolean): void {
+  if (!manager.isOpen) return
+  const ids = manager.groups.map(({ sourceId }) => sourceId)
+  const layout = computeWorkspaceLayout(resolveWorkspaceWorkArea(manager), ids, manager.expandedSourceId)
+  manager.layout = layout
+  manager.shellWindow?.setBounds(layout.bounds)
+  for (const group of manager.groups) {
+    const place = layout.panes.find(({ sourceId }) => sourceId === group.sourceId) ?? null
+    aimPane(manager, group, place, snapCurrent)
+    if (snapCurrent) applyPaneBounds(manager, group)
+    if (group.visible) resumePaneRecovery(manager, group)
+  }
+  if (snapCurrent) {
+    stopAnimationLoop(manager)
+    // Nobody else would bring the sites back once the loop stands still.
+    settleLiftedPane(manager)
+  } else {
+    startAnimationLoop(manager)
+  }
+}
+
+function aimPane(
+  manager: DealerWindowManager,
+  group: DealerPaneGroup,
+  place: PaneLayout | null,
+  snapCurrent: boolean,
+): void {
+  const isDragged = group.sourceId === manager.draggingSourceId
+  group.visible = place !== null
+  group.targetFrameBounds = place && isDragged ? group.currentFrameBounds : (place?.frameBounds ?? null)
+  if (!place || snapCurrent || !group.currentFrameBounds) group.currentFrameBounds = group.targetFrameBounds
+  manager.syncGroupLayout(group)
+}
+
+export function reflowWindows(manager: DealerWindowManager): void {
+  if (!manager.isOpen) return
+  refreshWorkspaceLayout(manager, !manager.draggingSourceId)
+  manager.emitDidChange()
+}
+
+export function expand(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (!manager.findBySourceId(sourceId)) return
+  manager.expandedSourceId = sourceId
+  reflowWindows(manager)
+}
+
+export function collapse(manager: DealerWindowManager): void {
+  if (!manager.expandedSourceId) return
+  manager.expandedSourceId = null
+  reflowWindows(manager)
+}
+
+export function reconcileToCurrentDisplay(manager: DealerWindowManager): void {
+  const isInPlace = manager.layout && sameRect(manager.layout.bounds, resolveWorkspaceWorkArea(manager))
+  if (!isInPlace) reflowWindows(manager)
+}
+
+/** Once the events that the window has now are over. */
+export function scheduleDisplayReconcile(manager: DealerWindowManager): void {
+  manager.displayReconcileTimer ??= setTimeout(() => {
+    manager.displayReconcileTimer = null
+    reconcileToCurrentDisplay(manager)
+  })
+}
+
+export function clearDisplayReconcileTimer(manager: DealerWindowManager): void {
+  if (manager.displayReconcileTimer) clearTimeout(manager.displayReconcileTimer)
+  manager.displayReconcileTimer = null
+}

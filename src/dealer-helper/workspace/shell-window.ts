@@ -1,0 +1,87 @@
+// The window of the workspace, with the page that draws everything but the sites, and the overlay above them.
+import type { AppWindow, Rectangle } from '#desktop/contract'
+import { getDesktop } from '../../main/base/desktop'
+import { platformName } from '../../main/base/platform'
+import { PAGE_BRIDGE, withThemeQuery } from '../../main/base/windows/address'
+import { broadcastOverlayState } from '../overlay/overlay'
+import { disposeGroupViews } from '../panes/closing'
+import { stopAnimationLoop } from './animation'
+import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
+import { sendSnapshotToPage } from './snapshots'
+import { getResolvedRendererTheme } from './theme'
+import type { DealerWindowManager } from './window-manager'
+
+const CLEAR = '#00000000'
+
+export function createShellWindow(manager: DealerWindowManager, bounds: Rectangle): void {
+  const { query, options } = manager
+  const isWindows = platformName() === 'windows'
+  const window = getDesktop().windows.create({
+    ...bounds,
+    title: query ? `并行搜索 · ${query}` : '并行搜索',
+    show: false,
+    frame: false,
+    transparent: true,
+    backgroundColor: CLEAR,
+    hasShadow: false,
+    movable: false,
+    resizable: false,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    skipTaskbar: !isWindows,
+    ...(isWindows && { icon: options.iconPath, backgroundMaterial: 'acrylic' }),
+    page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
+  })
+  manager.shellWindow = window
+  window.page.onKey((event, input) => options.onKey(null, event, input))
+  window.page.onLoadFinished(() => takeLoadedPage(manager, window))
+  window.onFocus(() => scheduleDisplayReconcile(manager))
+  window.onClosed(() => {
+    if (manager.shellWindow !== window) return
+    releaseWorkspace(manager)
+    manager.emitDidChange()
+  })
+  createOverlay(manager, window)
+  window
+    .loadUrl(withThemeQuery(options.shellEntryUrl, getResolvedRendererTheme(manager)))
+    .catch(error => console.error('[nuv] dealer workspace shell load failed', error))
+  window.show()
+}
+
+function takeLoadedPage(manager: DealerWindowManager, window: AppWindow): void {
+  if (manager.shellWindow !== window || manager.shellLoaded) return
+  manager.shellLoaded = true
+  if (manager.latestSnapshot) sendSnapshotToPage(window.page, manager.latestSnapshot)
+}
+
+function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
+  const nowhere = { x: 0, y: 0, width: 0, height: 0 }
+  const view = window.addView({
+    bounds: nowhere,
+    show: false,
+    backgroundColor: CLEAR,
+    page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
+  })
+  manager.overlayView = view
+  manager.lastAppliedOverlayBounds = nowhere
+  view.page.onLoadFinished(() => {
+    if (manager.overlayView !== view) return
+    manager.lastBroadcastedOverlayPayloadJson = ''
+    broadcastOverlayState(manager)
+  })
+  view.page
+    .loadUrl(withThemeQuery(manager.options.overlayEntryUrl, getResolvedRendererTheme(manager)))
+    .catch(error => console.error('[nuv] dealer overlay load failed', error))
+}
+
+/** Forgets everything about the open question. The window, if there is still one, is left to the caller. */
+export function releaseWorkspace(manager: DealerWindowManager): AppWindow | null {
+  const { shellWindow, groups } = manager
+  clearDisplayReconcileTimer(manager)
+  stopAnimationLoop(manager)
+  manager.drag.abandon()
+  manager.forgetWorkspace()
+  for (const group of groups) disposeGroupViews(manager, group)
+  return shellWindow
+}

@@ -1,0 +1,51 @@
+// What the application tells the pages of the workspace.
+import type { Page } from '#desktop/contract'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { stampSnapshotRevision } from '#shared/snapshot/envelope'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import type { SnapshotEnvelope } from '#shared/snapshot/schema'
+import { sendEvent } from '../../main/base/requests'
+import { sendToWebContents } from '../../main/base/send-to-page'
+import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
+import { paneAdblock } from '../content-blocking/pane-adblock'
+import { syncPaneViewBackgroundColors } from './theme'
+import type { DealerWindowManager } from './window-manager'
+
+export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
+  manager.latestSnapshot = snapshot
+  const { dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
+  paneAdblock.applyConfig({ enabled, lists })
+  syncPaneViewBackgroundColors(manager)
+  for (const resolve of manager.snapshotResolvers.splice(0)) resolve(snapshot)
+  const { shellWindow, shellLoaded, overlayView } = manager
+  if (shellWindow && shellLoaded) sendSnapshotToPage(shellWindow.page, snapshot)
+  if (overlayView) sendSnapshotToPage(overlayView.page, snapshot)
+}
+
+export function sendSnapshotToPage(page: Page, snapshot: AppSnapshot): void {
+  if (page.isDestroyed()) return
+  const { snapshot: channel } = EVENT_CHANNELS
+  sendToWebContents(page, channel, encodeSnapshotFor(page, channel, inOrderOfSending(snapshot)))
+}
+
+/** For a page that asks, with the revision that it has. */
+export async function answerWithSnapshot(
+  manager: DealerWindowManager,
+  page: Page,
+  held = 0,
+): Promise<SnapshotEnvelope> {
+  const snapshot = inOrderOfSending(await awaitLatestSnapshot(manager))
+  return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
+}
+
+/** A page takes a snapshot for news only when its revision is higher, and may have missed the one that it asks for. */
+const inOrderOfSending = (snapshot: AppSnapshot) => stampSnapshotRevision({ ...snapshot })
+
+/** Waits for the first one. */
+export async function awaitLatestSnapshot(manager: DealerWindowManager): Promise<AppSnapshot> {
+  return manager.latestSnapshot ?? new Promise(resolve => manager.snapshotResolvers.push(resolve))
+}
+
+export function sendToast({ shellWindow }: DealerWindowManager, message: string): void {
+  sendEvent(shellWindow, 'toast', message)
+}

@@ -1,0 +1,86 @@
+import type { DealerEvent, DealerSelectionPayload } from '#shared/dealer/protocol'
+import type { DealerDragPerfReport } from '#shared/dealer/records'
+import { devLog } from '../base/dev-log'
+import { broadcastSessionSnapshot, broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import type { NotesStore } from '../database/stores'
+import { type DealerClient, resetDealerState, setDealerState } from './client'
+import type { PendingAnswers } from './pending-answers'
+import { noteOfSelection } from './selection-note'
+
+export interface SimulatedDragResult {
+  ok: boolean
+  appliedMoves: number
+}
+
+interface EventServices {
+  client: Pick<DealerClient, 'sendDealerCommand'>
+  notes: Pick<NotesStore, 'append'>
+  perfReports: PendingAnswers<DealerDragPerfReport>
+  simulatedDrags: PendingAnswers<SimulatedDragResult>
+}
+
+/** What the helper tells, unless somebody waits for it as a reply. */
+export class DealerEvents {
+  readonly #services: EventServices
+  #broadcast: NodeJS.Immediate | null = null
+
+  constructor(services: EventServices) {
+    this.#services = services
+  }
+
+  handleDealerHelperEvent(event: DealerEvent): void {
+    const { perfReports, simulatedDrags } = this.#services
+    switch (event.kind) {
+      case 'state-changed':
+        setDealerState(event.state)
+        this.#broadcastSoon()
+        break
+      case 'windows-closed':
+        resetDealerState()
+        this.#broadcastSoon()
+        break
+      case 'send-to-notes':
+        void this.handleDealerSelectionToNote(event.payload)
+        break
+      case 'debug-perf-report-result':
+        perfReports.answer(event.requestId, event.report)
+        break
+      case 'debug-simulate-drag-result': {
+        const { requestId, ok, appliedMoves } = event
+        simulatedDrags.answer(requestId, { ok, appliedMoves })
+      }
+    }
+  }
+
+  handleDealerHelperExit(code: number | null, signal: string | null): void {
+    devLog(`[nuv] dealer helper exited; clearing dealer state code=${code} signal=${signal}`)
+    this.#services.perfReports.giveUp()
+    this.#services.simulatedDrags.giveUp()
+    resetDealerState()
+    this.#broadcastSoon()
+  }
+
+  async handleDealerSelectionToNote(selection: DealerSelectionPayload): Promise<void> {
+    const note = noteOfSelection(selection)
+    if (!note) return
+    const tell = (message: string) =>
+      this.#services.client.sendDealerCommand({ kind: 'shell-toast', message })
+    try {
+      await this.#services.notes.append(note)
+      await broadcastSnapshot()
+      tell(mt('已保存到笔记'))
+    } catch (error) {
+      console.error('[nuv] dealer send-to-notes failed', error)
+      tell(mt('保存到笔记失败'))
+    }
+  }
+
+  /** The helper may have more to tell in the same breath. */
+  #broadcastSoon(): void {
+    this.#broadcast ??= setImmediate(() => {
+      this.#broadcast = null
+      broadcastSessionSnapshot()
+    })
+  }
+}

@@ -1,0 +1,104 @@
+import { chmodSync, mkdirSync, rmSync } from 'node:fs'
+import { createServer, type Socket } from 'node:net'
+import path from 'node:path'
+import {
+  DEALER_PROTOCOL_VERSION,
+  type DealerCommand,
+  type DealerEvent,
+  DealerLineDecoder,
+  dealerEventSchema,
+  encodeDealerEnvelope,
+  toDealerSocketPath,
+} from '#shared/dealer/protocol'
+
+export interface HelperSocketListener {
+  /** The only process that is heard. */
+  helperPid(): number | undefined
+  onConnected(): void
+  onEvent(event: DealerEvent, id: string | undefined): void
+  /** There is no second connection. */
+  onClosed(reason: string): void
+}
+
+/**
+ * The connection with one helper. Any program of the user may connect while it is awaited, and say nothing: none takes
+ * the helper's place, and nobody is let in after it.
+ */
+export class HelperSocket {
+  readonly #server = createServer(socket => this.#hear(socket))
+  readonly #listener: HelperSocketListener
+  readonly #unknown = new Set<Socket>()
+  #helper: Socket | null = null
+
+  constructor(address: string, listener: HelperSocketListener) {
+    this.#listener = listener
+    const place = toDealerSocketPath(address, process.platform)
+    if (place === address) clearPlace(address)
+    this.#server.on('error', ({ message }) => listener.onClosed(message))
+    this.#server.listen(place).unref()
+  }
+
+  send(command: DealerCommand, id?: string): void {
+    if (!this.#helper?.writable) {
+      throw new Error('[dealer-process-manager] socket unavailable after ensureRunning')
+    }
+    this.#helper.write(encodeDealerEnvelope(command, id))
+  }
+
+  close(): void {
+    this.#server.close()
+    this.#helper?.destroy()
+    this.#turnAwayOthers()
+  }
+
+  #hear(socket: Socket): void {
+    const decoder = new DealerLineDecoder(console)
+    this.#unknown.add(socket)
+    socket.setEncoding('utf8')
+    socket.on('data', (chunk: string) => {
+      for (const { id, payload } of decoder.push(chunk)) {
+        const { data: event, error } = dealerEventSchema.safeParse(payload)
+        if (!event) console.error('[dealer-process-manager] invalid event payload', JSON.stringify(error))
+        else if (socket === this.#helper) this.#listener.onEvent(event, id)
+        else if (this.#isGreeting(event)) this.#accept(socket)
+        else socket.destroy()
+      }
+    })
+    socket.on('error', ({ message }) =>
+      console.error('[dealer-process-manager] client socket error', message),
+    )
+    socket.on('close', () => {
+      this.#unknown.delete(socket)
+      if (socket === this.#helper) this.#listener.onClosed('[dealer-process-manager] helper socket closed')
+    })
+  }
+
+  #isGreeting(event: DealerEvent): boolean {
+    if (this.#helper || event.kind !== 'ready') return false
+    return event.pid === this.#listener.helperPid() && event.protocolVersion === DEALER_PROTOCOL_VERSION
+  }
+
+  #accept(socket: Socket): void {
+    this.#helper = socket
+    this.#unknown.delete(socket)
+    this.#turnAwayOthers()
+    this.#server.close()
+    this.#listener.onConnected()
+  }
+
+  #turnAwayOthers(): void {
+    for (const socket of this.#unknown) {
+      console.warn('[dealer-process-manager] rejecting extra socket connection')
+      socket.destroy()
+    }
+  }
+}
+
+function clearPlace(address: string): void {
+  const folder = path.dirname(address)
+  mkdirSync(folder, { recursive: true })
+  // Fails when somebody else has made the folder, who could listen in our place.
+  chmodSync(folder, 0o700)
+  // Left by an application that was killed.
+  rmSync(address, { force: true })
+}

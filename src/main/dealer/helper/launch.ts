@@ -1,0 +1,13 @@
+import type { Application } from '#desktop/contract'
+import type { DealerLaunchSpec } from './helper-run'
+
+/** The helper is this same program; what it gets of the environment tells it who it is. */
+export function resolveDealerLaunch(
+  { executable, isPackaged }: Pick<Application, 'executable' | 'isPackaged'>,
+  { NUV_DEALER_REMOTE_DEBUGGING_PORT: port = '' }: NodeJS.ProcessEnv = process.env,
+): DealerLaunchSpec {
+  const args = [...executable.args]
+  if (!isPackaged) args.push('--dev')
+  if (/^\d+$/.test(port)) args.push(`--debugging-port=${port}`)
+  return { path: executable.path, args }
+}

@@ -1,0 +1,139 @@
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { type DealerCommand, type DealerEvent, encodeDealerEnvelope } from '#shared/dealer/protocol'
+import { DealerProcessManager } from './process-manager'
+import { resolveDealerSocketPath } from './socket-path'
+
+/** Tells what it is told, with its own id, and does what a toast says. */
+const HELPER = `
+const socket = require('node:net').connect(process.env.NUV_DEALER_HELPER_SOCKET)
+const send = (payload, id) => socket.write(JSON.stringify({ protocolVersion: 2, id, payload }) + '\\n')
+const acts = {
+  'close the windows': () => send({ kind: 'windows-closed' }),
+  'hang up': () => socket.end(),
+  die: () => process.exit(3),
+}
+send({ kind: 'ready', pid: process.pid, protocolVersion: 2 })
+require('node:readline').createInterface(socket).on('line', line => {
+  const { id, payload: { kind, message = kind } } = JSON.parse(line)
+  const told = { selectionText: message, sourceTitle: String(process.pid), sourceUrl: '', sourceId: 'google' }
+  if (kind === 'ping') send({ kind: 'paste-into-pane-result', success: true }, id)
+  else send({ kind: 'send-to-notes', payload: told })
+  acts[message]?.()
+})
+`
+let folder: string
+let manager: DealerProcessManager
+const events: DealerEvent[] = []
+let onExit: Mock
+const toast = (message: string): DealerCommand => ({ kind: 'shell-toast', message })
+const notes = () => events.flatMap(event => (event.kind === 'send-to-notes' ? event.payload : []))
+const heard = () => notes().map(({ selectionText }) => selectionText)
+const helpers = () => [...new Set(notes().map(({ sourceTitle }) => Number(sourceTitle)))]
+const isAlive = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+function manage(script: string): DealerProcessManager {
+  return new DealerProcessManager({
+    launch: { path: process.execPath, args: ['-e', script] },
+    socketPath: resolveDealerSocketPath(folder),
+    onEvent: event => events.push(event),
+    onExit,
+  })
+}
+
+beforeEach(() => {
+  for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
+  folder = mkdtempSync(path.join(tmpdir(), 'dealer-'))
+  events.length = 0
+  onExit = vi.fn()
+  manager = manage(HELPER)
+})
+afterEach(() => {
+  manager.forceKillSync()
+  rmSync(folder, { recursive: true })
+  vi.restoreAllMocks()
+})
+
+test('the first commands start one helper and reach it in their order', async () => {
+  await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(toast(message))))
+  await vi.waitFor(() => expect(heard()).toEqual(['a', 'b', 'c']))
+  expect(helpers()).toHaveLength(1)
+  expect(await manager.sendCommandAwaitReply({ kind: 'ping' })).toMatchObject({ success: true })
+})
+
+test.each(['close the windows', 'hang up'])(
+  'a helper told to %s gets nothing more: the next command starts another',
+  async last => {
+    await manager.sendCommand(toast(last))
+    await vi.waitFor(() => expect(heard()).toEqual([last]))
+    if (last === 'close the windows')
+      await vi.waitFor(() => expect(events.at(-1)?.kind).toBe('windows-closed'))
+    await manager.sendCommand(toast('search'))
+    await vi.waitFor(() => expect(heard()).toEqual([last, 'search']))
+    expect(helpers().map(isAlive)).toEqual([false, true])
+  },
+)
+
+test('who waits for an answer hears of the end of the helper, and its end is told', async () => {
+  const answer = manager.sendCommandAwaitReply(toast('die'))
+  await expect(answer).rejects.toThrow('helper')
+  await vi.waitFor(() => expect(onExit).toHaveBeenCalledExactlyOnceWith(3, null))
+  await expect(manager.sendCommandAwaitReply(toast('silence'), 50)).rejects.toThrow('reply timeout')
+})
+
+test('nobody but the helper is heard, and a silent stranger does not keep it out', async () => {
+  manager = manage(`setTimeout(() => {${HELPER}}, 300)`)
+  const sent = manager.sendCommand(toast('secret'))
+  const place = resolveDealerSocketPath(folder)
+  const strangers = await vi.waitFor(async () => {
+    const sockets = [connect(place), connect(place)]
+    await Promise.all(sockets.map(socket => once(socket, 'connect')))
+    return sockets
+  })
+  const heardByStrangers = vi.fn()
+  for (const socket of strangers) socket.on('data', heardByStrangers)
+  strangers[0]!.write(encodeDealerEnvelope({ kind: 'ready', pid: process.pid, protocolVersion: 2 }))
+  await Promise.all([sent, ...strangers.map(socket => once(socket, 'close'))])
+  await vi.waitFor(() => expect(heard()).toEqual(['secret']))
+  expect(heardByStrangers).not.toHaveBeenCalled()
+})
+
+test('a shutdown ends also a helper that does not listen, and starts none afterwards', async () => {
+  await manager.shutdown()
+  await manager.sendCommand(toast('a'))
+  await vi.waitFor(() => expect(heard()).toEqual(['a']))
+  await manager.shutdown(50)
+  expect(helpers().map(isAlive)).toEqual([false])
+  await manager.sendCommand(toast('b'))
+  await expect(manager.sendCommandAwaitReply(toast('b'))).rejects.toThrow('shutting down')
+  expect(heard()).not.toContain('b')
+})
+
+test('a helper that cannot be started, or never reports, fails the command', async () => {
+  manager = manage('process.exit(2)')
+  await expect(manager.sendCommand(toast('a'))).rejects.toThrow('helper exited (code=2 signal=null)')
+  manager = manage('setInterval(() => {}, 1000)')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const sent = expect(manager.sendCommand(toast('a'))).rejects.toThrow('timed out after 10000ms')
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await sent
+})
+
+test('a data folder with a long path has its socket elsewhere, out of the reach of others', () => {
+  const long = `/home/${'a'.repeat(100)}`
+  const place = resolveDealerSocketPath(long, 'linux')
+  expect(place).toMatch(/^\/tmp\/nuv-dealer-[\da-f]{12}\/\w/)
+  expect(resolveDealerSocketPath(`${long}b`, 'linux')).not.toBe(place)
+  expect(resolveDealerSocketPath('/data', 'linux')).toBe('/data/dealer-helper.sock')
+})

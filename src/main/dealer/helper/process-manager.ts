@@ -1,0 +1,92 @@
+import type { DealerCommand, DealerEvent } from '#shared/dealer/protocol'
+import { type DealerLaunchSpec, HelperRun, type HelperRunListener } from './helper-run'
+
+const GRACE_MS = 500
+const REPLY_TIMEOUT_MS = 3_000
+const SHUTTING_DOWN = '[dealer-process-manager] shutting down'
+
+export interface DealerProcessManagerOptions extends Pick<HelperRunListener, 'onEvent' | 'onExit'> {
+  launch: DealerLaunchSpec
+  socketPath: string
+}
+
+/** Has the helper running when there is something to say to it. */
+export class DealerProcessManager {
+  readonly #options: DealerProcessManagerOptions
+  /** The last one that was started. */
+  #run: HelperRun | null = null
+  /** The one that takes commands, once it does. */
+  #helper: Promise<HelperRun> | null = null
+  #isShuttingDown = false
+  #requests = 0
+
+  constructor(options: DealerProcessManagerOptions) {
+    this.#options = options
+  }
+
+  /** Fails when the helper can't be started. */
+  async sendCommand(command: DealerCommand): Promise<void> {
+    if (this.#isShuttingDown) return
+    const helper = await this.#ensureRunning()
+    helper.send(command)
+  }
+
+  /** For commands that are answered under the id of their envelope. */
+  async sendCommandAwaitReply(command: DealerCommand, patience = REPLY_TIMEOUT_MS): Promise<DealerEvent> {
+    if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
+    const helper = await this.#ensureRunning()
+    return helper.ask(command, `req-${++this.#requests}`, patience)
+  }
+
+  async shutdown(grace = GRACE_MS): Promise<void> {
+    if (!this.#run) return
+    this.#isShuttingDown = true
+    try {
+      this.#run.send({ kind: 'shutdown' })
+    } catch (error) {
+      console.warn('[dealer-process-manager] shutdown write failed', error)
+    }
+    await this.#run.leave(grace)
+  }
+
+  forceKillSync(): void {
+    this.#run?.kill()
+  }
+
+  #ensureRunning(): Promise<HelperRun> {
+    if (this.#helper) return this.#helper
+    const forget = () => {
+      if (this.#helper === helper) this.#helper = null
+    }
+    const helper = this.#start(forget)
+    helper.catch(forget)
+    this.#helper = helper
+    return helper
+  }
+
+  async #start(onLeaving: () => void): Promise<HelperRun> {
+    // Two of them would want the same data.
+    await this.#run?.leave(GRACE_MS)
+    if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
+    const { launch, socketPath, onEvent, onExit } = this.#options
+    const run = new HelperRun(launch, socketPath, {
+      onLeaving,
+      onEvent: event => {
+        if (this.#run === run) onEvent(event)
+      },
+      onExit: (code, signal) => {
+        if (this.#run !== run) return
+        this.#run = null
+        onExit(code, signal)
+      },
+    })
+    this.#run = run
+    try {
+      await run.ready()
+    } catch (error) {
+      run.kill()
+      throw error
+    }
+    return run
+  }
+}

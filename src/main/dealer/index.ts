@@ -1,0 +1,86 @@
+// Parallel search: one spoken question for several sites at once, in the user's browser or side by side in a workspace
+// of their own, which another process shows.
+import type { Desktop, DropPoint } from '#desktop/contract'
+import type { AuthorizedClient } from '../backend/authorized-client'
+import type { Serving } from '../base/feature'
+import type { NotesStore } from '../database/stores'
+import type { SettingsStore } from '../settings/settings-store'
+import { DealerClient, findDealerPaneAtScreenPoint, resetDealerState } from './client'
+import { dealerDeveloperRequests, emptyDealerDragPerfReport } from './developer-requests'
+import { DealerEvents, type SimulatedDragResult } from './events'
+import { resolveDealerLaunch } from './helper/launch'
+import { DealerProcessManager } from './helper/process-manager'
+import { resolveDealerSocketPath } from './helper/socket-path'
+import { PendingAnswers } from './pending-answers'
+import { transformDealerQueries } from './query-transform'
+import { dealerRequests } from './requests'
+import { DealerSearch } from './search'
+import { DealerStress } from './stress'
+
+const GRACE_MS = 500
+const GRACE_FOR_UPDATE_MS = 150
+
+interface DealerServices {
+  desktop: Pick<Desktop, 'app' | 'outside' | 'screen'>
+  settings: Pick<SettingsStore, 'read'>
+  notes: Pick<NotesStore, 'append'>
+  backend: Pick<AuthorizedClient, 'request'>
+}
+
+export interface Dealer {
+  feature: Serving<'sendDealerCommand'>
+  /** Writes a text into the site at this place of the display, and tells whether it could. Null when none is there. */
+  pasteIntoSite(point: DropPoint, text: string): Promise<boolean> | null
+}
+
+export function createDealer({ desktop, settings, notes, backend }: DealerServices): Dealer {
+  const { app, outside, screen } = desktop
+  const helper = new DealerProcessManager({
+    launch: resolveDealerLaunch(app),
+    socketPath: resolveDealerSocketPath(app.folder('user-data')),
+    onEvent: event => events.handleDealerHelperEvent(event),
+    onExit: (code, signal) => events.handleDealerHelperExit(code, signal),
+  })
+  const client = new DealerClient(helper)
+  const perfReports = new PendingAnswers('perf', emptyDealerDragPerfReport(), 1_000)
+  const simulatedDrags = new PendingAnswers<SimulatedDragResult>(
+    'simulate',
+    { ok: false, appliedMoves: 0 },
+    30_000,
+  )
+  const events = new DealerEvents({ client, notes, perfReports, simulatedDrags })
+  const search = new DealerSearch({
+    client,
+    settings,
+    outside,
+    transformDealerQueries: (query, current) => transformDealerQueries(backend, query, current),
+  })
+  const stress = new DealerStress({ client, search, settings })
+  const { requests, messages } = dealerRequests({ client, search, settings })
+  const forDevelopers = app.isPackaged
+    ? {}
+    : dealerDeveloperRequests({ client, stress, perfReports, simulatedDrags })
+
+  return {
+    pasteIntoSite(point, text) {
+      const { scaleFactor } = screen.displayNearest(point)
+      const place = findDealerPaneAtScreenPoint({ x: point.x / scaleFactor, y: point.y / scaleFactor })
+      return place && client.pasteTextIntoDealerPane(place, text)
+    },
+    feature: {
+      name: 'dealer',
+      host: { sendDealerCommand: command => client.sendDealerCommand(command) },
+      textDestination: { action: 'dealer', take: dictated => search.searchFor(dictated) },
+      requests: { ...requests, ...forDevelopers },
+      messages,
+      snapshotSent: snapshot => client.sendDealerSnapshot(snapshot),
+      displaysChanged: () => void client.sendDealerCommand({ kind: 'reconcile-display' }),
+      stop: () => stress.stopDealerStress(),
+      async shutDown({ forUpdate }) {
+        await helper.shutdown(forUpdate ? GRACE_FOR_UPDATE_MS : GRACE_MS)
+        resetDealerState()
+      },
+      kill: () => helper.forceKillSync(),
+    },
+  }
+}

@@ -1,0 +1,56 @@
+// Chat services want a question, search engines want its words: the back end rewrites what was dictated for either.
+import { z } from 'zod'
+import type { DealerQueryOverrides } from '#shared/dealer/records'
+import { DEALER_SOURCE_REGISTRY, type DealerSourceKind } from '#shared/dealer/sites'
+import type { UserSettings } from '#shared/settings/schema'
+import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
+import type { AuthorizedClient } from '../backend/authorized-client'
+import { NotSignedInError } from '../backend/authorized-client'
+import { isBackendError } from '../backend/backend-error'
+import { readReply } from '../backend/backend-reply'
+import { endsWithin } from '../base/ends-within'
+import { sourcesForOpenMode } from './sources'
+
+const DEALER_QUERY_TRANSFORM_TIMEOUT_MS = 2_500
+
+const transformReplySchema = z.object({ text: z.string() })
+
+/** Sites that are missing in the answer are asked in the user's own words. It never takes long. */
+export async function transformDealerQueries(
+  client: Pick<AuthorizedClient, 'request'>,
+  query: string,
+  settings: UserSettings,
+): Promise<DealerQueryOverrides> {
+  const ids = sourcesForOpenMode(settings).map(({ id }) => id)
+  const overrides: DealerQueryOverrides = {}
+  const rewriting = (['ai', 'search'] as const).map(async kind => {
+    const ofKind = ids.filter(id => DEALER_SOURCE_REGISTRY[id].kind === kind)
+    const [sourceId] = ofKind
+    if (!sourceId) return
+    try {
+      const text = await transformDealerQuery(client, { query, destination: kind, sourceId })
+      if (text) for (const id of ofKind) overrides[id] = text
+    } catch (error) {
+      if (error instanceof NotSignedInError) return
+      const details = { destination: kind, sourceId, error: String(error) }
+      console.warn('[nuv] dealer query transform failed; falling back to original query', details)
+    }
+  })
+  await endsWithin(DEALER_QUERY_TRANSFORM_TIMEOUT_MS, Promise.all(rewriting))
+  // What still comes is too late.
+  return { ...overrides }
+}
+
+async function transformDealerQuery(
+  client: Pick<AuthorizedClient, 'request'>,
+  { query, destination, sourceId }: { query: string; destination: DealerSourceKind; sourceId: string },
+): Promise<string> {
+  const response = await client.request('/v1/dealer/query-transform', {
+    method: 'POST',
+    body: { text: query, destination, profession: DEFAULT_PROFESSION, source_id: sourceId },
+    signal: AbortSignal.timeout(DEALER_QUERY_TRANSFORM_TIMEOUT_MS),
+  })
+  const reply = await readReply(response, transformReplySchema)
+  if (isBackendError(reply)) throw new Error(reply.message)
+  return reply.text.trim()
+}

@@ -1,0 +1,60 @@
+import { type DealerCommand, dealerCommandSchema } from '#shared/dealer/protocol'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { broadcastSnapshot, buildSnapshot } from '../base/host'
+import type { PageHandlers } from '../base/requests'
+import { mainState } from '../base/state'
+import type { SettingsStore } from '../settings/settings-store'
+import type { DealerClient } from './client'
+import type { DealerSearch } from './search'
+
+interface RequestServices {
+  client: Pick<DealerClient, 'sendDealerCommand' | 'closeDealerWindows'>
+  search: Pick<DealerSearch, 'openDealerWindows'>
+  settings: Pick<SettingsStore, 'read'>
+}
+
+/** For the application's own pages. Those of the workspace ask the helper, which shows them. */
+export function dealerRequests({ client, search, settings }: RequestServices): PageHandlers {
+  /** What makes no sense to the helper is left out. */
+  const send = (command: DealerCommand) => {
+    const { data } = dealerCommandSchema.safeParse(command)
+    if (data) client.sendDealerCommand(data)
+  }
+  const sendAndAnswer = (command: DealerCommand) => {
+    send(command)
+    return buildSnapshot()
+  }
+  return {
+    requests: {
+      async testDealerSearch(_page, query) {
+        void search.openDealerWindows(query, await settings.read().catch(() => DEFAULT_SETTINGS))
+        return buildSnapshot()
+      },
+      closeDealerWindows() {
+        client.closeDealerWindows()
+        return buildSnapshot()
+      },
+      clearDealerSession: () => ({ ok: false, error: 'Sites keep their sign-ins in the search workspace' }),
+      dealerExpandSource: (_page, sourceId) => sendAndAnswer({ kind: 'expand', sourceId }),
+      dealerCollapseWorkspace: () => sendAndAnswer({ kind: 'collapse' }),
+      dealerOpenExternalSource: (_page, sourceId) => send({ kind: 'open-external', sourceId }),
+      dealerCloseSource: (_page, sourceId) => sendAndAnswer({ kind: 'close', sourceId }),
+      dealerPaneAction: (_page, request) => sendAndAnswer({ kind: 'perform-pane-action', ...request }),
+      dealerDragCommit(_page, drop) {
+        send({ kind: 'drag-commit', ...drop })
+        return mainState.lastBroadcastedSnapshot ?? buildSnapshot()
+      },
+    },
+    messages: {
+      dealerDragPrepare: (_page, { sourceId }) => send({ kind: 'drag-prepare', sourceId }),
+      dealerDragStart: (_page, { sourceId }) => send({ kind: 'drag-start', sourceId }),
+      dealerDragMove: (_page, move) => send({ kind: 'drag-move', ...move }),
+      dealerDragCancel() {
+        send({ kind: 'drag-cancel' })
+        void broadcastSnapshot()
+      },
+      dealerOverlayTooltipShow: (_page, tooltip) => send({ kind: 'set-overlay-tooltip', tooltip }),
+      dealerOverlayTooltipHide: () => send({ kind: 'set-overlay-tooltip', tooltip: null }),
+    },
+  }
+}

@@ -1,0 +1,114 @@
+import type { Outside } from '#desktop/contract'
+import type { DealerQueryOverrides } from '#shared/dealer/records'
+import { dealerBrowserUrl } from '#shared/dealer/sites'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { MAX_ENABLED_DEALER_SOURCES } from '#shared/settings/vocabulary'
+import { devLog } from '../base/dev-log'
+import { mt } from '../base/language'
+import { showNoticeGlobally, showNoticeInHud } from '../base/notices'
+import type { DictatedText } from '../base/text-destination'
+import type { SettingsStore } from '../settings/settings-store'
+import type { DealerClient } from './client'
+import { enabledSourcesInOrder, sourcesForOpenMode } from './sources'
+
+const NOTHING_SAID_NOTICE_MS = 2_500
+const TOO_MANY_NOTICE_MS = 3_000
+const OPENED_NOTICE_MS = 2_500
+const FAILURE_NOTICE_MS = 4_000
+
+interface SearchServices {
+  client: Pick<DealerClient, 'postDealerCommand'>
+  settings: Pick<SettingsStore, 'read'>
+  outside: Pick<Outside, 'openUrl'>
+  transformDealerQueries(query: string, settings: UserSettings): Promise<DealerQueryOverrides>
+}
+
+/** Puts one question to several sites at once. */
+export class DealerSearch {
+  readonly #services: SearchServices
+
+  constructor(services: SearchServices) {
+    this.#services = services
+  }
+
+  /** What the user said becomes the question; the history has it only when it comes to none. */
+  async searchFor({ text, isCurrent, keepInHistory }: DictatedText): Promise<void> {
+    if (!text) {
+      showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') }, NOTHING_SAID_NOTICE_MS)
+      return
+    }
+    const settings = await this.#services.settings.read().catch(() => DEFAULT_SETTINGS)
+    const overrides = await this.#services.transformDealerQueries(text, settings)
+    const isOpen =
+      isCurrent() &&
+      (settings.dealerOpenMode === 'browser'
+        ? (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
+        : await this.openDealerWindows(text, settings, overrides))
+    if (!isOpen) await keepInHistory()
+  }
+
+  /** False when the workspace can't be opened, which the user is told. */
+  async openDealerWindows(
+    query: string,
+    settings: Pick<UserSettings, 'dealerSources'>,
+    queryOverrides: DealerQueryOverrides = {},
+  ): Promise<boolean> {
+    const enabled = enabledSourcesInOrder(settings.dealerSources)
+    const sources = enabled.slice(0, MAX_ENABLED_DEALER_SOURCES)
+    if (!sources.length) {
+      const message = mt('没有启用的并行搜索来源，请前往设置开启')
+      showNoticeGlobally({ kind: 'error', message, category: 'config', severity: 'terminal' })
+      return false
+    }
+    if (enabled.length > sources.length) {
+      const message = mt('最多同时打开 {{count}} 个来源，已打开前 {{count}} 个', { count: sources.length })
+      showNoticeGlobally({ kind: 'info', message }, TOO_MANY_NOTICE_MS)
+    }
+    logSearch('open windows', { query, enabledSources: idsOf(sources), ...transformed(queryOverrides) })
+    const hasOverrides = Object.keys(queryOverrides).length > 0
+    const command = { kind: 'open-windows', query, sources, ...(hasOverrides && { queryOverrides }) } as const
+    if (await this.#services.client.postDealerCommand(command)) return true
+    showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, FAILURE_NOTICE_MS)
+    return false
+  }
+
+  /** In the user's own browser. Gives the number of sites that were opened. */
+  async openDealerSourcesInBrowser(
+    query: string,
+    settings: UserSettings,
+    overrides: DealerQueryOverrides = {},
+  ): Promise<number> {
+    const sources = sourcesForOpenMode({ ...settings, dealerOpenMode: 'browser' })
+    if (!sources.length) {
+      const message = mt('没有启用的来源，到设置中添加')
+      const notice = { kind: 'error', message, category: 'config', severity: 'terminal' } as const
+      showNoticeGlobally(notice, FAILURE_NOTICE_MS)
+      return 0
+    }
+    let opened = 0
+    for (const { id } of sources) {
+      try {
+        await this.#services.outside.openUrl(dealerBrowserUrl(id, overrides[id] ?? query)!)
+        opened++
+      } catch (error) {
+        console.warn(`[nuv] dealer openExternal failed (${id})`, error)
+        devLog(`[nuv] dealer openExternal failed (${id})`, error)
+      }
+    }
+    logSearch('open in browser', { query, sources: idsOf(sources), ...transformed(overrides), opened })
+    if (opened) {
+      const message = mt('已在浏览器打开 {{count}} 个来源', { count: opened })
+      showNoticeGlobally({ kind: 'info', message }, OPENED_NOTICE_MS)
+    } else {
+      showNoticeGlobally({ kind: 'error', message: mt('无法打开默认浏览器') }, FAILURE_NOTICE_MS)
+    }
+    return opened
+  }
+}
+
+const idsOf = (sources: { id: string }[]) => sources.map(({ id }) => id)
+const transformed = (overrides: DealerQueryOverrides) => ({ transformedSources: Object.keys(overrides) })
+
+function logSearch(event: string, details: object): void {
+  devLog(`[nuv] dealer ${event} ${JSON.stringify(details)}`)
+}

@@ -1,0 +1,39 @@
+import { randomUUID } from 'node:crypto'
+import type { DealerSelectionPayload } from '#shared/dealer/protocol'
+import type { NoteEntry } from '#shared/notes/records'
+import { mt } from '../base/language'
+
+/** What was selected in a site, as a quotation with its source. Null when nothing is selected. */
+export function noteOfSelection({
+  selectionText,
+  sourceTitle,
+  sourceUrl,
+}: DealerSelectionPayload): NoteEntry | null {
+  const rawText = selectionText.trim()
+  if (!rawText) return null
+  const title = sourceTitle.trim() || mt('来自网页的摘录')
+  const paragraphs = rawText
+    .split(/\n{2,}/)
+    .map(paragraph => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br/>')}</p>`)
+  const address = escapeHtml(sourceUrl)
+  const source = address && `<p><a href="${address}">${address}</a></p>`
+  return {
+    sessionId: randomUUID(),
+    createdAt: new Date().toISOString(),
+    rawText,
+    finalText: `<h1>${escapeHtml(title)}</h1><blockquote>${paragraphs.join('')}</blockquote>${source}`,
+    hasAudio: false,
+    colorTag: 'blue',
+    attachments: [],
+  }
+}
+
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, character => ENTITIES[character]!)

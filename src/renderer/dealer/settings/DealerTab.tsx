@@ -1,0 +1,37 @@
+import type { UserSettings } from '#shared/settings/schema'
+import { useI18n } from '../../base/i18n'
+import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
+import { SegmentedControl } from '../../widgets/SegmentedControl'
+import { SettingRow } from '../../widgets/SettingRow'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { AdblockSection } from './AdblockSection'
+import { SourceBoard } from './SourceBoard'
+
+/** Where a search opens, and which sites it asks. Both count from the next search on, so they are stored at once. */
+export function DealerTab() {
+  const { t } = useI18n()
+  const draft = useSettingsDraft()
+  const dealerOpenMode = useSettings(settings => settings.dealerOpenMode)
+  return (
+    <>
+      <SettingsGroup>
+        <SettingRow label={t('打开方式')}>
+          <SegmentedControl<UserSettings['dealerOpenMode']>
+            ariaLabel={t('打开方式')}
+            value={dealerOpenMode}
+            onChange={mode => void draft.store(settings => ({ ...settings, dealerOpenMode: mode }))}
+            options={[
+              { value: 'nuv-window', label: t('Nuvra 窗口') },
+              { value: 'browser', label: t('默认浏览器') },
+            ]}
+          />
+        </SettingRow>
+      </SettingsGroup>
+      <SourceBoard
+        key={dealerOpenMode}
+        setting={dealerOpenMode === 'browser' ? 'dealerBrowserSources' : 'dealerSources'}
+      />
+      {dealerOpenMode === 'nuv-window' && <AdblockSection />}
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import type { AdblockListId } from '#shared/settings/vocabulary'
+
+interface FilterList {
+  id: AdblockListId
+  /** This, the description and the names of the groups are to be translated. */
+  name: string
+  description: string
+}
+
+/** What the panes can be kept free of, in the order in which the choice is stored. */
+export const ADBLOCK_FILTER_LISTS: { label: string; lists: FilterList[] }[] = [
+  {
+    label: '广告',
+    lists: [
+      { id: 'easylist', name: 'EasyList', description: '通用广告（西方站为主）' },
+      { id: 'easylist-china', name: 'EasyList China', description: '中文站广告（百度 / 京东 / 淘宝）' },
+      { id: 'qelm-annoyance', name: 'QELM 烦恼项', description: '中文站烦恼项与顽固广告' },
+    ],
+  },
+  { label: '追踪', lists: [{ id: 'easyprivacy', name: 'EasyPrivacy', description: '追踪器与分析' }] },
+  {
+    label: 'Cookie 提示',
+    lists: [{ id: 'easylist-cookie', name: 'EasyList Cookie', description: 'Cookie 提示自动拒绝' }],
+  },
+]

@@ -1,0 +1,85 @@
+import { GripVertical } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import type { DealerPaneState } from '#shared/dealer/records'
+import type { Rectangle } from '#shared/geometry'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useI18n } from '../../base/i18n'
+import { classNames } from '../../widgets/class-names'
+import { NavigationControls, PlaceControls } from './PaneControls'
+import type { usePaneDrag } from './usePaneDrag'
+import type { PanePicture } from './usePanePictures'
+
+interface DealerPaneProps {
+  pane: DealerPaneState
+  /** Instead of the site, which covers this part of the page at other times. */
+  picture: PanePicture | undefined
+  isActive: boolean
+  isExpanded: boolean
+  isLifted: boolean
+  /** Stands where the pointer has put it, whatever its state says. */
+  isHeld: boolean
+  onPress: ReturnType<typeof usePaneDrag>['press']
+}
+
+/** The frame around an outside site, with the header that it is worked and carried by. */
+export function DealerPane(props: DealerPaneProps) {
+  const { pane, picture, isActive, isExpanded, isLifted, isHeld, onPress } = props
+  const { sourceId, frameBounds, canGoBack, canGoForward } = pane
+  const { t } = useI18n()
+  const title = t(pane.title)
+  const frame = useRef<HTMLElement>(null)
+  const place = ({ x, y, width, height }: Rectangle) =>
+    Object.assign(frame.current!.style, {
+      translate: `${x}px ${y}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+    })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `place` is always the same
+  useLayoutEffect(() => {
+    if (!isHeld) place(frameBounds)
+  }, [isHeld, frameBounds])
+
+  return (
+    <section
+      ref={frame}
+      className={classNames(
+        'dealer-pane',
+        isActive && 'dealer-pane--active',
+        isLifted && 'dealer-pane--lifted',
+      )}
+      aria-label={title}
+    >
+      <header className="dealer-pane__header">
+        <NavigationControls sourceId={sourceId} canGoBack={canGoBack} canGoForward={canGoForward} />
+        <div className="dealer-pane__grip" onPointerDown={event => onPress(event, pane, place)}>
+          <GripVertical aria-hidden />
+          <h2>{title}</h2>
+        </div>
+        <PlaceControls sourceId={sourceId} isExpanded={isExpanded} />
+      </header>
+      <div className="dealer-pane__body">
+        {picture && <PaneImage key={picture.token} sourceId={sourceId} picture={picture} />}
+      </div>
+    </section>
+  )
+}
+
+/** The site stays in sight until its picture has been drawn, or it would seem to blink. */
+function PaneImage({
+  sourceId,
+  picture: { dataUrl, token },
+}: Pick<DealerPaneState, 'sourceId'> & { picture: PanePicture }) {
+  const api = useDesktopApi()
+  const tellPainted = () => {
+    if (token === null) return
+    // A frame is on the screen when the next one begins.
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        api.dealerPaneSnapshotPainted({ sourceId, token }).catch(error => {
+          console.error('[nuv-renderer] dealer pane snapshot painted ack failed', error)
+        })
+      }),
+    )
+  }
+  return <img src={dataUrl} alt="" aria-hidden draggable={false} onLoad={tellPainted} />
+}

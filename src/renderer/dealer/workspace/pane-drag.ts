@@ -1,0 +1,151 @@
+import type { DealerPaneState } from '#shared/dealer/records'
+import type { Rectangle } from '#shared/geometry'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import type { PageApi } from '../../base/bridge/desktop-api'
+
+/** A hand that only clicks moves less. */
+export const DRAG_START_THRESHOLD_PX = 3
+
+interface PaneDragOptions {
+  api: PageApi
+  pane: Pick<DealerPaneState, 'sourceId' | 'frameBounds'>
+  /** Where a pane may be; null when nobody has said it. */
+  area: Rectangle | null
+  /** How many moves each site was sent over all its drags: by that number, late ones are left out. */
+  sentMoves: Map<DealerSourceId, number>
+  /** Draws the pane there, ahead of everything else. */
+  place: (frame: Rectangle) => void
+  onStarted: () => void
+  /** Called for drags that had started. */
+  onEnded: () => void
+}
+
+/** Follows the pointer from the press on a pane's header until it is let go, and tells the helper where the pane is. */
+export class PaneDrag {
+  readonly #press: PointerEvent
+  readonly #header: HTMLElement
+  readonly #options: PaneDragOptions
+  readonly #listeners = new AbortController()
+  #frame: Rectangle
+  #hasStarted = false
+  #nextMove: number | null = null
+
+  constructor(press: PointerEvent, header: HTMLElement, options: PaneDragOptions) {
+    this.#press = press
+    this.#header = header
+    this.#options = options
+    this.#frame = options.pane.frameBounds
+    header.setPointerCapture(press.pointerId)
+    void this.#tell('prepare', api => api.dealerDragPrepare({ sourceId: this.#sourceId }))
+
+    const { signal } = this.#listeners
+    const first = { capture: true, signal }
+    window.addEventListener('pointermove', this.#follow, first)
+    window.addEventListener('pointerup', this.#letGo, first)
+    window.addEventListener('pointercancel', this.#cancel, first)
+    window.addEventListener('blur', this.#cancel, { signal })
+  }
+
+  /** For a page that goes away: nobody is told. */
+  stop(): void {
+    this.#listeners.abort()
+    if (this.#nextMove !== null) cancelAnimationFrame(this.#nextMove)
+    this.#nextMove = null
+    const { pointerId } = this.#press
+    if (this.#header.hasPointerCapture(pointerId)) this.#header.releasePointerCapture(pointerId)
+  }
+
+  get #sourceId(): DealerSourceId {
+    return this.#options.pane.sourceId
+  }
+
+  get #isOver(): boolean {
+    return this.#listeners.signal.aborted
+  }
+
+  readonly #follow = ({ clientX, clientY }: PointerEvent): void => {
+    const way = { x: clientX - this.#press.clientX, y: clientY - this.#press.clientY }
+    if (!this.#hasStarted) {
+      if (Math.max(Math.abs(way.x), Math.abs(way.y)) < DRAG_START_THRESHOLD_PX) return
+      void this.#start()
+    }
+    const { pane, area, place } = this.#options
+    const { x, y } = pane.frameBounds
+    const wanted = { ...pane.frameBounds, x: x + way.x, y: y + way.y }
+    this.#frame = area ? clampToBounds(wanted, area) : wanted
+    place(this.#frame)
+    this.#nextMove ??= requestAnimationFrame(() => this.#sendMove())
+  }
+
+  async #start(): Promise<void> {
+    this.#hasStarted = true
+    this.#options.onStarted()
+    const isHeard = await this.#tell('start', api => api.dealerDragStart({ sourceId: this.#sourceId }))
+    if (!isHeard && !this.#isOver) this.#end()
+  }
+
+  #sendMove(): void {
+    this.#nextMove = null
+    const { sentMoves } = this.#options
+    const sourceId = this.#sourceId
+    const seq = (sentMoves.get(sourceId) ?? 0) + 1
+    sentMoves.set(sourceId, seq)
+    const move = { sourceId, frameBounds: this.#frame, seq, rendererSentAt: preciseNow() }
+    void this.#tell('move', api => api.dealerDragMove(move))
+  }
+
+  readonly #letGo = (): void => {
+    const sourceId = this.#sourceId
+    if (!this.#hasStarted) {
+      this.stop()
+      this.#options.api.dealerPaneAction({ sourceId, action: 'focus' }).catch(() => {})
+      return
+    }
+    if (this.#nextMove !== null) {
+      cancelAnimationFrame(this.#nextMove)
+      this.#sendMove()
+    }
+    this.#end()
+    const lastSeq = this.#options.sentMoves.get(sourceId) ?? 0
+    const drop = { sourceId, finalFrameBounds: this.#frame, lastSeq, rendererSentAt: preciseNow() }
+    void this.#tell('commit', api => api.dealerDragCommit(drop))
+  }
+
+  readonly #cancel = (): void => {
+    if (!this.#hasStarted) {
+      this.stop()
+      return
+    }
+    this.#end()
+    void this.#tell('cancel', api => api.dealerDragCancel())
+  }
+
+  #end(): void {
+    this.stop()
+    this.#options.onEnded()
+  }
+
+  async #tell(what: string, send: (api: PageApi) => Promise<unknown>): Promise<boolean> {
+    try {
+      await send(this.#options.api)
+      return true
+    } catch (error) {
+      console.error(`[nuv-renderer] dealer drag ${what} failed`, error)
+      return false
+    }
+  }
+}
+
+/** The frame moved into the bounds; one that is too large for them begins where they do. */
+export function clampToBounds(frame: Rectangle, bounds: Rectangle): Rectangle {
+  const clamp = (start: number, length: number, first: number, room: number) =>
+    Math.max(first, Math.min(start, first + room - length))
+  return {
+    ...frame,
+    x: clamp(frame.x, frame.width, bounds.x, bounds.width),
+    y: clamp(frame.y, frame.height, bounds.y, bounds.height),
+  }
+}
+
+/** The clock that the helper measures with, too. */
+const preciseNow = () => performance.timeOrigin + performance.now()

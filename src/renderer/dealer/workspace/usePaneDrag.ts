@@ -1,0 +1,55 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { DealerPaneState } from '#shared/dealer/records'
+import type { Rectangle } from '#shared/geometry'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { useDesktopApi } from '../../base/BridgeGate'
+import { useSnapshot } from '../../base/snapshots'
+import { setOverlayTooltipsSuppressed } from '../../widgets/OverlayTooltip'
+import { PaneDrag } from './pane-drag'
+
+/** Lets the user carry panes to another place, one at a time. */
+export function usePaneDrag() {
+  const api = useDesktopApi()
+  const area = useSnapshot(({ dealer }) => dealer.contentBounds)
+  const draggingSourceId = useSnapshot(({ dealer }) => dealer.draggingSourceId)
+  const drag = useRef<PaneDrag | null>(null)
+  const [sentMoves] = useState(() => new Map<DealerSourceId, number>())
+  const [held, setHeld] = useState<{ sourceId: DealerSourceId; isLetGo: boolean } | null>(null)
+
+  useEffect(() => () => drag.current?.stop(), [])
+
+  const isCarrying = held?.isLetGo === false
+  useEffect(() => {
+    if (!isCarrying) return
+    setOverlayTooltipsSuppressed(true)
+    return () => setOverlayTooltipsSuppressed(false)
+  }, [isCarrying])
+
+  // Until the drop is known, the frames that arrive are older than it: they would throw the pane back.
+  const isDropKnown = held?.isLetGo && draggingSourceId !== held.sourceId
+  useEffect(() => {
+    if (isDropKnown) setHeld(null)
+  }, [isDropKnown])
+
+  const press = (
+    event: PointerEvent<HTMLElement>,
+    pane: DealerPaneState,
+    place: (frame: Rectangle) => void,
+  ) => {
+    if (event.button !== 0) return
+    event.preventDefault()
+    drag.current?.stop()
+    const { sourceId } = pane
+    drag.current = new PaneDrag(event.nativeEvent, event.currentTarget, {
+      api,
+      pane,
+      area,
+      sentMoves,
+      place,
+      onStarted: () => setHeld({ sourceId, isLetGo: false }),
+      onEnded: () => setHeld({ sourceId, isLetGo: true }),
+    })
+  }
+  /** `heldSourceId` is the pane that stands where the pointer has put it. */
+  return { heldSourceId: held?.sourceId ?? null, press }
+}

@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react'
+import type { DealerPaneSnapshotMessage } from '#shared/dealer/overlay'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { useDesktopApi } from '../../base/BridgeGate'
+
+export type PanePicture = Pick<DealerPaneSnapshotMessage, 'token'> & { dataUrl: string }
+
+/** Of the panes whose sites are out of sight: what those show. */
+export function usePanePictures(): ReadonlyMap<DealerSourceId, PanePicture> {
+  const api = useDesktopApi()
+  const [pictures, setPictures] = useState<ReadonlyMap<DealerSourceId, PanePicture>>(new Map())
+  useEffect(
+    () =>
+      api.onDealerPaneSnapshot(({ sourceId, dataUrl, token }) => {
+        setPictures(shown => {
+          const next = new Map(shown)
+          if (dataUrl === null) next.delete(sourceId)
+          else next.set(sourceId, { dataUrl, token })
+          return next
+        })
+      }),
+    [api],
+  )
+  return pictures
+}

@@ -1,0 +1,35 @@
+import type { Announcements, Over, ScreenReaderInstructions } from '@dnd-kit/core'
+import type { Translate } from '#shared/i18n/translate'
+
+interface SpokenSorting {
+  announcements: Announcements
+  screenReaderInstructions: ScreenReaderInstructions
+}
+
+/** What a screen reader says while an item is moved. Of one that may not take the place of another, a notice tells. */
+export function spokenSorting<Item extends { id: string; text: string }>(
+  items: readonly Item[],
+  t: Translate,
+  mayTakePlace: (moved: Item, target: Item) => boolean = () => true,
+): SpokenSorting {
+  const find = (id: unknown) => items.findIndex(item => item.id === id)
+  const placeOf = (over: Over | null) =>
+    over
+      ? t('第 {{place}} 位，共 {{total}} 位', { place: find(over.id) + 1, total: items.length })
+      : undefined
+  return {
+    screenReaderInstructions: {
+      draggable: t('按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。'),
+    },
+    announcements: {
+      onDragStart: ({ active }) => t('已拿起：{{text}}', { text: items[find(active.id)]?.text }),
+      onDragOver: ({ over }) => placeOf(over),
+      onDragEnd({ active, over }) {
+        const [moved, target] = [items[find(active.id)], items[find(over?.id)]]
+        if (!moved || !target || !mayTakePlace(moved, target)) return
+        return t('已放下：{{place}}', { place: placeOf(over) })
+      },
+      onDragCancel: () => t('已取消移动'),
+    },
+  }
+}

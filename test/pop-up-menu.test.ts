@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AppWindow, MenuItem } from '../platform/desktop/contract'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { TestShell } from './support/test-shell'
+
+const WHITE = '#FFFFFF'
+/** Within the menu's edge, where nothing else is drawn. */
+const PLACE = { x: 300, y: 200 }
+const isMenuSeen = async () => (await screen.colorAt(PLACE.x + 80, PLACE.y + 3)) === WHITE
+
+let screen: VirtualDesktop
+let shell: TestShell
+let window: AppWindow
+let chosen: string[]
+
+beforeAll(async () => {
+  screen = await VirtualDesktop.start()
+  shell = await TestShell.start({ display: screen.environment.DISPLAY })
+  shell.desktop.theme.setSource('light')
+  window = await shell.open({ width: 800, height: 600, x: 100, y: 60 })
+  window.show()
+  await waitUntil('the window has the focus', () => window.isFocused())
+})
+beforeEach(async () => {
+  chosen = []
+  const command = (label: string, enabled = true): MenuItem => ({
+    label,
+    enabled,
+    click: () => chosen.push(label),
+  })
+  shell.desktop.menus.popUp(
+    [command('Back', false), command('Reload'), { type: 'separator' }, command('Copy')],
+    window,
+    PLACE,
+  )
+  await waitUntil('the menu is seen', isMenuSeen)
+  await waitUntil('it has the keys', () => !window.isFocused())
+})
+afterAll(async () => {
+  await shell?.stop()
+  await screen.stop()
+})
+
+async function expectClosed(): Promise<void> {
+  await waitUntil('the window has the focus again', () => window.isFocused())
+  await waitUntil('the menu is gone', async () => !(await isMenuSeen()))
+}
+
+test.each([
+  ['the keyboard goes past what is disabled', ['Down', 'Down', 'Return'], ['Copy']],
+  ['and around', ['Up', 'Down', 'space'], ['Reload']],
+  ['Escape chooses nothing', ['Down', 'Escape'], []],
+])('%s', async (_, keys, expected) => {
+  await screen.press(...keys)
+  await expectClosed()
+  expect(chosen).toEqual(expected)
+})
+
+test('a click chooses, but not what is disabled', async () => {
+  await screen.click(PLACE.x + 40, PLACE.y + 18)
+  await screen.click(PLACE.x + 40, PLACE.y + 46)
+  await expectClosed()
+  expect(chosen).toEqual(['Reload'])
+})
+
+test('a click beside the menu closes it, wherever it lands', async () => {
+  await screen.click(1200, 700)
+  await expectClosed()
+  expect(chosen).toEqual([])
+})
