@@ -7,6 +7,7 @@ import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } f
 export interface ViewKeeper {
   /** The place of the window's page on the screen. */
   origin(): { x: number; y: number }
+  onRaised(view: ChromiumView): void
   onClosed(view: ChromiumView): void
   /** Takes the page out of the browser. */
   discard(view: ChromiumView): void
@@ -71,6 +72,12 @@ export class ChromiumView implements View {
   }
 
   moveToTop(): void {
+    this.#keeper.onRaised(this)
+    this.raise()
+  }
+
+  /** Its place among the others is known already. */
+  raise(): void {
     this.#frame?.raise()
   }
 
