@@ -7,10 +7,14 @@ import { installSafeConsole } from '../main/base/safe-console'
 import { rendererUrl } from '../main/base/windows/address'
 import { dispatchDealerCommand } from './connection/dispatch'
 import { readLaunch } from './connection/launch'
+import { registerDealerHelperIpc } from './connection/page-channels'
 import { watchParent } from './connection/parent-watch'
 import { connectDealerSocket } from './connection/socket'
 import { hasFixtureSites, installFixtureSites } from './fixture'
+import { showPaneContextMenu } from './input/context-menu'
+import { handleDealerKeyboardShortcut } from './input/shortcuts'
 import { dealerIconPath, installMenus } from './menus'
+import { closeFocusedPane } from './panes/closing'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
@@ -22,15 +26,25 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   installSafeConsole({ silence: false })
   process.on('uncaughtException', error => console.error('[dealer-helper] uncaught', error))
 
-  const { app, schemes } = desktop
+  const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
   await app.whenReady()
 
   let manager: DealerWindowManager | null = null
   const quit = () => app.quit()
-  installMenus(desktop, { closeFocusedPane() {} })
+  installMenus(desktop, {
+    closeFocusedPane() {
+      if (manager) closeFocusedPane(manager)
+    },
+  })
   const sendDealerEvent = connectDealerSocket(launch.socketPath, {
-    onCommand: command => dispatchDealerCommand(command, { sendDealerEvent, getDealerWindowManager, quit }),
+    onCommand: (command, id) =>
+      dispatchDealerCommand(command, id, {
+        sendDealerEvent,
+        manager: () => manager,
+        getDealerWindowManager,
+        quit,
+      }),
     onClosed: quit,
   })
   watchParent(launch.parentPid, quit)
@@ -40,19 +54,22 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   })
 
   function getDealerWindowManager(): DealerWindowManager {
-    manager ??= new DealerWindowManager({
+    if (manager) return manager
+    const created = new DealerWindowManager({
       shellEntryUrl: rendererUrl('dealer-workspace'),
       overlayEntryUrl: rendererUrl('dealer-overlay'),
       iconPath: dealerIconPath(app),
       onDidChange() {
-        const { data: state, error } = dealerStateSchema.safeParse(manager?.getState())
+        const { data: state, error } = dealerStateSchema.safeParse(created.getState())
         if (state) sendDealerEvent({ kind: 'state-changed', state })
         else console.error('[dealer-helper] failed to serialize state', error)
       },
       onSendSelectionToNotes: payload => sendDealerEvent({ kind: 'send-to-notes', payload }),
-      onKey() {},
-      onMenuWanted() {},
+      onKey: (sourceId, event, input) => handleDealerKeyboardShortcut(created, sourceId, event, input),
+      onMenuWanted: (group, target) => showPaneContextMenu(created, group, target),
     })
-    return manager
+    registerDealerHelperIpc(messages, created)
+    manager = created
+    return created
   }
 }
