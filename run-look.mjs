@@ -1,9 +1,0 @@
-import path from 'node:path'
-import { runnerImport } from 'vite'
-
-await runnerImport(path.resolve(process.argv[2]), { configFile: path.resolve('vitest.config.ts') }).catch(
-  e => {
-    console.error(e)
-    process.exit(1)
-  },
-)
