@@ -7,6 +7,7 @@ import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { sendEvent } from '../../main/base/requests'
 import { sendToWebContents } from '../../main/base/send-to-page'
 import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
+import { broadcastOverlayState } from '../overlay/overlay'
 import { syncPaneViewBackgroundColors } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
@@ -31,6 +32,8 @@ export async function answerWithSnapshot(
   page: Page,
   held = 0,
 ): Promise<SnapshotEnvelope> {
+  // A page asks once it listens.
+  if (page === manager.overlayView?.page) broadcastOverlayState(manager, true)
   const snapshot = inOrderOfSending(await awaitLatestSnapshot(manager))
   return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
 }
