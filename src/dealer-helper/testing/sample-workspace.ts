@@ -64,7 +64,6 @@ function paneOf(sourceId: DealerSourceId, pageView: FakeView): DealerPaneGroup {
     lastAppliedPageBounds: null,
     dragHidden: false,
     cachedSnapshot: null,
-    snapshotPaintedToken: null,
     snapshotRefreshTimer: null,
   }
 }
