@@ -65,7 +65,6 @@ function paneOf(sourceId: DealerSourceId, pageView: FakeView): DealerPaneGroup {
     lastAppliedPageBounds: null,
     dragHidden: false,
     cachedSnapshot: null,
-    snapshotPaintedToken: null,
     snapshotRefreshTimer: null,
   }
 }
