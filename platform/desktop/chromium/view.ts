@@ -7,6 +7,7 @@ import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } f
 export interface ViewKeeper {
   /** The place of the window's page on the screen. */
   origin(): { x: number; y: number }
+  onRaised(view: ChromiumView): void
   onClosed(view: ChromiumView): void
   /** Takes the page out of the browser. */
   discard(view: ChromiumView): void
@@ -28,7 +29,9 @@ export class ChromiumView implements View {
     this.page = page
     this.#keeper = keeper
     this.#state = { ...plainState(bounds), isVisible: show, backgroundColor, hasPicture: false }
-    page.onFirstPaint(() => this.#change({ hasPicture: true }))
+    // A whole page may have little to show, such as an empty field.
+    for (const hear of [page.onFirstPaint, page.onLoadFinished])
+      hear(() => this.#change({ hasPicture: true }))
     page.onGone(() => this.#change({ hasPicture: false }))
   }
 
@@ -71,6 +74,12 @@ export class ChromiumView implements View {
   }
 
   moveToTop(): void {
+    this.#keeper.onRaised(this)
+    this.raise()
+  }
+
+  /** Its place among the others is known already. */
+  raise(): void {
     this.#frame?.raise()
   }
 

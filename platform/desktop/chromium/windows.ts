@@ -29,6 +29,7 @@ export class ChromiumWindows implements Windows {
   readonly #services: PageServices
   readonly #system: Pick<Desktop, 'dialogs' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
+  /** From the lowest to the one on top. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
   readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
@@ -163,6 +164,10 @@ export class ChromiumWindows implements Windows {
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),
+      onRaised: raised => {
+        this.#views.delete(raised)
+        this.#views.set(raised, window)
+      },
       onClosed: closed => this.#views.delete(closed),
       discard: () =>
         opened.then(
@@ -176,10 +181,20 @@ export class ChromiumWindows implements Windows {
         this.#byTarget.set(targetId, view)
         stage!.frame.hold(frame)
         view.attach(frame)
+        this.#stackFrom(view)
       },
       () => view.markClosed(),
     )
     return view
+  }
+
+  /** The browser opens them in an order of its own. */
+  #stackFrom(lowest: ChromiumView): void {
+    const all = [...this.#views]
+    const window = this.#views.get(lowest)
+    for (const [view, owner] of all.slice(all.findIndex(([view]) => view === lowest))) {
+      if (owner === window) view.raise()
+    }
   }
 
   #forget(window: ChromiumWindow): void {

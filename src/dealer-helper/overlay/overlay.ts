@@ -56,13 +56,13 @@ export function updateCombinedOverlayGeometry(manager: DealerWindowManager): voi
   overlayView.show()
 }
 
-/** The page gets what it doesn't have yet. */
-export function broadcastOverlayState(manager: DealerWindowManager): void {
+/** The page gets what it doesn't have yet; one that has just been loaded has nothing. */
+export function broadcastOverlayState(manager: DealerWindowManager, isNewPage = false): void {
   const { overlayView } = manager
   if (!overlayView) return
   const state = overlayStateOf(manager.overlay)
   const payload = JSON.stringify(state)
-  if (payload === manager.lastBroadcastedOverlayPayloadJson) return
+  if (!isNewPage && payload === manager.lastBroadcastedOverlayPayloadJson) return
   if (sendEventToPage(overlayView.page, 'dealerOverlayState', state)) {
     manager.lastBroadcastedOverlayPayloadJson = payload
   }

@@ -33,10 +33,14 @@ export async function pasteIntoPaneBySourceId(
   }
 }
 
-/** A paragraph within an editor takes no focus itself. */
+/** A paragraph within an editor takes no focus itself. Beside all fields the text must not land in the last one. */
 const clickAt = (x: number, y: number) => `{
   const target = document.elementFromPoint(${Math.trunc(x)}, ${Math.trunc(y)})
   const field = target?.closest('[contenteditable]') ?? target
+  if (field !== document.activeElement) {
+    document.activeElement?.blur()
+    getSelection()?.removeAllRanges()
+  }
   field?.focus()
   target?.click()
 }`

@@ -3,12 +3,11 @@ import type { AppWindow, Rectangle } from '#desktop/contract'
 import { getDesktop } from '../../main/base/desktop'
 import { platformName } from '../../main/base/platform'
 import { PAGE_BRIDGE, withThemeQuery } from '../../main/base/windows/address'
-import { broadcastOverlayState } from '../overlay/overlay'
 import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
 import { sendSnapshotToPage } from './snapshots'
-import { getResolvedRendererTheme } from './theme'
+import { getPaneViewBackgroundColor, getResolvedRendererTheme } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 const CLEAR = '#00000000'
@@ -60,16 +59,11 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
   const view = window.addView({
     bounds: nowhere,
     show: false,
-    backgroundColor: CLEAR,
+    backgroundColor: platformName() === 'unknown' ? getPaneViewBackgroundColor(manager) : CLEAR,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
   manager.overlayView = view
   manager.lastAppliedOverlayBounds = nowhere
-  view.page.onLoadFinished(() => {
-    if (manager.overlayView !== view) return
-    manager.lastBroadcastedOverlayPayloadJson = ''
-    broadcastOverlayState(manager)
-  })
   view.page
     .loadUrl(withThemeQuery(manager.options.overlayEntryUrl, getResolvedRendererTheme(manager)))
     .catch(error => console.error('[nuv] dealer overlay load failed', error))

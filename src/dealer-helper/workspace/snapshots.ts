@@ -7,11 +7,15 @@ import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { sendEvent } from '../../main/base/requests'
 import { sendToWebContents } from '../../main/base/send-to-page'
 import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
+import { paneAdblock } from '../content-blocking/pane-adblock'
+import { broadcastOverlayState } from '../overlay/overlay'
 import { syncPaneViewBackgroundColors } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
   manager.latestSnapshot = snapshot
+  const { dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
+  paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)
   for (const resolve of manager.snapshotResolvers.splice(0)) resolve(snapshot)
   const { shellWindow, shellLoaded, overlayView } = manager
@@ -31,6 +35,8 @@ export async function answerWithSnapshot(
   page: Page,
   held = 0,
 ): Promise<SnapshotEnvelope> {
+  // A page asks once it listens.
+  if (page === manager.overlayView?.page) broadcastOverlayState(manager, true)
   const snapshot = inOrderOfSending(await awaitLatestSnapshot(manager))
   return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
 }

@@ -1,0 +1,38 @@
+import { mkdtemp, readdir, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { loadFilterEngine } from './filter-engine'
+
+const LISTS: Record<string, () => Response> = {
+  'https://lists.test/ads': () => new Response('[Adblock Plus 2.0]\n||ads.test^'),
+  'https://lists.test/trackers': () => new Response('! Title: Trackers\n||trackers.test^'),
+  'https://lists.test/sign-in': () => new Response('<!doctype html><title>Welcome to our network</title>'),
+  'https://lists.test/broken': () => new Response('! Out of order', { status: 500 }),
+}
+const online = async (url: string) => LISTS[url]!()
+const offline = async () => {
+  throw new Error('no network')
+}
+const count = (engine: Awaited<ReturnType<typeof loadFilterEngine>>) =>
+  engine.getFilters().networkFilters.length
+
+test('lists that were loaded once are there without a network, in any order, unless their file is damaged', async () => {
+  const cacheFolder = path.join(await mkdtemp(path.join(tmpdir(), 'filters-')), 'cache')
+  const urls = ['https://lists.test/ads', 'https://lists.test/trackers']
+  expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: online }))).toBe(2)
+  expect(count(await loadFilterEngine(urls.toReversed(), { cacheFolder, fetch: offline }))).toBe(2)
+
+  const [file, ...others] = await readdir(cacheFolder)
+  expect([file, others]).toEqual([expect.stringMatching(/^engine-[0-9a-f]{16}\.bin$/), []])
+  await writeFile(path.join(cacheFolder, file!), 'damaged')
+  await expect(loadFilterEngine(urls, { cacheFolder, fetch: offline })).rejects.toThrow('no network')
+  expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: online }))).toBe(2)
+})
+
+test.each(['sign-in', 'broken'])('what comes in the place of a list is not kept: %s', async name => {
+  const cacheFolder = await mkdtemp(path.join(tmpdir(), 'filters-'))
+  const urls = ['https://lists.test/ads', `https://lists.test/${name}`]
+  await expect(loadFilterEngine(urls, { cacheFolder, fetch: online })).rejects.toThrow('no filter list')
+  expect(await readdir(cacheFolder)).toEqual([])
+})
