@@ -11,7 +11,6 @@ const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
 const OWN_CHANGE_MS = 250
-const FROM_OTHER_WINDOW = 3
 
 /** A window with the desktop's own frame. */
 export class ManagedFrame extends X11Frame {
@@ -100,7 +99,7 @@ export class ManagedFrame extends X11Frame {
     } else {
       // The browser takes no notice of a focus that is lost by the unmapping: the page would go on as if its user
       // were there.
-      this.#tellBrowser('FocusOut')
+      this.tellBrowser('FocusOut')
       client.UnmapWindow(handle)
       // The window manager lets a window go when it hears this.
       const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
@@ -149,13 +148,8 @@ export class ManagedFrame extends X11Frame {
     const { focus } = await this.connection.ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
     if (focus !== this.handle || !this.#mayMissFocus) return
     this.#mayMissFocus = false
-    this.#tellBrowser('FocusOut')
-    this.#tellBrowser('FocusIn')
-  }
-
-  #tellBrowser(name: 'FocusIn' | 'FocusOut'): void {
-    const { client, handle } = this
-    client.SendEvent(handle, 0, 0, { name, wid: handle, detail: FROM_OTHER_WINDOW, mode: 0 })
+    this.tellBrowser('FocusOut')
+    this.tellBrowser('FocusIn')
   }
 
   /** While the window manager carries out our own wish, what it reports on the way there is old news. */

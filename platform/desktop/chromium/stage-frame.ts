@@ -11,6 +11,7 @@ const WM_HINTS = 35
 /** By numbers that every X server knows. */
 const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
 const LARGEST_PROPERTY = 50_000
+const FROM_CHILD = 2
 
 /**
  * A window among the others, without a frame of the desktop's, on which several pages stand: its own fills it, views
@@ -40,12 +41,14 @@ export class StageFrame extends ManagedFrame {
     if (!(view instanceof ViewFrame)) return
     view.enter(this.handle)
     this.#parts.add(view)
-    view.events.focused.add(() => {
+    view.chosen.add(() => {
       this.#active = view
+    })
+    view.hidden.add(() => {
+      if (this.#active === view) this.#active = this.#page
     })
     view.gone.add(() => {
       this.#parts.delete(view)
-      if (this.#active === view) this.#active = this.#page
       if (!this.#parts.size) this.client.DestroyWindow(this.handle)
     })
   }
@@ -59,7 +62,7 @@ export class StageFrame extends ManagedFrame {
     if (event.name === 'ConfigureNotify') this.#fill(event as unknown as FrameState['bounds'])
     if (event.name === 'ClientMessage') this.#obey(event.data as number[])
     // A view that had the keys was hidden.
-    if (event.name === 'FocusIn' && event.detail === 2) this.#page.focus()
+    if (event.name === 'FocusIn' && event.detail === FROM_CHILD) this.#active.focus()
   }
 
   #fill({ width, height }: { width: number; height: number }): void {
@@ -71,7 +74,7 @@ export class StageFrame extends ManagedFrame {
   #obey(data: number[]): void {
     const { WM_PROTOCOLS, WM_TAKE_FOCUS } = this.atoms
     if (data[0] === WM_TAKE_FOCUS) this.#active.focus()
-    // The browser knows how to close a window.
+    // The browser knows how to close a window, and whether it still answers.
     else this.client.SendClientMessage(this.#page.handle, this.#page.handle, WM_PROTOCOLS, 32, data, 0)
   }
 
@@ -83,7 +86,7 @@ export class StageFrame extends ManagedFrame {
     set(atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, withoutFrame)
     // Whoever is given the keys passes them on to a page: the window manager asks, and leaves it to us to which one.
     set(WM_HINTS, WM_HINTS, [1, 0, 0, 0, 0, 0, 0, 0, 0])
-    set(atoms.WM_PROTOCOLS, ATOM_TYPE, [atoms.WM_DELETE_WINDOW, atoms.WM_TAKE_FOCUS])
+    set(atoms.WM_PROTOCOLS, ATOM_TYPE, [atoms.WM_DELETE_WINDOW, atoms._NET_WM_PING, atoms.WM_TAKE_FOCUS])
     for (const property of this.#copied()) this.#copy(property)
   }
 

@@ -13,6 +13,9 @@ const AT_REST_MS = 100
  * whatever the size, and shows a colour until the page has a picture.
  */
 export class ViewFrame extends X11Frame {
+  /** The keys are to go there, as soon as its window has them. */
+  readonly chosen = new Listeners()
+  readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
   #resting: NodeJS.Timeout | undefined
@@ -26,6 +29,9 @@ export class ViewFrame extends X11Frame {
       eventMask: x11.eventMask.StructureNotify!,
     })
     client.ReparentWindow(window, this.#holder, 0, 0)
+    // The browser believes that each of its windows gets the keys when it opens.
+    this.tellBrowser('FocusIn')
+    this.tellBrowser('FocusOut')
     const stop = connection.onEvent(event => {
       if (event.name === 'ConfigureNotify' && event.wid === this.#holder) this.#report(event)
     })
@@ -54,9 +60,11 @@ export class ViewFrame extends X11Frame {
     }
     if (changed.has('hasPicture')) this.#map(this.handle, state.hasPicture)
     if (changed.has('isVisible')) this.#map(this.#holder, state.isVisible)
+    if (!state.isVisible) this.hidden.emit()
   }
 
   focus(): void {
+    this.chosen.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.handle, revertToParent)
   }
@@ -73,6 +81,7 @@ export class ViewFrame extends X11Frame {
   protected override released(): void {
     clearTimeout(this.#resting)
     this.client.DestroyWindow(this.#holder)
+    this.hidden.emit()
     this.gone.emit()
   }
 

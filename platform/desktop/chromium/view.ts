@@ -29,7 +29,9 @@ export class ChromiumView implements View {
     this.page = page
     this.#keeper = keeper
     this.#state = { ...plainState(bounds), isVisible: show, backgroundColor, hasPicture: false }
-    page.onFirstPaint(() => this.#change({ hasPicture: true }))
+    // A whole page may have little to show, such as an empty field.
+    for (const hear of [page.onFirstPaint, page.onLoadFinished])
+      hear(() => this.#change({ hasPicture: true }))
     page.onGone(() => this.#change({ hasPicture: false }))
   }
 

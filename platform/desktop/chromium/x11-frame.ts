@@ -21,6 +21,7 @@ const ATOMS = [
   '_NET_WM_NAME',
   '_NET_WM_ICON',
   '_NET_WM_PID',
+  '_NET_WM_PING',
   'WM_NORMAL_HINTS',
   'WM_CHANGE_STATE',
   '_NET_ACTIVE_WINDOW',
@@ -47,6 +48,7 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
 
 const NO_PIXMAP = 0
 const FROM_OR_TO_CHILD = 2
+const FROM_OTHER_WINDOW = 3
 
 /** The value of a property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
@@ -115,6 +117,11 @@ export abstract class X11Frame implements WindowFrame {
     if (mode === 1 || mode === 2 || detail === 5 || detail === FROM_OR_TO_CHILD) return
     if (name === 'FocusIn') this.events.focused.emit()
     if (name === 'FocusOut') this.events.blurred.emit()
+  }
+
+  /** What the server doesn't, or what the browser has slept through. */
+  protected tellBrowser(name: 'FocusIn' | 'FocusOut'): void {
+    this.client.SendEvent(this.handle, 0, 0, { name, wid: this.handle, detail: FROM_OTHER_WINDOW, mode: 0 })
   }
 
   /** Null for the whole window. */

@@ -109,7 +109,7 @@ export class Insertion {
     const mayTakeFocus =
       meant.wasPointedAt || !focused || (await descendsFrom(focused.pid, this.#parts.hostPid))
     const window = mayTakeFocus ? await this.#parts.windows.find(meant.id) : null
-    return window && (await this.#parts.windows.activate(window)) ? window : null
+    return window && (await this.#parts.windows.activate(window)) ? this.#parts.windows.focused() : null
   }
 
   async #inFront(): Promise<InsertTarget> {

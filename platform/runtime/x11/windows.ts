@@ -58,7 +58,9 @@ export class Windows {
     // 0 is nothing and 1 whatever lies under the pointer.
     for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
       const found = await this.#describe(window)
-      if (found?.isManaged) return found
+      // One program may show the page of another in its window: the text goes to the one that has the keys.
+      if (found?.isManaged)
+        return overlay ? { ...found, pid: overlay.pid, processName: overlay.processName } : found
       // Java gives the keys to a small window inside the managed one, which has a name of its own.
       overlay ??= found
     }
