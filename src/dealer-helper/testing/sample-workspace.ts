@@ -30,6 +30,7 @@ export function openSampleWorkspace(...sourceIds: DealerSourceId[]) {
   )
   refreshWorkspaceLayout(manager, true)
   return {
+    desktop,
     manager,
     window,
     order: () => manager.groups.map(group => group.sourceId),
