@@ -69,7 +69,7 @@ export class WindowOpener {
     }
     const opened = this.#last.then(() => this.#open(bounds, kind, profile))
     this.#last = opened.catch(() => {})
-    return opened
+    return profile ? opened.then(window => accompany(window, profile)) : opened
   }
 
   /** Keeps back the windows that are opened next. */
@@ -88,11 +88,6 @@ export class WindowOpener {
     const frame = this.#frames?.next(kind)
     await (profile ? this.#browser.openInProfile(profile.name, FIRST_ADDRESS) : this.#openCommon(bounds))
     const { targetId, session } = await arrived
-    if (profile) {
-      // It begins as empty as any other.
-      await session.send('Page.stopLoading')
-      await profile.accompany(targetId)
-    }
     return {
       targetId,
       session,
@@ -138,4 +133,12 @@ export class WindowOpener {
     session.post('Runtime.runIfWaitingForDebugger')
     if (!url.startsWith('devtools://')) this.close(targetId)
   }
+}
+
+/** The next window can be on its way meanwhile. */
+async function accompany(window: OpenedWindow, profile: SiteProfile): Promise<OpenedWindow> {
+  // It begins as empty as any other.
+  await window.session.send('Page.stopLoading')
+  await profile.accompany(window.targetId)
+  return window
 }
