@@ -75,6 +75,8 @@ export class HelperRun {
 
   send(command: DealerCommand): void {
     this.#socket.send(command)
+    // Without windows it ends, and what is sent to it from now on could be lost.
+    if (command.kind === 'close-all') this.#listener.onLeaving()
   }
 
   async ask(command: DealerCommand, id: string, patience: number): Promise<DealerEvent> {
@@ -113,7 +115,6 @@ export class HelperRun {
       reply(event)
       return
     }
-    // What is sent to it from now on would be lost.
     if (event.kind === 'windows-closed') this.#listener.onLeaving()
     this.#listener.onEvent(event)
   }

@@ -8,29 +8,29 @@ import { type DealerCommand, type DealerEvent, encodeDealerEnvelope } from '#sha
 import { DealerProcessManager } from './process-manager'
 import { resolveDealerSocketPath } from './socket-path'
 
-/** Tells what it is told, with its own id, and does what a toast says. */
+/** Tells what it is told, with its own id, and does what it is asked. */
 const HELPER = `
 const socket = require('node:net').connect(process.env.NUV_DEALER_HELPER_SOCKET)
 const send = (payload, id) => socket.write(JSON.stringify({ protocolVersion: 2, id, payload }) + '\\n')
 const acts = {
   'close the windows': () => send({ kind: 'windows-closed' }),
-  'hang up': () => socket.end(),
+  'hang up': () => setImmediate(() => socket.end()),
   die: () => process.exit(3),
 }
 send({ kind: 'ready', pid: process.pid, protocolVersion: 2 })
 require('node:readline').createInterface(socket).on('line', line => {
-  const { id, payload: { kind, message = kind } } = JSON.parse(line)
+  const { id, payload: { kind, query: message = kind } } = JSON.parse(line)
   const told = { selectionText: message, sourceTitle: String(process.pid), sourceUrl: '', sourceId: 'google' }
+  acts[message]?.()
   if (kind === 'ping') send({ kind: 'paste-into-pane-result', success: true }, id)
   else send({ kind: 'send-to-notes', payload: told })
-  acts[message]?.()
 })
 `
 let folder: string
 let manager: DealerProcessManager
 const events: DealerEvent[] = []
 let onExit: Mock
-const toast = (message: string): DealerCommand => ({ kind: 'shell-toast', message })
+const search = (query: string): DealerCommand => ({ kind: 'open-windows', query, sources: [] })
 const notes = () => events.flatMap(event => (event.kind === 'send-to-notes' ? event.payload : []))
 const heard = () => notes().map(({ selectionText }) => selectionText)
 const helpers = () => [...new Set(notes().map(({ sourceTitle }) => Number(sourceTitle)))]
@@ -65,35 +65,38 @@ afterEach(() => {
 })
 
 test('the first commands start one helper and reach it in their order', async () => {
-  await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(toast(message))))
+  await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(search(message))))
   await vi.waitFor(() => expect(heard()).toEqual(['a', 'b', 'c']))
   expect(helpers()).toHaveLength(1)
   expect(await manager.sendCommandAwaitReply({ kind: 'ping' })).toMatchObject({ success: true })
 })
 
-test.each(['close the windows', 'hang up'])(
-  'a helper told to %s gets nothing more: the next command starts another',
-  async last => {
-    await manager.sendCommand(toast(last))
-    await vi.waitFor(() => expect(heard()).toEqual([last]))
-    if (last === 'close the windows')
-      await vi.waitFor(() => expect(events.at(-1)?.kind).toBe('windows-closed'))
-    await manager.sendCommand(toast('search'))
-    await vi.waitFor(() => expect(heard()).toEqual([last, 'search']))
-    expect(helpers().map(isAlive)).toEqual([false, true])
-  },
-)
+test.each<[string, DealerCommand]>([
+  ['is told to close all', { kind: 'close-all' }],
+  ['has closed its windows', search('close the windows')],
+  ['has hung up', search('hang up')],
+])('a helper that %s gets nothing more: the next command starts another', async (_, last) => {
+  await manager.sendCommand(search('first'))
+  await manager.sendCommand(last)
+  await vi.waitFor(() => expect(heard()).toHaveLength(2))
+  await manager.sendCommand({ kind: 'collapse' })
+  await manager.sendCommand(search('second'))
+  await vi.waitFor(() => expect(heard().at(-1)).toBe('second'))
+  expect(heard()).not.toContain('collapse')
+  expect(helpers().map(isAlive)).toEqual([false, true])
+})
 
 test('who waits for an answer hears of the end of the helper, and its end is told', async () => {
-  const answer = manager.sendCommandAwaitReply(toast('die'))
-  await expect(answer).rejects.toThrow('helper')
+  await manager.sendCommand(search('first'))
+  await expect(manager.sendCommandAwaitReply(search('silence'), 50)).rejects.toThrow('reply timeout')
+  await expect(manager.sendCommandAwaitReply(search('die'))).rejects.toThrow('helper')
   await vi.waitFor(() => expect(onExit).toHaveBeenCalledExactlyOnceWith(3, null))
-  await expect(manager.sendCommandAwaitReply(toast('silence'), 50)).rejects.toThrow('reply timeout')
+  await expect(manager.sendCommandAwaitReply({ kind: 'ping' })).rejects.toThrow('no helper')
 })
 
 test('nobody but the helper is heard, and a silent stranger does not keep it out', async () => {
   manager = manage(`setTimeout(() => {${HELPER}}, 300)`)
-  const sent = manager.sendCommand(toast('secret'))
+  const sent = manager.sendCommand(search('secret'))
   const place = resolveDealerSocketPath(folder)
   const strangers = await vi.waitFor(async () => {
     const sockets = [connect(place), connect(place)]
@@ -110,21 +113,21 @@ test('nobody but the helper is heard, and a silent stranger does not keep it out
 
 test('a shutdown ends also a helper that does not listen, and starts none afterwards', async () => {
   await manager.shutdown()
-  await manager.sendCommand(toast('a'))
+  await manager.sendCommand(search('a'))
   await vi.waitFor(() => expect(heard()).toEqual(['a']))
   await manager.shutdown(50)
   expect(helpers().map(isAlive)).toEqual([false])
-  await manager.sendCommand(toast('b'))
-  await expect(manager.sendCommandAwaitReply(toast('b'))).rejects.toThrow('shutting down')
+  await manager.sendCommand(search('b'))
+  await expect(manager.sendCommandAwaitReply(search('b'))).rejects.toThrow('shutting down')
   expect(heard()).not.toContain('b')
 })
 
 test('a helper that cannot be started, or never reports, fails the command', async () => {
   manager = manage('process.exit(2)')
-  await expect(manager.sendCommand(toast('a'))).rejects.toThrow('helper exited (code=2 signal=null)')
+  await expect(manager.sendCommand(search('a'))).rejects.toThrow('helper exited (code=2 signal=null)')
   manager = manage('setInterval(() => {}, 1000)')
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const sent = expect(manager.sendCommand(toast('a'))).rejects.toThrow('timed out after 10000ms')
+  const sent = expect(manager.sendCommand(search('a'))).rejects.toThrow('timed out after 10000ms')
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   await sent

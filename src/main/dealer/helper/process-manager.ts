@@ -10,7 +10,7 @@ export interface DealerProcessManagerOptions extends Pick<HelperRunListener, 'on
   socketPath: string
 }
 
-/** Has the helper running when there is something to say to it. */
+/** Has the helper running as long as there is something to show. */
 export class DealerProcessManager {
   readonly #options: DealerProcessManagerOptions
   /** The last one that was started. */
@@ -24,17 +24,21 @@ export class DealerProcessManager {
     this.#options = options
   }
 
-  /** Fails when the helper can't be started. */
+  /**
+   * Starts the helper for new windows, and fails when it can't. Other commands are for windows that are open: without
+   * them they mean nothing.
+   */
   async sendCommand(command: DealerCommand): Promise<void> {
     if (this.#isShuttingDown) return
-    const helper = await this.#ensureRunning()
-    helper.send(command)
+    const helper = command.kind === 'open-windows' ? this.#ensureRunning() : this.#helper
+    if (helper) (await helper).send(command)
   }
 
   /** For commands that are answered under the id of their envelope. */
   async sendCommandAwaitReply(command: DealerCommand, patience = REPLY_TIMEOUT_MS): Promise<DealerEvent> {
     if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
-    const helper = await this.#ensureRunning()
+    if (!this.#helper) throw new Error('[dealer-process-manager] no helper is running')
+    const helper = await this.#helper
     return helper.ask(command, `req-${++this.#requests}`, patience)
   }
 
