@@ -28,7 +28,12 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
 
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
-  await app.whenReady()
+  try {
+    await app.whenReady()
+  } catch (error) {
+    console.error('[dealer-helper] no window can be shown', error)
+    process.exit(1)
+  }
 
   let manager: DealerWindowManager | null = null
   const quit = () => app.quit()
