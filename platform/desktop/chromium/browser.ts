@@ -147,6 +147,8 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     // Pages load before their window is shown. Some versions drop every key and click until that has been drawn once.
     '--allow-pre-commit-input',
     '--autoplay-policy=no-user-gesture-required',
+    // A page that it tries again by itself, in vain, would seem to have arrived.
+    '--disable-auto-reload',
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-breakpad',
