@@ -24,8 +24,13 @@ beforeAll(async () => {
       enabled: true,
       order,
     }))
-    await nuv.saveSettings({ ...settings, dealerOpenMode: 'nuv-window', dealerSources }, settings)
-    await nuv.testDealerSearch('green tea')
+    const wanted = { dealerOpenMode: 'nuv-window', dealerAdblockEnabled: false, dealerSources } as const
+    await nuv.saveSettings({ ...settings, ...wanted }, settings)
+  })
+  // On a busy machine the helper may not be there in time: its user would ask again.
+  await waitUntil('a search has opened the workspace', async () => {
+    await page.evaluate(() => nuv.testDealerSearch('green tea'))
+    return waitUntil('it is open', async () => (await dealer()).active, { timeout: 15_000 })
   })
   await waitUntil('all sites are there', async () => {
     const { panes } = await dealer()
@@ -52,12 +57,13 @@ async function handleOf(index: number) {
 /** Takes the site by its header, and pulls it across the workspace. */
 async function pull(from: number, to: number): Promise<void> {
   const [start, end] = [await handleOf(from), await handleOf(to)]
+  const pulled = (await order())[from]
   await desktop.movePointer(start.x, start.y)
   await desktop.run('xdotool', 'mousedown', '1')
   for (let step = 1; step <= 10; step++) {
     await desktop.movePointer(Math.round(start.x + ((end.x - start.x) * step) / 10), end.y)
   }
-  await waitUntil('the others have made room', async () => (await order())[to] !== (await order())[from])
+  await waitUntil('the others have made room', async () => (await order())[to] === pulled)
 }
 
 const letGo = () => desktop.run('xdotool', 'mouseup', '1')
@@ -84,20 +90,20 @@ test('a site that is pulled to the end stays there, and all are live again', asy
   await waitUntil('the site has the keys', async () => (await dealer()).activeSourceId === 'zhihu')
 })
 
-test('a drag ends where it began when the user turns to another application', async () => {
-  const editor = await desktop.openEditor()
-  const before = await order()
-  await pull(2, 0)
-  await editor.focus()
-  await allSettled()
-  await letGo()
-  expect(await order()).toEqual(before)
-})
-
 test('a site that is closed right after a drop leaves the others live', async () => {
   await pull(0, 2)
   await letGo()
   await page.evaluate(() => nuv.dealerPaneAction({ sourceId: 'google', action: 'close' }))
   await waitUntil('two are left', async () => (await order()).length === 2)
   await allSettled()
+})
+
+test('a drag ends where it began when the user turns to another application', async () => {
+  const editor = await desktop.openEditor()
+  const before = await order()
+  await pull(1, 0)
+  await editor.focus()
+  await allSettled()
+  await letGo()
+  expect(await order()).toEqual(before)
 })
