@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppWindow, Rectangle, View } from '../platform/desktop/contract'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { TestShell } from './support/test-shell'
+
+const URL = 'http://nuv.localhost/index.html'
+const LEFT = { x: 100, y: 100, width: 400, height: 300 }
+const RIGHT = { x: 600, y: 100, width: 400, height: 300 }
+
+let screen: VirtualDesktop
+let shell: TestShell
+beforeAll(async () => {
+  screen = await VirtualDesktop.start()
+  shell = await TestShell.start({ display: screen.environment.DISPLAY })
+})
+afterAll(async () => {
+  await shell?.stop()
+  await screen.stop()
+})
+
+/** A window as large as the screen, in which several pages stand. */
+async function openStage(): Promise<AppWindow> {
+  const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
+  stage.show()
+  await waitUntil('the window has the focus', () => stage.isFocused())
+  return stage
+}
+
+/** A coloured page with a field at its top. */
+async function openView(stage: AppWindow, bounds: Rectangle, color: string): Promise<View> {
+  const view = stage.addView({ bounds, page: { bridge: 'test' } })
+  await view.page.loadUrl(URL)
+  await paint(view, color)
+  return view
+}
+
+async function paint(view: View, color: string): Promise<void> {
+  await shell.run(
+    view.page,
+    `document.body.style.background = '${color}'
+    document.body.innerHTML = '<input id="field" style="width: 100%">'`,
+  )
+  const { x, y } = view.bounds()
+  await waitUntil('the view is seen', isColor(x + 200, y + 200, color))
+}
+
+const isColor = (x: number, y: number, color: string) => async () => (await screen.colorAt(x, y)) === color
+const written = (view: View) => shell.run(view.page, 'field.value')
+
+test('the keys go to the view that its user clicked, wherever the pointer rests, and come back with the window', async () => {
+  const stage = await openStage()
+  const left = await openView(stage, LEFT, '#000080')
+  const right = await openView(stage, RIGHT, '#800000')
+
+  await screen.click(120, 110)
+  await waitUntil('the left page has the focus', () => shell.run(left.page, 'document.hasFocus()'))
+  await screen.movePointer(620, 110)
+  await screen.type('one')
+  await waitUntil('the text has arrived', async () => (await written(left)) === 'one')
+  expect(await shell.run(right.page, 'document.hasFocus()')).toBe(false)
+
+  const editor = await screen.openEditor()
+  await waitUntil('the window has lost the focus', () => !stage.isFocused())
+  stage.focus()
+  await waitUntil('the left page has the focus again', () => shell.run(left.page, 'document.hasFocus()'))
+  await screen.type('two')
+  await waitUntil('the text has arrived', async () => (await written(left)) === 'onetwo')
+
+  left.hide()
+  await waitUntil("the window's own page has the focus", () => shell.run(stage.page, 'document.hasFocus()'))
+  expect([await written(right), stage.isFocused(), await editor.hasFocus()]).toEqual(['', true, false])
+  stage.destroy()
+})
+
+test('clicks beside the outline of a view or a window reach what lies below', async () => {
+  const editor = await screen.openEditor()
+  const stage = await openStage()
+  const view = await openView(stage, LEFT, '#000080')
+  await shell.run(stage.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
+  view.setCornerRadius(12)
+  await waitUntil('the corner is round', isColor(101, 101, '#008000'))
+  await screen.click(101, 101)
+  view.setShape([{ x: 0, y: 0, width: 400, height: 40 }])
+  // Whatever its size, it keeps its outline.
+  view.setBounds({ ...LEFT, height: 320 })
+  await waitUntil('the view is cut', isColor(300, 300, '#008000'))
+  await screen.click(300, 300)
+  await waitUntil('both clicks have arrived', async () => (await shell.run(stage.page, 'clicks')) === 2)
+
+  stage.setShape([{ x: 0, y: 0, width: 1280, height: 60 }, LEFT])
+  await waitUntil('the editor is seen', async () => !(await isColor(640, 500, '#008000')()))
+  await screen.click(640, 500)
+  await waitUntil('the editor has the focus', () => editor.hasFocus())
+  stage.destroy()
+})
+
+test('the page of a view crashes alone, and shows its colour until it is loaded again', async () => {
+  const stage = await openStage()
+  const left = await openView(stage, LEFT, '#000080')
+  const right = await openView(stage, RIGHT, '#800000')
+  left.setBackgroundColor('#1C1E24')
+  const gone = new Promise(resolve => left.page.onGone(resolve))
+  await left.page.loadUrl('chrome://crash').catch(() => {})
+  await gone
+  await waitUntil('only the colour is seen', isColor(300, 300, '#1C1E24'))
+  expect(await shell.run(right.page, `'unharmed'`)).toBe('unharmed')
+  await left.page.loadUrl(URL)
+  await paint(left, '#808000')
+
+  await screen.press('alt+F4')
+  await waitUntil('the window is closed', () => stage.isDestroyed())
+  expect([left, right].map(({ page }) => page.isDestroyed())).toEqual([true, true])
+  await waitUntil('nothing is left of it', async () => (await screen.visibleWindows()).every(isNoPage))
+})
+
+const isNoPage = ({ title }: { title: string }) => title !== 'Test page'
