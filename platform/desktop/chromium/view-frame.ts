@@ -1,5 +1,6 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
+import type { Rectangle } from '../contract'
 import { Listeners } from '../listeners'
 import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, X11Frame } from './x11-frame'
@@ -18,6 +19,7 @@ export class ViewFrame extends X11Frame {
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
+  #size = { width: 0, height: 0 }
   #resting: NodeJS.Timeout | undefined
 
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
@@ -48,11 +50,7 @@ export class ViewFrame extends X11Frame {
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     const { client } = this
-    if (changed.has('bounds')) {
-      const { width, height } = this.toDisplay(state.bounds)
-      client.ConfigureWindow(this.handle, { width, height })
-      this.place(state.bounds)
-    }
+    if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
     if (changed.has('backgroundColor') && state.backgroundColor) {
       const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
@@ -67,6 +65,15 @@ export class ViewFrame extends X11Frame {
     this.chosen.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.handle, revertToParent)
+  }
+
+  protected override place(bounds: Rectangle): void {
+    const { width, height } = this.toDisplay(bounds)
+    if (width !== this.#size.width || height !== this.#size.height) {
+      this.#size = { width, height }
+      this.client.ConfigureWindow(this.handle, this.#size)
+    }
+    super.place(bounds)
   }
 
   /** The browser knows its place within the holder only, and opens the menus of its pages by it. */
