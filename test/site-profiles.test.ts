@@ -23,11 +23,6 @@ const PAGES: Record<string, () => string> = {
   '/frame': () =>
     `<script src="/advert.js"></script><script src="/old.js"></script><iframe src="${site}/inner">`,
   '/guarded': () => `<script>fetch('/inline')</script><script src="/guarded.js"></script>`,
-  '/asking': () => `<script>
-    const names = ['camera', 'microphone', 'notifications', 'geolocation', 'clipboard-read']
-    Promise.all(names.map(name => navigator.permissions.query({ name })))
-      .then(found => fetch('/told?' + found.map(({ state }) => state)))
-  </script>`,
 }
 
 beforeAll(async () => {
@@ -95,9 +90,17 @@ test('who signs in to a site in one profile is signed in nowhere else, and still
   expect(next.page.canGoBack()).toBe(false)
 })
 
-test('a site gets no permission', async () => {
-  await visit('/asking', 'one')
-  await expect.poll(() => asked).toContain('/told?denied,denied,denied,denied,denied')
+test('a site gets no permission, and nobody is asked for one', async () => {
+  const { page } = await visit('/', 'one')
+  const states = await page.run(`Promise.all(
+    ['camera', 'microphone', 'notifications', 'geolocation', 'clipboard-read'].map(
+      async name => (await navigator.permissions.query({ name })).state,
+    ),
+  )`)
+  expect(states).toEqual(Array(5).fill('denied'))
+  expect(await page.run(`navigator.mediaDevices.getDisplayMedia().catch(({ name }) => name)`)).toBe(
+    'NotAllowedError',
+  )
 })
 
 test('requests are filtered in all frames, those of other sites too', async () => {

@@ -83,10 +83,12 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
   main { padding: 8px 20px 96px }
   article { padding: 14px 0; border-bottom: 1px solid var(--line) }
   article h3 { margin: 0 0 4px; font-size: 16px; color: light-dark(#1a4fb4, #8ab4f8) }
+  article a { color: inherit; text-decoration: none }
   article p { margin: 0; opacity: .75 }
   .said { margin: 16px 0 16px auto; width: fit-content; max-width: 80%; padding: 8px 14px; border-radius: 16px; background: var(--soft); white-space: pre-wrap }
   .composer { position: fixed; inset: auto 16px 16px; display: flex; gap: 8px; padding: 8px 12px; border: 1px solid var(--line); border-radius: 20px; background: var(--soft) }
   .composer textarea, .composer [contenteditable] { flex: 1; min-height: 24px; border: 0; outline: 0; background: none; font: inherit; resize: none; white-space: pre-wrap }
+  .composer button { align-self: end; width: 28px; height: 28px; border: 0; border-radius: 14px; color: #fff; background: #3b6fd9 }
 </style>
 <header><b>${DEALER_SOURCE_REGISTRY[id].name}</b></header>
 ${body}`
@@ -128,6 +130,9 @@ const chat = (id: DealerSourceId, question: string) => `<main></main>
     main.querySelector('.said:last-of-type, .said').textContent = typed
     main.querySelector('iframe:last-of-type').src = '/asked?q=' + encodeURIComponent(typed)
     typed = ''
+    const field = document.querySelector('#field')
+    if ('value' in field) field.value = ''
+    else field.textContent = ''
   }
   setTimeout(() => {
     document.body.insertAdjacentHTML('beforeend', ${JSON.stringify(`<div class="composer">${CHAT_FIELDS[id]}</div>`)})

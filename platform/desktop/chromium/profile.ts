@@ -20,7 +20,6 @@ const PERMISSIONS = [
   'bluetooth_scanning',
   'captured_surface_control',
   'clipboard',
-  'display_capture',
   'durable_storage',
   'file_system_write_guard',
   'geolocation',
@@ -49,6 +48,10 @@ const REFUSED = 2
 const FIRST_SITE_PREFERENCES = {
   ...FIRST_PREFERENCES,
   profile: { default_content_setting_values: Object.fromEntries(PERMISSIONS.map(name => [name, REFUSED])) },
+  hardware: { screen_capture_enabled: false },
+  /** The browser offers to keep no passwords, addresses and cards: it would ask above the site. */
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
 }
 
 /** Makes the browser's folder usable, also after a crash that left it locked. */

@@ -1,5 +1,6 @@
 // Closes sites, and opens them again where they were.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { paneAdblock } from '../content-blocking/pane-adblock'
 import { broadcastDealerPaneSnapshot, endDragFreeze } from '../drag/pane-snapshots'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
 import { reflowWindows, refreshWorkspaceLayout } from '../workspace/arrange'
@@ -9,7 +10,7 @@ import type { DealerWindowManager, RecentlyClosedPane } from '../workspace/windo
 import { focusActivePane, setActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
 import { stopReadyTimeout } from './pane-status'
-import { createPaneViews } from './pane-views'
+import { createPaneViews, siteProfile } from './pane-views'
 import { stopPaneRecovery } from './recovery'
 
 const MOST_REMEMBERED = 20
@@ -67,6 +68,7 @@ export function disposeGroupViews(_manager: DealerWindowManager, group: DealerPa
   if (group.snapshotRefreshTimer) clearTimeout(group.snapshotRefreshTimer)
   group.snapshotRefreshTimer = null
   group.cachedSnapshot = null
+  paneAdblock.detach(siteProfile(group.sourceId))
   group.pageView.close()
 }
 

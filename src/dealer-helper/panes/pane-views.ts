@@ -2,6 +2,7 @@
 import type { AppWindow, View, WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
+import { paneAdblock } from '../content-blocking/pane-adblock'
 import { installLoadProfileInPage } from '../drag/load-profiles'
 import { scheduleSnapshotRefresh } from '../drag/pane-snapshots'
 import { ensureOverlayOnTop } from '../overlay/stacking'
@@ -28,7 +29,7 @@ const USER_AGENTS: Partial<Record<DealerSourceId, string>> = {
 }
 
 /** Sign-ins last, and no site knows those of another. */
-export const profileNameOf = (sourceId: DealerSourceId) => `dealer_${sourceId}`
+export const siteProfile = (sourceId: DealerSourceId) => getDesktop().profiles.open(`dealer_${sourceId}`)
 
 interface PaneOptions {
   /** The place among the others; the last one without it. */
@@ -67,14 +68,12 @@ function openView(
   sourceId: DealerSourceId,
   { frameBounds }: PaneLayout,
 ): View {
+  const profile = siteProfile(sourceId)
+  paneAdblock.attach(profile)
   const view = window.addView({
     bounds: pageViewportOf(frameBounds),
     backgroundColor: getPaneViewBackgroundColor(manager),
-    page: {
-      profile: getDesktop().profiles.open(profileNameOf(sourceId)),
-      backgroundThrottling: false,
-      userAgent: USER_AGENTS[sourceId],
-    },
+    page: { profile, backgroundThrottling: false, userAgent: USER_AGENTS[sourceId] },
   })
   view.setCornerRadius(CORNER_RADIUS)
   manager.nativeOpCounters.nativeRestacks += 1

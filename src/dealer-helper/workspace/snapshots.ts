@@ -7,12 +7,15 @@ import type { SnapshotEnvelope } from '#shared/snapshot/schema'
 import { sendEvent } from '../../main/base/requests'
 import { sendToWebContents } from '../../main/base/send-to-page'
 import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
+import { paneAdblock } from '../content-blocking/pane-adblock'
 import { broadcastOverlayState } from '../overlay/overlay'
 import { syncPaneViewBackgroundColors } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
   manager.latestSnapshot = snapshot
+  const { dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
+  paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)
   for (const resolve of manager.snapshotResolvers.splice(0)) resolve(snapshot)
   const { shellWindow, shellLoaded, overlayView } = manager

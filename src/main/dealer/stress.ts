@@ -35,6 +35,7 @@ export class DealerStress {
 
   /** An iteration under way comes to its end. */
   stopDealerStress(): void {
+    if (!stress().enabled) return
     clearTimeout(this.#timer)
     this.#publish('disabled', { enabled: false, nextRunAt: null })
   }

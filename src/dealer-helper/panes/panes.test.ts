@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FakeWebPage } from '../../main/base/testing/fake-pages'
+import { dragStart } from '../drag/pane-drag'
+import { openSampleWorkspace } from '../testing/sample-workspace'
+import { collapse, expand, refreshWorkspaceLayout } from '../workspace/arrange'
+import { close, restoreClosedPane } from './closing'
+import { createPaneViews } from './pane-views'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** A site that has just been opened, beside one that is ready. */
+function openSite() {
+  const workspace = openSampleWorkspace('yandex')
+  const { manager } = workspace
+  createPaneViews(manager, 'google', manager.layout!.panes[0]!, 'Google', 'a question')
+  refreshWorkspaceLayout(manager, true)
+  const group = workspace.group('google')
+  return { ...workspace, group, page: group.pageView.page as FakeWebPage }
+}
+
+test('a site that does not get ready in time says so; each further load has the same time', () => {
+  const { group, page } = openSite()
+  for (let round = 0; round < 2; round++) {
+    vi.advanceTimersByTime(11_999)
+    expect(group.status).toBe('loading')
+    vi.advanceTimersByTime(1)
+    expect(group).toMatchObject({ status: 'error', debugEvent: 'ready-timeout' })
+    page.reload()
+  }
+  page.finishLoad()
+  expect(group).toMatchObject({ status: 'ready', lastError: null })
+})
+
+test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {
+  const { group, page } = openSite()
+  const loads = () => page.loaded.length
+  const crashAndWait = () => {
+    const before = loads()
+    page.crash()
+    const start = Date.now()
+    while (loads() === before && vi.getTimerCount()) vi.advanceTimersToNextTimer()
+    return loads() > before ? Date.now() - start : 'given up'
+  }
+  expect([crashAndWait(), crashAndWait(), crashAndWait(), crashAndWait()]).toEqual([
+    450,
+    900,
+    1800,
+    'given up',
+  ])
+  expect(group.lastError).toMatch(/^render-process-gone: crashed .*自动恢复已达到上限$/)
+  page.reload()
+  page.finishLoad()
+  expect([group.status, crashAndWait()]).toEqual(['ready', 450])
+})
+
+test('a site that is lost behind an enlarged one comes back when it is seen again', () => {
+  const { manager, group, page } = openSite()
+  page.finishLoad()
+  expand(manager, 'yandex')
+  page.crash()
+  vi.advanceTimersByTime(60_000)
+  expect([group.status, page.loaded.length]).toEqual(['error', 1])
+  collapse(manager)
+  vi.advanceTimersByTime(450)
+  expect([group.status, page.loaded.length]).toEqual(['loading', 2])
+})
+
+test('a site that answers again is left as it is', () => {
+  const { group, page } = openSite()
+  page.finishLoad()
+  page.emit('unresponsive')
+  expect(group).toMatchObject({ status: 'error', debugEvent: 'unresponsive' })
+  page.emit('responsive')
+  vi.advanceTimersByTime(60_000)
+  expect([group.status, page.loaded.length]).toEqual(['ready', 1])
+})
+
+test('when the dragged site is closed the others are live again', () => {
+  const { manager, group, view } = openSite()
+  dragStart(manager, 'google')
+  expect(manager.isNativeViewFreezeActive()).toBe(true)
+  close(manager, group.sourceId)
+  expect(manager.isNativeViewFreezeActive()).toBe(false)
+  expect(view('yandex').isShown).toBe(true)
+  expect(manager).toMatchObject({ draggingSourceId: null, liftedSourceId: null, activeSourceId: 'yandex' })
+})
+
+test('sites come back in the opposite order of their closing, as long as there are any', () => {
+  const { manager, order } = openSite()
+  close(manager, 'google')
+  createPaneViews(manager, 'google', manager.layout!.panes[0]!, 'Google', 'opened anew')
+  expect([restoreClosedPane(manager), order()]).toEqual([true, ['yandex', 'google']])
+  expect(restoreClosedPane(manager)).toBe(false)
+})
