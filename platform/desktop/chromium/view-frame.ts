@@ -20,6 +20,7 @@ export class ViewFrame extends X11Frame {
   readonly gone = new Listeners()
   readonly #holder: number
   #size = { width: 0, height: 0 }
+  #isSeen = false
   #resting: NodeJS.Timeout | undefined
 
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
@@ -52,12 +53,14 @@ export class ViewFrame extends X11Frame {
     const { client } = this
     if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
-    if (changed.has('backgroundColor') && state.backgroundColor) {
+    if (changed.has('backgroundColor') && hasColor(state)) {
       const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
       client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
     }
     if (changed.has('hasPicture')) this.#map(this.handle, state.hasPicture)
-    if (changed.has('isVisible')) this.#map(this.#holder, state.isVisible)
+    const isSeen = state.isVisible && (state.hasPicture || hasColor(state))
+    if (isSeen !== this.#isSeen) this.#map(this.#holder, isSeen)
+    this.#isSeen = isSeen
     if (!state.isVisible) this.hidden.emit()
   }
 
@@ -125,3 +128,7 @@ export class ViewFrame extends X11Frame {
     })
   }
 }
+
+/** One with eight digits is a clear one. */
+const hasColor = (state: FrameState): state is FrameState & { backgroundColor: string } =>
+  state.backgroundColor?.length === 7

@@ -7,7 +7,7 @@ import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
 import { sendSnapshotToPage } from './snapshots'
-import { getPaneViewBackgroundColor, getResolvedRendererTheme } from './theme'
+import { getResolvedRendererTheme } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 const CLEAR = '#00000000'
@@ -59,7 +59,7 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
   const view = window.addView({
     bounds: nowhere,
     show: false,
-    backgroundColor: platformName() === 'unknown' ? getPaneViewBackgroundColor(manager) : CLEAR,
+    backgroundColor: CLEAR,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
   manager.overlayView = view
