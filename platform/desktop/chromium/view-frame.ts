@@ -1,5 +1,6 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
+import type { Rectangle } from '../contract'
 import { Listeners } from '../listeners'
 import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, X11Frame } from './x11-frame'
@@ -21,6 +22,7 @@ export class ViewFrame extends X11Frame {
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
+  #size = { width: 0, height: 0 }
   #hasPicture = false
   /** The server gives the keys to windows only that can be seen. */
   #holdsKeys = false
@@ -57,12 +59,7 @@ export class ViewFrame extends X11Frame {
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     const { client } = this
-    if (changed.has('bounds')) {
-      const { width, height } = this.toDisplay(state.bounds)
-      // The browser has a place of its own in mind for a new window.
-      client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height })
-      this.place(state.bounds)
-    }
+    if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
     // Without a colour what lies below is seen for as long.
     if (changed.has('backgroundColor') && state.backgroundColor && !isClear(state.backgroundColor)) {
@@ -82,6 +79,23 @@ export class ViewFrame extends X11Frame {
     this.chosen.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    // The browser has a place of its own in mind for a new window.
+    if (event.name === 'ConfigureNotify' && (event.x !== 0 || event.y !== 0)) {
+      this.client.ConfigureWindow(this.handle, { x: 0, y: 0 })
+    }
+  }
+
+  protected override place(bounds: Rectangle): void {
+    const { width, height } = this.toDisplay(bounds)
+    if (width !== this.#size.width || height !== this.#size.height) {
+      this.#size = { width, height }
+      this.client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height })
+    }
+    super.place(bounds)
   }
 
   /** The browser knows its place within the holder only, and opens the menus of its pages by it. */

@@ -69,7 +69,8 @@ export class WindowOpener {
     }
     const opened = this.#last.then(() => this.#open(bounds, kind, profile))
     this.#last = opened.catch(() => {})
-    return profile ? opened.then(window => accompany(window, profile)) : opened
+    // The next one can open meanwhile.
+    return profile ? opened.then(window => begin(window, profile)) : opened
   }
 
   /** Keeps back the windows that are opened next. */
@@ -135,9 +136,8 @@ export class WindowOpener {
   }
 }
 
-/** The next window can be on its way meanwhile. */
-async function accompany(window: OpenedWindow, profile: SiteProfile): Promise<OpenedWindow> {
-  // It begins as empty as any other.
+/** A page of a profile begins as empty as any other. */
+async function begin(window: OpenedWindow, profile: SiteProfile): Promise<OpenedWindow> {
   await window.session.send('Page.stopLoading')
   await profile.accompany(window.targetId)
   return window

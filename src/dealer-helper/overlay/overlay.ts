@@ -53,16 +53,23 @@ export function updateCombinedOverlayGeometry(manager: DealerWindowManager): voi
       roundedOutline(relativeRect(rect, origin), { top: radius, bottom: radius }),
     ),
   )
-  overlayView.show()
+  if (manager.overlayLoaded) overlayView.show()
 }
 
-/** The page gets what it doesn't have yet; one that has just been loaded has nothing. */
-export function broadcastOverlayState(manager: DealerWindowManager, isNewPage = false): void {
+/** The overlay's page listens from now on, and has nothing yet. */
+export function takeLoadedOverlay(manager: DealerWindowManager): void {
+  manager.overlayLoaded = true
+  manager.lastBroadcastedOverlayPayloadJson = ''
+  refreshOverlay(manager)
+}
+
+/** The page gets what it doesn't have yet. */
+export function broadcastOverlayState(manager: DealerWindowManager): void {
   const { overlayView } = manager
   if (!overlayView) return
   const state = overlayStateOf(manager.overlay)
   const payload = JSON.stringify(state)
-  if (!isNewPage && payload === manager.lastBroadcastedOverlayPayloadJson) return
+  if (payload === manager.lastBroadcastedOverlayPayloadJson) return
   if (sendEventToPage(overlayView.page, 'dealerOverlayState', state)) {
     manager.lastBroadcastedOverlayPayloadJson = payload
   }

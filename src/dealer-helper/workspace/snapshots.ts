@@ -8,7 +8,7 @@ import { sendEvent } from '../../main/base/requests'
 import { sendToWebContents } from '../../main/base/send-to-page'
 import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
 import { paneAdblock } from '../content-blocking/pane-adblock'
-import { broadcastOverlayState } from '../overlay/overlay'
+import { takeLoadedOverlay } from '../overlay/overlay'
 import { syncPaneViewBackgroundColors } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
@@ -36,7 +36,7 @@ export async function answerWithSnapshot(
   held = 0,
 ): Promise<SnapshotEnvelope> {
   // A page asks once it listens.
-  if (page === manager.overlayView?.page) broadcastOverlayState(manager, true)
+  if (page === manager.overlayView?.page) takeLoadedOverlay(manager)
   const snapshot = inOrderOfSending(await awaitLatestSnapshot(manager))
   return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
 }

@@ -69,6 +69,8 @@ export class DealerWindowManager {
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null
+  /** Its page draws what it is told. */
+  overlayLoaded = false
   overlay = new OverlayContent()
   lastAppliedOverlayBounds: Rectangle | null = null
   /** What its page knows. */
@@ -98,6 +100,7 @@ export class DealerWindowManager {
     this.draggingSourceId = null
     this.liftedSourceId = null
     this.overlayView = null
+    this.overlayLoaded = false
     this.overlay = new OverlayContent()
     this.lastAppliedOverlayBounds = null
     this.lastBroadcastedOverlayPayloadJson = ''
