@@ -5,7 +5,7 @@ import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
 import { PageEvents } from './page-events'
-import { PageMessages } from './page-messages'
+import { type PageMessageHandler, PageMessages } from './page-messages'
 import {
   ANSWERS_TO_ANY_PAGE,
   bridgeWorldScript,
@@ -17,7 +17,7 @@ import {
 } from './page-scripts'
 import type { ApplicationRequests } from './requests'
 
-const BRIDGE_WORLD = 'shell-bridge'
+export const BRIDGE_WORLD = 'shell-bridge'
 const CONTENT_PATIENCE_MS = 10_000
 /** The browser ends when a message to it is longer than 100 MiB. */
 const LARGEST_BODY = 99 * 1024 * 1024
@@ -237,9 +237,9 @@ export class ChromiumPage extends PageEvents implements Page {
     return [{ source: pageWorld }, { source: bridgeWorld, worldName: BRIDGE_WORLD }]
   }
 
-  protected listen(session: DevToolsSession): void {
+  protected messageHandler(): PageMessageHandler {
     const router = this.#services.messages
-    const messages = new PageMessages(session, {
+    return {
       onMessage: (channel, args) => router.tell(this, channel, args),
       answer: (channel, args) => router.answer(this, channel, args),
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
@@ -250,7 +250,11 @@ export class ChromiumPage extends PageEvents implements Page {
       onUnresponsive: () => this.unresponsive.emit(),
       onMenuWanted: target => this.offerMenu(target),
       onTitle: title => this.takeTitle(title),
-    })
+    }
+  }
+
+  protected listen(session: DevToolsSession): void {
+    const messages = new PageMessages(session, this.messageHandler())
     this.#messages = messages
     session.on('Fetch.requestPaused', paused => this.#answerRequest(session, paused))
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
@@ -375,7 +379,7 @@ export class ChromiumPage extends PageEvents implements Page {
 }
 
 /** Pages of the web get no look at what is the application's own: `readers` is an origin, or "*" for all. */
-async function fulfil(
+export async function fulfil(
   session: DevToolsSession,
   requestId: string,
   response: Response,

@@ -5,6 +5,7 @@ import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
 import { Pulse } from './pulse'
+import { followFrames } from './site-frames'
 
 export interface WebPageSetup extends PageSetup {
   /** Brings the keys there. */
@@ -158,6 +159,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
 
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
+    if (this.setup.isOutside) followFrames(session, this.messageHandler(), this.key.size > 0)
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
     session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(false))

@@ -37,20 +37,23 @@ export function scheduleSnapshotRefresh(manager: DealerWindowManager, group: Dea
 
 export function beginDragFreeze(manager: DealerWindowManager): void {
   manager.drag.freezeGeneration += 1
-  for (const group of manager.groups.filter(({ visible }) => visible)) {
-    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+  const { freezeGeneration } = manager.drag
+  const frozen = manager.groups.filter(({ visible }) => visible)
+  for (const group of frozen) {
     group.dragHidden = true
-    replaceByPicture(manager, group)
+    broadcastDealerPaneSnapshot(manager, group.sourceId, group.cachedSnapshot)
+    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
   }
+  // Nobody can drag anything below sites whose pictures take too long.
+  setTimeout(() => {
+    if (freezeGeneration === manager.drag.freezeGeneration) for (const { pageView } of frozen) pageView.hide()
+  }, PAINT_FALLBACK_MS)
 }
 
 export function endDragFreeze(manager: DealerWindowManager): void {
   manager.drag.freezeGeneration += 1
   const frozen = manager.groups.filter(group => group.dragHidden)
-  for (const group of frozen) {
-    group.dragHidden = false
-    group.snapshotPaintedToken = null
-  }
+  for (const group of frozen) group.dragHidden = false
   for (const group of manager.groups) applyPaneBounds(manager, group)
   syncPaneViewStack(manager, true)
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
@@ -83,9 +86,7 @@ export function markPaneSnapshotPainted(
   token: number,
 ): void {
   const group = manager.findBySourceId(sourceId)
-  if (!group) return
-  group.snapshotPaintedToken = token
-  if (group.dragHidden && group.cachedSnapshot?.token === token) group.pageView.hide()
+  if (group?.dragHidden && group.cachedSnapshot?.token === token) group.pageView.hide()
 }
 
 async function refreshSnapshotForGroup(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
@@ -95,27 +96,10 @@ async function refreshSnapshotForGroup(manager: DealerWindowManager, group: Deal
   panesBeingCaptured.add(group)
   const dataUrl = await pictureOf(group.pageView.page)
   panesBeingCaptured.delete(group)
-  if (dataUrl) {
-    manager.drag.lastSnapshotToken += 1
-    group.cachedSnapshot = { dataUrl, capturedAt: Date.now(), token: manager.drag.lastSnapshotToken }
-  }
-  if (group.dragHidden && manager.groups.includes(group)) replaceByPicture(manager, group)
-}
-
-function replaceByPicture(manager: DealerWindowManager, group: DealerPaneGroup): void {
-  const { cachedSnapshot: picture } = group
-  broadcastDealerPaneSnapshot(manager, group.sourceId, picture)
-  // The first picture of a site may still be on its way.
-  if (!picture && manager.drag.panesBeingCaptured.has(group)) return
-  if (!picture || group.snapshotPaintedToken === picture.token) {
-    group.pageView.hide()
-    return
-  }
-  const { freezeGeneration } = manager.drag
-  setTimeout(() => {
-    const isStillWanted = freezeGeneration === manager.drag.freezeGeneration && group.dragHidden
-    if (isStillWanted && group.cachedSnapshot === picture) group.pageView.hide()
-  }, PAINT_FALLBACK_MS)
+  if (!dataUrl || !manager.groups.includes(group)) return
+  manager.drag.lastSnapshotToken += 1
+  group.cachedSnapshot = { dataUrl, capturedAt: Date.now(), token: manager.drag.lastSnapshotToken }
+  if (group.dragHidden) broadcastDealerPaneSnapshot(manager, group.sourceId, group.cachedSnapshot)
 }
 
 async function pictureOf(page: WebPage): Promise<string | null> {

@@ -52,6 +52,5 @@ export interface DealerPaneGroup {
   /** Its picture stands in for it. */
   dragHidden: boolean
   cachedSnapshot: PaneSnapshot | null
-  snapshotPaintedToken: number | null
   snapshotRefreshTimer: Timer | null
 }

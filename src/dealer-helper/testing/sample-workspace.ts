@@ -30,6 +30,7 @@ export function openSampleWorkspace(...sourceIds: DealerSourceId[]) {
   )
   refreshWorkspaceLayout(manager, true)
   return {
+    desktop,
     manager,
     window,
     order: () => manager.groups.map(group => group.sourceId),
@@ -64,7 +65,6 @@ function paneOf(sourceId: DealerSourceId, pageView: FakeView): DealerPaneGroup {
     lastAppliedPageBounds: null,
     dragHidden: false,
     cachedSnapshot: null,
-    snapshotPaintedToken: null,
     snapshotRefreshTimer: null,
   }
 }

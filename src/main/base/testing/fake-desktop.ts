@@ -197,7 +197,11 @@ export class FakeMenus implements Menus {
     this.items = items
   }
   createTray = () => this.tray
-  popUp = () => {}
+  /** The menu that was opened last. */
+  popped: MenuItem[] = []
+  popUp = (items: MenuItem[]) => {
+    this.popped = items
+  }
 }
 
 export class FakeScreen extends Emitter implements Screen {

@@ -95,7 +95,6 @@ export class FakeWebPage extends FakePage implements WebPage {
   }
   override isLoading = () => this.loading
   title = () => this.pageTitle
-  processId = () => (this.state === 'alive' ? 4711 : null)
   canGoBack = () => this.historyBack
   canGoForward = () => this.historyForward
   goBack(): void {

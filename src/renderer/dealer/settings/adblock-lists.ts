@@ -14,7 +14,11 @@ export const ADBLOCK_FILTER_LISTS: { label: string; lists: FilterList[] }[] = [
     lists: [
       { id: 'easylist', name: 'EasyList', description: '通用广告（西方站为主）' },
       { id: 'easylist-china', name: 'EasyList China', description: '中文站广告（百度 / 京东 / 淘宝）' },
-      { id: 'qelm-annoyance', name: 'QELM 烦恼项', description: '中文站烦恼项与顽固广告' },
+      {
+        id: 'qelm-annoyance',
+        name: 'QELM 烦恼项',
+        description: '中文站烦恼项与顽固广告（cjx82630/cjxlist）',
+      },
     ],
   },
   { label: '追踪', lists: [{ id: 'easyprivacy', name: 'EasyPrivacy', description: '追踪器与分析' }] },

@@ -1,11 +1,11 @@
 import { GripVertical } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import type { DealerPaneState } from '#shared/dealer/records'
-import type { Rectangle } from '#shared/geometry'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { classNames } from '../../widgets/class-names'
 import { NavigationControls, PlaceControls } from './PaneControls'
+import { placeFrame } from './pane-drag'
 import type { usePaneDrag } from './usePaneDrag'
 import type { PanePicture } from './usePanePictures'
 
@@ -28,15 +28,8 @@ export function DealerPane(props: DealerPaneProps) {
   const { t } = useI18n()
   const title = t(pane.title)
   const frame = useRef<HTMLElement>(null)
-  const place = ({ x, y, width, height }: Rectangle) =>
-    Object.assign(frame.current!.style, {
-      translate: `${x}px ${y}px`,
-      width: `${width}px`,
-      height: `${height}px`,
-    })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `place` is always the same
   useLayoutEffect(() => {
-    if (!isHeld) place(frameBounds)
+    if (!isHeld) placeFrame(frame.current!, frameBounds)
   }, [isHeld, frameBounds])
 
   return (
@@ -51,7 +44,7 @@ export function DealerPane(props: DealerPaneProps) {
     >
       <header className="dealer-pane__header">
         <NavigationControls sourceId={sourceId} canGoBack={canGoBack} canGoForward={canGoForward} />
-        <div className="dealer-pane__grip" onPointerDown={event => onPress(event, pane, place)}>
+        <div className="dealer-pane__grip" onPointerDown={event => onPress(event, pane, frame.current!)}>
           <GripVertical aria-hidden />
           <h2>{title}</h2>
         </div>

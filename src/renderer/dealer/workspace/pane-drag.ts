@@ -13,8 +13,8 @@ interface PaneDragOptions {
   area: Rectangle | null
   /** How many moves each site was sent over all its drags: by that number, late ones are left out. */
   sentMoves: Map<DealerSourceId, number>
-  /** Draws the pane there, ahead of everything else. */
-  place: (frame: Rectangle) => void
+  /** The pane as it is drawn: it moves at once, ahead of everything else. */
+  frame: HTMLElement
   onStarted: () => void
   /** Called for drags that had started. */
   onEnded: () => void
@@ -26,7 +26,7 @@ export class PaneDrag {
   readonly #header: HTMLElement
   readonly #options: PaneDragOptions
   readonly #listeners = new AbortController()
-  #frame: Rectangle
+  #bounds: Rectangle
   #hasStarted = false
   #nextMove: number | null = null
 
@@ -34,7 +34,7 @@ export class PaneDrag {
     this.#press = press
     this.#header = header
     this.#options = options
-    this.#frame = options.pane.frameBounds
+    this.#bounds = options.pane.frameBounds
     header.setPointerCapture(press.pointerId)
     void this.#tell('prepare', api => api.dealerDragPrepare({ sourceId: this.#sourceId }))
 
@@ -69,11 +69,11 @@ export class PaneDrag {
       if (Math.max(Math.abs(way.x), Math.abs(way.y)) < DRAG_START_THRESHOLD_PX) return
       void this.#start()
     }
-    const { pane, area, place } = this.#options
+    const { pane, area, frame } = this.#options
     const { x, y } = pane.frameBounds
     const wanted = { ...pane.frameBounds, x: x + way.x, y: y + way.y }
-    this.#frame = area ? clampToBounds(wanted, area) : wanted
-    place(this.#frame)
+    this.#bounds = area ? clampToBounds(wanted, area) : wanted
+    placeFrame(frame, this.#bounds)
     this.#nextMove ??= requestAnimationFrame(() => this.#sendMove())
   }
 
@@ -90,7 +90,7 @@ export class PaneDrag {
     const sourceId = this.#sourceId
     const seq = (sentMoves.get(sourceId) ?? 0) + 1
     sentMoves.set(sourceId, seq)
-    const move = { sourceId, frameBounds: this.#frame, seq, rendererSentAt: preciseNow() }
+    const move = { sourceId, frameBounds: this.#bounds, seq, rendererSentAt: preciseNow() }
     void this.#tell('move', api => api.dealerDragMove(move))
   }
 
@@ -107,7 +107,7 @@ export class PaneDrag {
     }
     this.#end()
     const lastSeq = this.#options.sentMoves.get(sourceId) ?? 0
-    const drop = { sourceId, finalFrameBounds: this.#frame, lastSeq, rendererSentAt: preciseNow() }
+    const drop = { sourceId, finalFrameBounds: this.#bounds, lastSeq, rendererSentAt: preciseNow() }
     void this.#tell('commit', api => api.dealerDragCommit(drop))
   }
 
@@ -134,6 +134,10 @@ export class PaneDrag {
       return false
     }
   }
+}
+
+export function placeFrame(frame: HTMLElement, { x, y, width, height }: Rectangle): void {
+  Object.assign(frame.style, { translate: `${x}px ${y}px`, width: `${width}px`, height: `${height}px` })
 }
 
 /** The frame moved into the bounds; one that is too large for them begins where they do. */

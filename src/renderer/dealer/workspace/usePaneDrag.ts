@@ -1,6 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { DealerPaneState } from '#shared/dealer/records'
-import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useSnapshot } from '../../base/snapshots'
@@ -31,11 +30,7 @@ export function usePaneDrag() {
     if (isDropKnown) setHeld(null)
   }, [isDropKnown])
 
-  const press = (
-    event: PointerEvent<HTMLElement>,
-    pane: DealerPaneState,
-    place: (frame: Rectangle) => void,
-  ) => {
+  const press = (event: PointerEvent<HTMLElement>, pane: DealerPaneState, frame: HTMLElement) => {
     if (event.button !== 0) return
     event.preventDefault()
     drag.current?.stop()
@@ -45,7 +40,7 @@ export function usePaneDrag() {
       pane,
       area,
       sentMoves,
-      place,
+      frame,
       onStarted: () => setHeld({ sourceId, isLetGo: false }),
       onEnded: () => setHeld({ sourceId, isLetGo: true }),
     })

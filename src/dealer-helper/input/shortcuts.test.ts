@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { KeyInput } from '#desktop/contract'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
+import { openSampleWorkspace } from '../testing/sample-workspace'
+import { handleDealerKeyboardShortcut } from './shortcuts'
+
+let workspace: ReturnType<typeof openSampleWorkspace>
+
+beforeEach(() => {
+  workspace = openSampleWorkspace('google', 'baidu', 'grok')
+})
+
+/** "ctrl+shift+t"; answers whether the key was kept from the page. */
+function press(
+  keys: string,
+  {
+    at = null as DealerSourceId | null,
+    on = 'unknown' as 'unknown' | 'windows' | 'macos',
+    type = 'keyDown',
+  } = {},
+): boolean {
+  const [key, ...modifiers] = keys.split('+').reverse() as [string, ...string[]]
+  const has = (modifier: string) => modifiers.includes(modifier)
+  const preventDefault = vi.fn()
+  handleDealerKeyboardShortcut(
+    workspace.manager,
+    at,
+    { preventDefault, defaultPrevented: false },
+    {
+      type: type as KeyInput['type'],
+      key,
+      code: '',
+      control: has('ctrl'),
+      meta: has('cmd'),
+      alt: has('alt'),
+      shift: has('shift'),
+    },
+    on,
+  )
+  return preventDefault.mock.calls.length > 0
+}
+
+test('the focus goes from site to site and around', () => {
+  const { manager, view } = workspace
+  const visited = ['ctrl+Tab', 'ctrl+Tab', 'ctrl+Tab', 'ctrl+shift+Tab'].map(keys => {
+    press(keys, { on: 'macos' })
+    return manager.activeSourceId
+  })
+  expect(visited).toEqual(['baidu', 'grok', 'google', 'grok'])
+  expect(view('grok').page.hasFocus).toBe(true)
+})
+
+test('keys mean the site that has them, else the active one, else the first', () => {
+  const { view, manager } = workspace
+  const reloads = () => workspace.order().map(id => view(id).page.reloads)
+  press('ctrl+r')
+  press('ctrl+r', { at: 'grok' })
+  expect(manager.activeSourceId).toBe('grok')
+  press('ctrl+r')
+  expect(reloads()).toEqual([1, 0, 2])
+})
+
+test('a site is enlarged and made small again; a closed one comes back in its place', () => {
+  const { manager, order } = workspace
+  press('ctrl+shift+D', { at: 'baidu' })
+  expect(manager.expandedSourceId).toBe('baidu')
+  press('ctrl+shift+D', { at: 'baidu' })
+  expect(manager.expandedSourceId).toBe(null)
+
+  press('ctrl+w', { at: 'baidu', on: 'windows' })
+  expect(order()).toEqual(['google', 'grok'])
+  press('ctrl+shift+T')
+  expect(order()).toEqual(['google', 'baidu', 'grok'])
+})
+
+test.each([
+  ['zoom', 'ctrl+=', {}, true],
+  ['going back where there is nothing to go back to', 'ctrl+ArrowLeft', {}, true],
+  ['copying', 'ctrl+c', {}, false],
+  ['closing, which the menu of macOS does', 'cmd+w', { on: 'macos' }, false],
+  ['a key with Alt', 'ctrl+alt+r', {}, false],
+  ['a key that is let go', 'ctrl+r', { type: 'keyUp' }, false],
+] as const)('%s is kept from the site or not', (_, keys, options, isKept) =>
+  expect(press(keys, { at: 'google', ...options })).toBe(isKept),
+)

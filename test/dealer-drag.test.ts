@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { RunningApplication } from '../platform/virtual-desktop/application'
+import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DealerSites } from './support/dealer-sites'
+
+let sites: DealerSites
+let desktop: VirtualDesktop
+let application: RunningApplication
+let page: Awaited<ReturnType<RunningApplication['page']>>
+
+beforeAll(async () => {
+  sites = await DealerSites.start()
+  desktop = await VirtualDesktop.start()
+  application = await RunningApplication.start(desktop, {
+    isDevelopment: true,
+    environment: { NUV_DEALER_STAND_INS: JSON.stringify(sites.standIns) },
+  })
+  page = await application.page()
+  await page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    const dealerSources = (['google', 'baidu', 'zhihu'] as const).map((id, order) => ({
+      id,
+      enabled: true,
+      order,
+    }))
+    await nuv.saveSettings({ ...settings, dealerOpenMode: 'nuv-window', dealerSources }, settings)
+    await nuv.testDealerSearch('green tea')
+  })
+  await waitUntil('all sites are there', async () => {
+    const { panes } = await dealer()
+    return panes.length === 3 && panes.every(({ status, screenBounds }) => status === 'ready' && screenBounds)
+  })
+})
+afterAll(async () => {
+  await application?.quit()
+  await desktop?.stop()
+  sites?.close()
+})
+
+const dealer = async () => (await page.evaluate(() => nuv.getSnapshot())).dealer
+
+const order = async () => (await dealer()).panes.map(({ sourceId }) => sourceId)
+
+/** Where the header of a site can be taken: above the site, between its buttons. */
+async function handleOf(index: number) {
+  const { screenBounds } = (await dealer()).panes[index]!
+  const { x, y, width } = screenBounds!
+  return { x: Math.round(x + width / 2), y: y - 18 }
+}
+
+/** Takes the site by its header, and pulls it across the workspace. */
+async function pull(from: number, to: number): Promise<void> {
+  const [start, end] = [await handleOf(from), await handleOf(to)]
+  await desktop.movePointer(start.x, start.y)
+  await desktop.run('xdotool', 'mousedown', '1')
+  for (let step = 1; step <= 10; step++) {
+    await desktop.movePointer(Math.round(start.x + ((end.x - start.x) * step) / 10), end.y)
+  }
+  await waitUntil('the others have made room', async () => (await order())[to] !== (await order())[from])
+}
+
+const letGo = () => desktop.run('xdotool', 'mouseup', '1')
+
+const allSettled = () =>
+  waitUntil('all sites are back', async () => {
+    const { liftedSourceId, panes } = await dealer()
+    return !liftedSourceId && panes.every(({ screenBounds }) => screenBounds)
+  })
+
+/** Text of the site, so that a click there does nothing but give it the keys. */
+async function clickInto(index: number): Promise<void> {
+  const { x, y } = (await dealer()).panes[index]!.screenBounds!
+  await desktop.click(x + 30, y + 20)
+}
+
+test('a site that is pulled to the end stays there, and all are live again', async () => {
+  await clickInto(0)
+  await pull(0, 2)
+  await letGo()
+  await allSettled()
+  expect(await order()).toEqual(['baidu', 'zhihu', 'google'])
+  await clickInto(1)
+  await waitUntil('the site has the keys', async () => (await dealer()).activeSourceId === 'zhihu')
+})
