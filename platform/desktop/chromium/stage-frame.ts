@@ -28,9 +28,10 @@ export class StageFrame extends ManagedFrame {
     this.#active = this.#page
     this.hold(this.#page)
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
-    connection.onEvent(({ name, wid, atom }) => {
+    const stop = connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
     })
+    this.#page.gone.add(stop)
     this.#introduce()
   }
 
