@@ -83,3 +83,21 @@ test('a site that is pulled to the end stays there, and all are live again', asy
   await clickInto(1)
   await waitUntil('the site has the keys', async () => (await dealer()).activeSourceId === 'zhihu')
 })
+
+test('a drag ends where it began when the user turns to another application', async () => {
+  const editor = await desktop.openEditor()
+  const before = await order()
+  await pull(2, 0)
+  await editor.focus()
+  await allSettled()
+  await letGo()
+  expect(await order()).toEqual(before)
+})
+
+test('a site that is closed right after a drop leaves the others live', async () => {
+  await pull(0, 2)
+  await letGo()
+  await page.evaluate(() => nuv.dealerPaneAction({ sourceId: 'google', action: 'close' }))
+  await waitUntil('two are left', async () => (await order()).length === 2)
+  await allSettled()
+})

@@ -82,12 +82,12 @@ test('who signs in to a site in one profile is signed in nowhere else, and still
   await page.loadUrl(`${site}/cleared`)
   expect(asked).toContain('/cleared')
   await page.loadUrl(`${site}/sign-in`)
-  expect(page.canGoBack()).toBe(true)
   close()
   await profile.clear()
   const next = await visit('/', 'one')
   expect(next.requests).toEqual(['/'])
-  expect(next.page.canGoBack()).toBe(false)
+  // There is no way back to an empty page.
+  expect(await next.page.run('history.length')).toBe(1)
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

@@ -248,7 +248,7 @@ export interface ViewOptions {
   /** Within the window, in page pixels. */
   bounds: Rectangle
   show?: boolean
-  /** Seen while the page has no picture, such as "#FFFFFF". */
+  /** Seen while the page has no picture, such as "#FFFFFF". Without one, or with a clear one, what lies below is seen. */
   backgroundColor?: string
   page: PageOptions
 }

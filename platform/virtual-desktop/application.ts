@@ -17,7 +17,7 @@ declare global {
 
 const root = path.resolve(import.meta.dirname, '../..')
 
-interface ApplicationOptions {
+export interface ApplicationOptions {
   /** Its data lies here; start another application on it to see what the first one left. */
   userData?: string
   /** The development build: with developer tools, and with a log in `output`. */

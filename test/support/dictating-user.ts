@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { PASSWORD, startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
 import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
-import { RunningApplication } from '../../platform/virtual-desktop/application'
+import { type ApplicationOptions, RunningApplication } from '../../platform/virtual-desktop/application'
 import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
 import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
@@ -32,10 +32,10 @@ export class DictatingUser {
   }
 
   /** A new one has the setup before them; everybody else has done it. */
-  static async start({ isNewUser = false } = {}): Promise<DictatingUser> {
+  static async start({ isNewUser = false, ...build }: UserOptions = {}): Promise<DictatingUser> {
     const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
     await TestUser.register(backend, CREDENTIALS.email, 'phone')
-    const application = await startApplication({ backend, desktop, isNewUser })
+    const application = await startApplication({ backend, desktop, isNewUser, ...build })
     const page = await application.page()
     const editor = await desktop.openEditor()
     const user = new DictatingUser({ backend, desktop, application, page, editor })
@@ -118,13 +118,16 @@ export class DictatingUser {
   }
 }
 
+type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'>
+
 function startApplication({
   backend,
   desktop,
-  isNewUser,
-}: Pick<DictatingUser, 'backend' | 'desktop'> & { isNewUser?: boolean }) {
-  const environment = { NUV_BACKEND_PORT: String(backend.port) }
-  return RunningApplication.start(desktop, { environment, isNewUser })
+  environment,
+  ...build
+}: Pick<DictatingUser, 'backend' | 'desktop'> & UserOptions) {
+  const backEnd = { NUV_BACKEND_PORT: String(backend.port) }
+  return RunningApplication.start(desktop, { ...build, environment: { ...environment, ...backEnd } })
 }
 
 type Surroundings = Pick<DictatingUser, 'backend' | 'desktop' | 'application' | 'page' | 'editor'>

@@ -27,14 +27,17 @@ export class StageFrame extends ManagedFrame {
     this.#page = new ViewFrame(window, connection, shape, atoms, scale)
     this.#active = this.#page
     this.hold(this.#page)
-    this.#page.apply(
-      { ...plainState({ x: 0, y: 0, width: 1, height: 1 }) },
-      new Set(['hasPicture', 'isVisible']),
-    )
+    this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
     connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
     })
     this.#introduce()
+  }
+
+  override apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    super.apply(state, changed)
+    const ofPage = (['backgroundColor', 'hasPicture'] as const).filter(name => changed.has(name))
+    if (ofPage.length) this.#page.apply({ ...state, isVisible: true }, new Set(ofPage))
   }
 
   override hold(view: WindowFrame): void {

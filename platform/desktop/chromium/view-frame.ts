@@ -1,5 +1,6 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
+import type { Rectangle } from '../contract'
 import { Listeners } from '../listeners'
 import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, X11Frame } from './x11-frame'
@@ -7,6 +8,9 @@ import { type Atoms, type ShapeExtension, X11Frame } from './x11-frame'
 const INPUT_OUTPUT = 1
 /** Whoever slides a view moves it with every picture. */
 const AT_REST_MS = 100
+/** How the server calls it when the keys pass a window to reach one in it. */
+const ON_ITS_WAY = [1, 4]
+const isClear = (color: string) => /^#.{6}00$/.test(color)
 
 /**
  * One of the browser's windows in a part of another window. A window of our own holds it: that one keeps its outline
@@ -18,6 +22,10 @@ export class ViewFrame extends X11Frame {
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
+  #size = { width: 0, height: 0 }
+  #hasPicture = false
+  /** The server gives the keys to windows only that can be seen. */
+  #holdsKeys = false
   #resting: NodeJS.Timeout | undefined
 
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
@@ -26,14 +34,17 @@ export class ViewFrame extends X11Frame {
     this.#holder = client.AllocID()
     client.CreateWindow(this.#holder, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {
       overrideRedirect: 1,
-      eventMask: x11.eventMask.StructureNotify!,
+      eventMask: x11.eventMask.StructureNotify! | x11.eventMask.FocusChange!,
     })
     client.ReparentWindow(window, this.#holder, 0, 0)
     // The browser believes that each of its windows gets the keys when it opens.
     this.tellBrowser('FocusIn')
     this.tellBrowser('FocusOut')
     const stop = connection.onEvent(event => {
-      if (event.name === 'ConfigureNotify' && event.wid === this.#holder) this.#report(event)
+      if (event.wid !== this.#holder) return
+      if (event.name === 'ConfigureNotify') this.#report(event)
+      if (event.name === 'FocusOut') this.#holdsKeys = false
+      if (event.name === 'FocusIn') this.#holdsKeys = !ON_ITS_WAY.includes(event.detail as number)
     })
     this.gone.add(stop)
   }
@@ -48,17 +59,18 @@ export class ViewFrame extends X11Frame {
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     const { client } = this
-    if (changed.has('bounds')) {
-      const { width, height } = this.toDisplay(state.bounds)
-      client.ConfigureWindow(this.handle, { width, height })
-      this.place(state.bounds)
-    }
+    if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
-    if (changed.has('backgroundColor') && state.backgroundColor) {
+    // Without a colour what lies below is seen for as long.
+    if (changed.has('backgroundColor') && state.backgroundColor && !isClear(state.backgroundColor)) {
       const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
       client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
     }
-    if (changed.has('hasPicture')) this.#map(this.handle, state.hasPicture)
+    if (changed.has('hasPicture')) {
+      this.#hasPicture = state.hasPicture
+      this.#map(this.handle, state.hasPicture)
+      if (state.hasPicture && this.#holdsKeys) this.focus()
+    }
     if (changed.has('isVisible')) this.#map(this.#holder, state.isVisible)
     if (!state.isVisible) this.hidden.emit()
   }
@@ -66,7 +78,24 @@ export class ViewFrame extends X11Frame {
   focus(): void {
     this.chosen.emit()
     const revertToParent = 2
-    this.client.SetInputFocus(this.handle, revertToParent)
+    this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    // The browser has a place of its own in mind for a new window.
+    if (event.name === 'ConfigureNotify' && (event.x !== 0 || event.y !== 0)) {
+      this.client.ConfigureWindow(this.handle, { x: 0, y: 0 })
+    }
+  }
+
+  protected override place(bounds: Rectangle): void {
+    const { width, height } = this.toDisplay(bounds)
+    if (width !== this.#size.width || height !== this.#size.height) {
+      this.#size = { width, height }
+      this.client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height })
+    }
+    super.place(bounds)
   }
 
   /** The browser knows its place within the holder only, and opens the menus of its pages by it. */

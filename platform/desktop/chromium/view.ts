@@ -1,4 +1,4 @@
-import type { Rectangle, View, ViewOptions } from '../contract'
+import type { Rectangle, Size, View, ViewOptions } from '../contract'
 import { roundCorners } from './round-corners'
 import type { ChromiumWebPage } from './web-page'
 import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } from './window-frame'
@@ -49,8 +49,12 @@ export class ChromiumView implements View {
   }
 
   setBounds({ x, y, width, height }: Rectangle): void {
-    this.#change({ bounds: { x, y, width, height } })
-    this.#cut()
+    const { bounds } = this.#state
+    const bringsSize = width !== bounds.width || height !== bounds.height
+    this.#change({
+      bounds: { x, y, width, height },
+      ...(bringsSize && { shape: this.#outline({ width, height }) }),
+    })
   }
 
   screenBounds(): Rectangle | null {
@@ -89,12 +93,12 @@ export class ChromiumView implements View {
 
   setCornerRadius(pixels: number): void {
     this.#cornerRadius = pixels
-    this.#cut()
+    this.#change({ shape: this.#outline(this.#state.bounds) })
   }
 
   setShape(boxes: Rectangle[] | null): void {
     this.#shape = boxes
-    this.#cut()
+    this.#change({ shape: this.#outline(this.#state.bounds) })
   }
 
   focus(): void {
@@ -117,10 +121,8 @@ export class ChromiumView implements View {
     this.#keeper.onClosed(this)
   }
 
-  #cut(): void {
-    const { width, height } = this.#state.bounds
-    const rounded = this.#cornerRadius ? roundCorners({ width, height }, this.#cornerRadius) : null
-    this.#change({ shape: this.#shape ?? rounded })
+  #outline(size: Size): Rectangle[] | null {
+    return this.#shape ?? (this.#cornerRadius ? roundCorners(size, this.#cornerRadius) : null)
   }
 
   #change(wanted: Partial<FrameState>): void {

@@ -24,7 +24,7 @@ export interface FrameState {
   isFocusable: boolean
   ignoresMouse: boolean
   shape: Rectangle[] | null
-  /** Seen in a view while its page has no picture. */
+  /** Seen on a stage and in a view while the page has no picture. */
   backgroundColor: string | null
   hasPicture: boolean
 }

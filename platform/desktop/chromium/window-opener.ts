@@ -69,7 +69,8 @@ export class WindowOpener {
     }
     const opened = this.#last.then(() => this.#open(bounds, kind, profile))
     this.#last = opened.catch(() => {})
-    return opened
+    // The next one can open meanwhile.
+    return profile ? opened.then(window => begin(window, profile)) : opened
   }
 
   /** Keeps back the windows that are opened next. */
@@ -88,11 +89,6 @@ export class WindowOpener {
     const frame = this.#frames?.next(kind)
     await (profile ? this.#browser.openInProfile(profile.name, FIRST_ADDRESS) : this.#openCommon(bounds))
     const { targetId, session } = await arrived
-    if (profile) {
-      // It begins as empty as any other.
-      await session.send('Page.stopLoading')
-      await profile.accompany(targetId)
-    }
     return {
       targetId,
       session,
@@ -138,4 +134,11 @@ export class WindowOpener {
     session.post('Runtime.runIfWaitingForDebugger')
     if (!url.startsWith('devtools://')) this.close(targetId)
   }
+}
+
+/** A page of a profile begins as empty as any other. */
+async function begin(window: OpenedWindow, profile: SiteProfile): Promise<OpenedWindow> {
+  await window.session.send('Page.stopLoading')
+  await profile.accompany(window.targetId)
+  return window
 }

@@ -47,6 +47,7 @@ export class ChromiumWindow implements AppWindow {
     this.#keeper = keeper
     const stop = page.onFirstPaint(() => {
       stop()
+      this.#change({ hasPicture: true })
       if (!this.#isDestroyed) this.#readyToShow.emit()
     })
   }

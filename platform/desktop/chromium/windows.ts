@@ -228,6 +228,8 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
     isAlwaysOnTop: options.alwaysOnTop ?? false,
     skipsTaskbar: options.skipTaskbar ?? false,
     isFocusable: options.focusable ?? true,
+    backgroundColor: options.backgroundColor ?? null,
+    hasPicture: false,
   }
 }
 

@@ -3,25 +3,29 @@ import type { AppWindow, Rectangle } from '#desktop/contract'
 import { getDesktop } from '../../main/base/desktop'
 import { platformName } from '../../main/base/platform'
 import { PAGE_BRIDGE, withThemeQuery } from '../../main/base/windows/address'
+import { WINDOW_BACKGROUND_COLORS } from '../../main/base/windows/appearance'
 import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
 import { sendSnapshotToPage } from './snapshots'
-import { getPaneViewBackgroundColor, getResolvedRendererTheme } from './theme'
+import { getResolvedRendererTheme } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 const CLEAR = '#00000000'
 
 export function createShellWindow(manager: DealerWindowManager, bounds: Rectangle): void {
   const { query, options } = manager
-  const isWindows = platformName() === 'windows'
+  const platform = platformName()
+  const isWindows = platform === 'windows'
+  const theme = getResolvedRendererTheme(manager)
   const window = getDesktop().windows.create({
     ...bounds,
     title: query ? `并行搜索 · ${query}` : '并行搜索',
     show: false,
     frame: false,
     transparent: true,
-    backgroundColor: CLEAR,
+    // Not every desktop can show a window with clear parts.
+    backgroundColor: platform === 'unknown' ? WINDOW_BACKGROUND_COLORS[theme] : CLEAR,
     hasShadow: false,
     movable: false,
     resizable: false,
@@ -43,7 +47,7 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
   })
   createOverlay(manager, window)
   window
-    .loadUrl(withThemeQuery(options.shellEntryUrl, getResolvedRendererTheme(manager)))
+    .loadUrl(withThemeQuery(options.shellEntryUrl, theme))
     .catch(error => console.error('[nuv] dealer workspace shell load failed', error))
   window.show()
 }
@@ -59,7 +63,7 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
   const view = window.addView({
     bounds: nowhere,
     show: false,
-    backgroundColor: platformName() === 'unknown' ? getPaneViewBackgroundColor(manager) : CLEAR,
+    backgroundColor: CLEAR,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
   manager.overlayView = view

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import type { DealerSourceId } from '../src/shared/settings/vocabulary'
+import { DealerSites } from './support/dealer-sites'
+import { DictatingUser } from './support/dictating-user'
+
+const IDS: DealerSourceId[] = ['google', 'chatgpt', 'gemini', 'kimi', 'zhihu']
+const PATIENCE = { timeout: 90_000 }
+
+let user: DictatingUser
+let sites: DealerSites
+beforeAll(async () => {
+  sites = await DealerSites.start()
+  user = await DictatingUser.start({
+    isDevelopment: true,
+    environment: { NUV_DEALER_STAND_INS: JSON.stringify(sites.standIns) },
+  })
+  await user.page.evaluate(async ids => {
+    const { settings } = await nuv.getSnapshot()
+    const dealerSources = ids.map((id, order) => ({ id, enabled: true, order }))
+    await nuv.saveSettings({ ...settings, dealerOpenMode: 'nuv-window', dealerSources })
+  }, IDS)
+})
+afterAll(async () => {
+  await user?.leave()
+  sites?.close()
+})
+
+const workspace = async () => (await user.snapshot()).dealer
+
+/** On a very busy machine the second process may not start in time; its user is told, and asks once more. */
+async function search(question: string): Promise<void> {
+  await waitUntil(
+    'the workspace opens',
+    async () => {
+      await user.editor.focus()
+      await user.beginToSpeak(question)
+      await user.finish('Right')
+      return waitUntil('it is open', async () => (await workspace()).active, { timeout: 20_000 })
+    },
+    PATIENCE,
+  )
+}
+
+const isReady = async () => {
+  const { panes } = await workspace()
+  return panes.length > 0 && panes.every(({ status }) => status === 'ready')
+}
+
+/** The middle of a control in the header of a pane, counted from the right. */
+async function clickInHeader(sourceId: DealerSourceId, fromRight: number): Promise<void> {
+  const { headerBounds } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!
+  const { x, y, width, height } = headerBounds
+  await user.desktop.click(Math.round(x + width - fromRight), Math.round(y + height / 2))
+}
+
+test('one spoken question is answered by five live sites side by side, and the next one asks them anew', async () => {
+  await search('which tea is good for a rainy day')
+  await waitUntil('all sites are ready', isReady, PATIENCE)
+  const { panes, query } = await workspace()
+  expect([query, panes.map(({ sourceId }) => sourceId)]).toEqual(['Which tea is good for a rainy day', IDS])
+  await waitUntil('each was asked', () => IDS.every(id => sites.asked(id).length > 0), PATIENCE)
+  expect(IDS.map(id => sites.asked(id))).toEqual(IDS.map(() => ['Which tea is good for a rainy day']))
+
+  await clickInHeader('kimi', 16)
+  await waitUntil('four are left', async () => (await workspace()).panes.length === 4, PATIENCE)
+  const closeAll = { x: 1240, y: 38 }
+  await user.desktop.click(closeAll.x, closeAll.y)
+  await waitUntil('it is closed', async () => !(await workspace()).active, PATIENCE)
+
+  await search('and which cake goes with it')
+  await waitUntil('all sites are ready again', isReady, PATIENCE)
+  expect((await workspace()).windowCount).toBe(5)
+})
