@@ -186,8 +186,10 @@ test("keys and menus are the workspace's own also where a site shows another one
     })
   }`)
   const { x, y } = manager.findBySourceId('sogou')!.pageView.screenBounds()!
-  await screen.click(x + 60, y + 120)
-  await waitUntil('the site has the keys', () => manager.activeSourceId === 'sogou')
+  await waitUntil('the site has the keys', async () => {
+    await screen.click(x + 60, y + 120)
+    return manager.activeSourceId === 'sogou'
+  })
   await screen.press('ctrl+r')
   await screen.run('xdotool', 'mousemove', String(x + 60), String(y + 180), 'click', '3')
   await expect.poll(() => wishes).toEqual(['KeyR in sogou', 'menu for https://grok.com/result/1 in sogou'])

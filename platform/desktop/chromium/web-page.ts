@@ -27,6 +27,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   #title = ''
   #isLoading = false
   #history = NOWHERE
+  #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
   #onProcessEnded: (() => void) | null = null
 
@@ -56,6 +57,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   async loadUrl(url: string): Promise<void> {
     if (this.#pulse.isSilent) await this.#endProcess()
     await this.load(url)
+    await this.#arrival
   }
 
   override reload(): void {
@@ -178,7 +180,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
       }
-      this.#arrive({ url: this.url(), isSameDocument: false })
+      this.#arrival = this.#arrive({ url: this.url(), isSameDocument: false })
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isMain(frameId)) this.#arrive({ url, isSameDocument: true })

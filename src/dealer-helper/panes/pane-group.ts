@@ -28,8 +28,8 @@ export interface DealerPaneGroup {
   debugUrl: string | null
   /** The last thing that happened to the page; of a site that is in trouble, the trouble. */
   debugEvent: string
-  /** What the page shows is the browser's word that it could not be loaded. */
-  hasFailedLoad: boolean
+  /** `failed`: the page shows the browser's word that it could not be loaded. */
+  document: 'awaited' | 'shown' | 'failed'
   isLoading: boolean
   canGoBack: boolean
   canGoForward: boolean

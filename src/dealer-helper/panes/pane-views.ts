@@ -96,7 +96,7 @@ function newGroup(
     lastError: null,
     debugUrl: null,
     debugEvent: 'created',
-    hasFailedLoad: false,
+    document: 'awaited',
     isLoading: false,
     canGoBack: false,
     canGoForward: false,
@@ -151,7 +151,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
   }
   const checkReadiness = () => {
     const isThere = isSiteAddress(page.url()) && !page.isLoading() && !page.isCrashed()
-    if (group.status === 'ready' || group.hasFailedLoad || !isThere) return
+    if (group.status === 'ready' || group.document !== 'shown' || !isThere) return
     forgetPaneRecovery(group)
     setPaneReady(manager, group, 'ready')
     askSite()
@@ -168,7 +168,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
   })
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
-      group.hasFailedLoad = false
+      // What is still heard of the document before says nothing of this one.
+      group.document = 'awaited'
       group.isLoading = true
       // Whoever loads it anew, its user or the browser: it gets its time once more.
       if (group.status === 'error' && !isRedirect) setPaneLoading(manager, group, 'did-start-navigation')
@@ -176,7 +177,9 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
+    if (!isSameDocument && group.document === 'awaited') group.document = 'shown'
     refreshNavigationState()
+    checkReadiness()
     noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)
   })
   page.onDocumentReady(() => {
@@ -184,7 +187,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     noteAndReport('dom-ready')
   })
   page.onLoadFinished(() => {
-    if (group.hasFailedLoad) return
+    if (group.document === 'failed') return
     forgetPaneRecovery(group)
     note('did-finish-load')
     checkReadiness()
@@ -200,7 +203,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
 
   page.onLoadFailed(({ code, description, url, isMainFrame }) => {
     if (!isMainFrame || code === ABORTED) return
-    group.hasFailedLoad = true
+    group.document = 'failed'
     if (group.status !== 'ready')
       failPane(manager, group, 'did-fail-load', `${code}: ${description} @ ${url}`)
   })

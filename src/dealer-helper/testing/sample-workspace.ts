@@ -50,7 +50,7 @@ function paneOf(sourceId: DealerSourceId, pageView: FakeView): DealerPaneGroup {
     lastError: null,
     debugUrl: null,
     debugEvent: 'ready',
-    hasFailedLoad: false,
+    document: 'shown',
     isLoading: false,
     canGoBack: false,
     canGoForward: false,
