@@ -3,7 +3,7 @@ import type { AdblockListId } from '#shared/settings/vocabulary'
 export const ADBLOCK_LIST_URLS: Record<AdblockListId, string> = {
   easylist: 'https://easylist.to/easylist/easylist.txt',
   'easylist-china': 'https://easylist-downloads.adblockplus.org/easylistchina.txt',
-  'qelm-annoyance': 'https://raw.githubusercontent.com/cjx82630/cjxlist/master/cjx-annoyance.txt',
+  'qelm-annoyance': 'https://filters.adtidy.org/extension/ublock/filters/224.txt',
   easyprivacy: 'https://easylist.to/easylist/easyprivacy.txt',
   'easylist-cookie': 'https://secure.fanboy.co.nz/fanboy-cookiemonster.txt',
 }

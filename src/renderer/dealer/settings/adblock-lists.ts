@@ -17,7 +17,7 @@ export const ADBLOCK_FILTER_LISTS: { label: string; lists: FilterList[] }[] = [
       {
         id: 'qelm-annoyance',
         name: 'QELM 烦恼项',
-        description: '中文站烦恼项与顽固广告（cjx82630/cjxlist）',
+        description: '中文站烦恼项与顽固广告（AdGuard 中文过滤器）',
       },
     ],
   },

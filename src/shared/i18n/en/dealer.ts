@@ -49,8 +49,8 @@ export const dealer: Record<string, string> = {
   'QELM 烦恼项': 'QELM Annoyances',
   '通用广告（西方站为主）': 'Ads in general, mostly on Western sites',
   '中文站广告（百度 / 京东 / 淘宝）': 'Ads on Chinese sites (Baidu, JD, Taobao)',
-  '中文站烦恼项与顽固广告（cjx82630/cjxlist）':
-    'Annoyances and stubborn ads on Chinese sites (cjx82630/cjxlist)',
+  '中文站烦恼项与顽固广告（AdGuard 中文过滤器）':
+    'Annoyances and stubborn ads on Chinese sites (AdGuard Chinese filter)',
   追踪器与分析: 'Trackers and analytics',
   'Cookie 提示自动拒绝': 'Refuses cookies for you',
 }
