@@ -27,15 +27,12 @@ beforeAll(async () => {
     const wanted = { dealerOpenMode: 'nuv-window', dealerAdblockEnabled: false, dealerSources } as const
     await nuv.saveSettings({ ...settings, ...wanted }, settings)
   })
-  // On a busy machine the helper may not be there in time: its user would ask again.
-  await waitUntil('a search has opened the workspace', async () => {
-    await page.evaluate(() => nuv.testDealerSearch('green tea'))
-    return waitUntil('it is open', async () => (await dealer()).active, { timeout: 15_000 })
-  })
-  await waitUntil('all sites are there', async () => {
+  await page.evaluate(() => nuv.testDealerSearch('green tea'))
+  const areThere = async () => {
     const { panes } = await dealer()
     return panes.length === 3 && panes.every(({ status, screenBounds }) => status === 'ready' && screenBounds)
-  })
+  }
+  await waitUntil('all sites are there', areThere, { timeout: 90_000 })
 })
 afterAll(async () => {
   await application?.quit()

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -44,7 +44,7 @@ class StartedHelper {
   readonly #server: Server
   #socket: Socket | null = null
 
-  private constructor(server: Server, socketPath: string) {
+  private constructor(server: Server, socketPath: string, environment: NodeJS.ProcessEnv) {
     this.#server = server
     server.on('connection', socket => {
       const decoder = new DealerLineDecoder(console)
@@ -55,17 +55,18 @@ class StartedHelper {
       socket.on('error', () => {})
     })
     this.process = launch({
+      ...environment,
       NUV_DEALER_HELPER_SOCKET: socketPath,
       NUV_DEALER_HELPER_PARENT_PID: String(this.parent.pid),
     })
     this.exited = once(this.process, 'exit')
   }
 
-  static async start(): Promise<StartedHelper> {
+  static async start(environment: NodeJS.ProcessEnv = {}): Promise<StartedHelper> {
     const socketPath = path.join(folder, 'socket')
     const server = createServer().listen(socketPath)
     await once(server, 'listening')
-    const helper = new StartedHelper(server, socketPath)
+    const helper = new StartedHelper(server, socketPath, environment)
     await helper.hear('ready')
     return helper
   }
@@ -112,6 +113,14 @@ test.each([
   const helper = await StartedHelper.start()
   expect(await helper.hear('ready')).toMatchObject({ pid: helper.process.pid, protocolVersion: 2 })
   end(helper)
+  expect(await helper.exited).toEqual([0, null])
+  await helper.finish()
+})
+
+test('the application never waits for a slow browser: the helper is ready without it, and ends at once', async () => {
+  await writeFile(path.join(folder, 'chromium'), '#!/bin/sh\nexec sleep 600', { mode: 0o755 })
+  const helper = await StartedHelper.start({ PATH: `${folder}:${process.env.PATH}` })
+  helper.tell({ kind: 'shutdown' })
   expect(await helper.exited).toEqual([0, null])
   await helper.finish()
 })

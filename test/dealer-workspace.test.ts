@@ -28,18 +28,11 @@ afterAll(async () => {
 
 const workspace = async () => (await user.snapshot()).dealer
 
-/** On a very busy machine the second process may not start in time; its user is told, and asks once more. */
 async function search(question: string): Promise<void> {
-  await waitUntil(
-    'the workspace opens',
-    async () => {
-      await user.editor.focus()
-      await user.beginToSpeak(question)
-      await user.finish('Right')
-      return waitUntil('it is open', async () => (await workspace()).active, { timeout: 20_000 })
-    },
-    PATIENCE,
-  )
+  await user.editor.focus()
+  await user.beginToSpeak(question)
+  await user.finish('Right')
+  await waitUntil('the workspace opens', async () => (await workspace()).active, PATIENCE)
 }
 
 const isReady = async () => {

@@ -28,31 +28,37 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
 
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
-  try {
-    await app.whenReady()
-  } catch (error) {
-    console.error('[dealer-helper] no window can be shown', error)
-    process.exit(1)
-  }
-
+  const ready = app.whenReady()
   let manager: DealerWindowManager | null = null
-  const quit = () => app.quit()
-  installMenus(desktop, {
-    closeFocusedPane() {
-      if (manager) closeFocusedPane(manager)
-    },
-  })
+  // Until there are windows nothing has to be put in order.
+  let quit = (): void => process.exit()
+  // The application doesn't wait for the browser, which can take longer than its patience: what it asks for does.
   const sendDealerEvent = connectDealerSocket(launch.socketPath, {
-    onCommand: (command, id) =>
+    async onCommand(command, id) {
+      if (command.kind !== 'shutdown') await ready
       dispatchDealerCommand(command, id, {
         sendDealerEvent,
         manager: () => manager,
         getDealerWindowManager,
         quit,
-      }),
-    onClosed: quit,
+      })
+    },
+    onClosed: () => quit(),
   })
-  watchParent(launch.parentPid, quit)
+  watchParent(launch.parentPid, () => quit())
+  try {
+    await ready
+  } catch (error) {
+    console.error('[dealer-helper] no window can be shown', error)
+    process.exit(1)
+  }
+
+  quit = () => app.quit()
+  installMenus(desktop, {
+    closeFocusedPane() {
+      if (manager) closeFocusedPane(manager)
+    },
+  })
   app.onLastWindowClosed(() => {
     sendDealerEvent({ kind: 'windows-closed' })
     quit()

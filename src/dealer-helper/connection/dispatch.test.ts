@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { DealerCommand, DealerEvent } from '#shared/dealer/protocol'
+import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { dispatchDealerCommand } from './dispatch'
@@ -14,12 +15,17 @@ const DRAG: DealerCommand = {
   commit: true,
 }
 
-async function answersTo(manager: DealerWindowManager | null, command: DealerCommand, id?: string) {
+async function answersTo(
+  manager: DealerWindowManager | null,
+  command: DealerCommand,
+  id?: string,
+  created = manager,
+) {
   const answers: [DealerEvent, string?][] = []
   dispatchDealerCommand(command, id, {
     sendDealerEvent: (...answer) => void answers.push(answer),
     manager: () => manager,
-    getDealerWindowManager: () => manager!,
+    getDealerWindowManager: () => created!,
     quit() {},
   })
   await new Promise(resolve => setImmediate(resolve))
@@ -44,6 +50,13 @@ test.each<[string, DealerCommand, string | undefined, unknown[]]>([
 ])('without a workspace %s is answered, or not', async (_, command, id, answers) =>
   expect(await answersTo(null, command, id)).toEqual(answers),
 )
+
+test('how things are to look is known before the first window opens', async () => {
+  const { manager } = openSampleWorkspace()
+  const snapshot = sampleSnapshot()
+  await answersTo(null, { kind: 'snapshot', snapshot }, undefined, manager)
+  expect(manager.latestSnapshot).toBe(snapshot)
+})
 
 test('a paste that fails is answered as a failure', async () => {
   const { manager, view } = openSampleWorkspace('google')

@@ -20,7 +20,7 @@ import type { SendDealerEvent } from './socket'
 
 interface DealerHelper {
   sendDealerEvent: SendDealerEvent
-  /** Null before the first search. */
+  /** Null before the first snapshot or search. */
   manager(): DealerWindowManager | null
   getDealerWindowManager(): DealerWindowManager
   quit(): void
@@ -39,11 +39,10 @@ type RunCommand<K extends Kind> = (
 ) => void
 
 type WorkspaceCommands = {
-  [K in Exclude<Kind, Answered | 'ping' | 'shutdown' | 'open-windows'>]: RunCommand<K>
+  [K in Exclude<Kind, Answered | 'ping' | 'shutdown' | 'snapshot' | 'open-windows'>]: RunCommand<K>
 }
 
 const WORKSPACE_COMMANDS: WorkspaceCommands = {
-  snapshot: (manager, { snapshot }) => sendSnapshot(manager, snapshot),
   'shell-toast': (manager, { message }) => sendToast(manager, message),
   'close-all': closeAll,
   reflow: reflowWindows,
@@ -85,6 +84,10 @@ export function dispatchDealerCommand(
     case 'shutdown':
       console.info('[dealer-helper] received shutdown, quitting')
       helper.quit()
+      break
+    case 'snapshot':
+      // The first one comes before the first window, which is to look like the others.
+      sendSnapshot(helper.getDealerWindowManager(), command.snapshot)
       break
     case 'open-windows':
       openWindows(helper.getDealerWindowManager(), command.query, command.sources, command.queryOverrides)

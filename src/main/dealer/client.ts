@@ -47,8 +47,13 @@ export class DealerClient {
   }
 
   sendDealerSnapshot(snapshot: AppSnapshot): void {
-    if (!mainState.dealerState.active) return
-    void this.postDealerCommand({ kind: 'snapshot', snapshot: snapshotForDealerHelper(snapshot) })
+    if (mainState.dealerState.active) void this.postDealerCommand(snapshotCommand(snapshot))
+  }
+
+  /** For a new helper: its windows open in the user's theme and language. */
+  introduction(): DealerCommand[] {
+    const { lastBroadcastedSnapshot: snapshot } = mainState
+    return snapshot ? [snapshotCommand(snapshot)] : []
   }
 
   async pasteTextIntoDealerPane(place: PanePoint, text: string): Promise<boolean> {
@@ -63,6 +68,11 @@ export class DealerClient {
     }
   }
 }
+
+const snapshotCommand = (snapshot: AppSnapshot): DealerCommand => ({
+  kind: 'snapshot',
+  snapshot: snapshotForDealerHelper(snapshot),
+})
 
 /** Takes over what the workspace tells of itself. The stress test is run here and known here only. */
 export function setDealerState(state: DealerState): void {

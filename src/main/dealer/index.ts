@@ -38,6 +38,7 @@ export function createDealer({ desktop, settings, notes, backend }: DealerServic
   const helper = new DealerProcessManager({
     launch: resolveDealerLaunch(app),
     socketPath: resolveDealerSocketPath(app.folder('user-data')),
+    introduction: () => client.introduction(),
     onEvent: event => events.handleDealerHelperEvent(event),
     onExit: (code, signal) => events.handleDealerHelperExit(code, signal),
   })

@@ -8,6 +8,8 @@ import { endsWithin } from '../../base/ends-within'
 import { HelperSocket } from './helper-socket'
 
 const READY_TIMEOUT_MS = 10_000
+/** Most of it goes to the helper's browser, which is slow to start on a busy machine. */
+const WINDOWS_TIMEOUT_MS = 60_000
 const AFTER_KILL_MS = 200
 const KILL_TREE_MS = 250
 
@@ -37,18 +39,21 @@ export class HelperRun {
     const { signal } = this.#life
     signal.addEventListener('abort', () => reject(signal.reason))
   })
-  readonly #connected: Promise<void>
+  #tellConnected = () => {}
+  readonly #connected = new Promise<void>(resolve => {
+    this.#tellConnected = resolve
+  })
+  #tellWindowsOpened = () => {}
+  readonly #windowsOpened = new Promise<void>(resolve => {
+    this.#tellWindowsOpened = resolve
+  })
 
   constructor({ path, args }: DealerLaunchSpec, address: string, listener: HelperRunListener) {
     this.#listener = listener
     this.#lost.catch(() => {})
-    let connected = () => {}
-    this.#connected = new Promise(resolve => {
-      connected = resolve
-    })
     this.#socket = new HelperSocket(address, {
       helperPid: () => this.#child.pid,
-      onConnected: connected,
+      onConnected: this.#tellConnected,
       onEvent: (event, id) => this.#hear(event, id),
       onClosed: reason => this.#lose(reason),
     })
@@ -71,6 +76,12 @@ export class HelperRun {
   ready(): Promise<void> {
     const failure = `[dealer-process-manager] helper readiness timed out after ${READY_TIMEOUT_MS}ms`
     return this.#during(READY_TIMEOUT_MS, this.#connected, failure)
+  }
+
+  /** After the first question. Fails when there are none in time, or it ended before. */
+  windowsOpened(): Promise<void> {
+    const failure = `[dealer-process-manager] no windows after ${WINDOWS_TIMEOUT_MS}ms`
+    return this.#during(WINDOWS_TIMEOUT_MS, this.#windowsOpened, failure)
   }
 
   send(command: DealerCommand): void {
@@ -115,6 +126,7 @@ export class HelperRun {
       reply(event)
       return
     }
+    if (event.kind === 'state-changed') this.#tellWindowsOpened()
     if (event.kind === 'windows-closed') this.#listener.onLeaving()
     this.#listener.onEvent(event)
   }

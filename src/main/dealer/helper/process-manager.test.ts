@@ -22,6 +22,7 @@ require('node:readline').createInterface(socket).on('line', line => {
   const { id, payload: { kind, query: message = kind } } = JSON.parse(line)
   const told = { selectionText: message, sourceTitle: String(process.pid), sourceUrl: '', sourceId: 'google' }
   acts[message]?.()
+  if (kind === 'open-windows') send({ kind: 'state-changed', state: {} })
   if (kind === 'ping') send({ kind: 'paste-into-pane-result', success: true }, id)
   else send({ kind: 'send-to-notes', payload: told })
 })
@@ -30,6 +31,7 @@ let folder: string
 let manager: DealerProcessManager
 const events: DealerEvent[] = []
 let onExit: Mock
+let introduction: DealerCommand[]
 const search = (query: string): DealerCommand => ({ kind: 'open-windows', query, sources: [] })
 const notes = () => events.flatMap(event => (event.kind === 'send-to-notes' ? event.payload : []))
 const heard = () => notes().map(({ selectionText }) => selectionText)
@@ -46,6 +48,7 @@ function manage(script: string): DealerProcessManager {
   return new DealerProcessManager({
     launch: { path: process.execPath, args: ['-e', script] },
     socketPath: resolveDealerSocketPath(folder),
+    introduction: () => introduction,
     onEvent: event => events.push(event),
     onExit,
   })
@@ -56,6 +59,7 @@ beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'dealer-'))
   events.length = 0
   onExit = vi.fn()
+  introduction = []
   manager = manage(HELPER)
 })
 afterEach(() => {
@@ -64,9 +68,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the first commands start one helper and reach it in their order', async () => {
+test('the first commands start one helper and reach it in their order, after what it has to know', async () => {
+  introduction = [{ kind: 'reflow' }]
   await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(search(message))))
-  await vi.waitFor(() => expect(heard()).toEqual(['a', 'b', 'c']))
+  await vi.waitFor(() => expect(heard()).toEqual(['reflow', 'a', 'b', 'c']))
   expect(helpers()).toHaveLength(1)
   expect(await manager.sendCommandAwaitReply({ kind: 'ping' })).toMatchObject({ success: true })
 })
@@ -122,7 +127,8 @@ test('a shutdown ends also a helper that does not listen, and starts none afterw
   expect(heard()).not.toContain('b')
 })
 
-test('a helper that cannot be started, or never reports, fails the command', async () => {
+test('a helper that cannot be started, never reports, or ends without a window fails the command', async () => {
+  await expect(manager.sendCommand(search('die'))).rejects.toThrow('helper')
   manager = manage('process.exit(2)')
   await expect(manager.sendCommand(search('a'))).rejects.toThrow('helper exited (code=2 signal=null)')
   manager = manage('setInterval(() => {}, 1000)')

@@ -8,6 +8,8 @@ const SHUTTING_DOWN = '[dealer-process-manager] shutting down'
 export interface DealerProcessManagerOptions extends Pick<HelperRunListener, 'onEvent' | 'onExit'> {
   launch: DealerLaunchSpec
   socketPath: string
+  /** What a helper has to know before it opens a window. */
+  introduction(): DealerCommand[]
 }
 
 /** Has the helper running as long as there is something to show. */
@@ -25,13 +27,19 @@ export class DealerProcessManager {
   }
 
   /**
-   * Starts the helper for new windows, and fails when it can't. Other commands are for windows that are open: without
-   * them they mean nothing.
+   * Starts the helper for new windows, and fails when they can't be opened. Other commands are for windows that are open:
+   * without them they mean nothing.
    */
   async sendCommand(command: DealerCommand): Promise<void> {
     if (this.#isShuttingDown) return
-    const helper = command.kind === 'open-windows' ? this.#ensureRunning() : this.#helper
-    if (helper) (await helper).send(command)
+    if (command.kind !== 'open-windows') {
+      const helper = await this.#helper
+      helper?.send(command)
+      return
+    }
+    const helper = await this.#ensureRunning()
+    helper.send(command)
+    await orKill(helper, helper.windowsOpened())
   }
 
   /** For commands that are answered under the id of their envelope. */
@@ -72,7 +80,7 @@ export class DealerProcessManager {
     // Two of them would want the same data.
     await this.#run?.leave(GRACE_MS)
     if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
-    const { launch, socketPath, onEvent, onExit } = this.#options
+    const { launch, socketPath, introduction, onEvent, onExit } = this.#options
     const run = new HelperRun(launch, socketPath, {
       onLeaving,
       onEvent: event => {
@@ -85,12 +93,17 @@ export class DealerProcessManager {
       },
     })
     this.#run = run
-    try {
-      await run.ready()
-    } catch (error) {
-      run.kill()
-      throw error
-    }
+    await orKill(run, run.ready())
+    for (const command of introduction()) run.send(command)
     return run
+  }
+}
+
+async function orKill(helper: HelperRun, start: Promise<void>): Promise<void> {
+  try {
+    await start
+  } catch (error) {
+    helper.kill()
+    throw error
   }
 }
