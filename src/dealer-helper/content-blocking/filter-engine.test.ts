@@ -1,8 +1,10 @@
-import { mkdtemp, readdir, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { loadFilterEngine } from './filter-engine'
+
+vi.mock('../debug-log', () => ({ dealerDebugLog() {} }))
 
 const LISTS: Record<string, () => Response> = {
   'https://lists.test/ads': () => new Response('[Adblock Plus 2.0]\n||ads.test^'),
@@ -28,6 +30,21 @@ test('lists that were loaded once are there without a network, in any order, unl
   await writeFile(path.join(cacheFolder, file!), 'damaged')
   await expect(loadFilterEngine(urls, { cacheFolder, fetch: offline })).rejects.toThrow('no network')
   expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: online }))).toBe(2)
+})
+
+test('old lists serve at once, and newer ones from the next time on', async () => {
+  const cacheFolder = await mkdtemp(path.join(tmpdir(), 'filters-'))
+  const urls = ['https://lists.test/ads']
+  await loadFilterEngine(urls, { cacheFolder, fetch: online })
+  const [file] = await readdir(cacheFolder)
+  await utimes(path.join(cacheFolder, file!), 0, 0)
+  expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: offline }))).toBe(1)
+
+  const newer = async () => new Response('! Title: Ads\n||ads.test^\n||more-ads.test^')
+  expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: newer }))).toBe(1)
+  await vi.waitFor(async () =>
+    expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: offline }))).toBe(2),
+  )
 })
 
 test.each(['sign-in', 'broken'])('what comes in the place of a list is not kept: %s', async name => {
