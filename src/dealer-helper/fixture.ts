@@ -1,5 +1,6 @@
 // Automated runs get the same pages on every machine: with `NUV_DEALER_E2E_SOURCES=1` each site is one of these.
 import type { UrlSchemes } from '#desktop/contract'
+import { escapeHtml } from '#shared/escape-html'
 
 const SCHEME = 'dealer'
 const CARDS = 18
@@ -51,13 +52,3 @@ ${cards.join('\n')}
 </body>
 </html>`
 }
-
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, sign => ENTITIES[sign]!)

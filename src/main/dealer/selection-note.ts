@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { DealerSelectionPayload } from '#shared/dealer/protocol'
+import { escapeHtml } from '#shared/escape-html'
 import type { NoteEntry } from '#shared/notes/records'
 import { mt } from '../base/language'
 
@@ -27,13 +28,3 @@ export function noteOfSelection({
     attachments: [],
   }
 }
-
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, character => ENTITIES[character]!)
