@@ -158,6 +158,9 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
     '--app=data:text/html,',
+    // On a busy machine it is on the screen before we can hide it.
+    '--window-position=-30000,0',
+    '--window-size=1,1',
     // Else it would open that one where the user was last.
     '--profile-directory=Default',
   ]
