@@ -8,6 +8,7 @@ import { textDestinationsOf } from '../base/text-destination'
 import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDealer } from '../dealer'
+import { developerTools } from '../dev'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
@@ -84,7 +85,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const hotkeys = createHotkeys({
     runtime,
     settings,
-    shortcuts: desktop.shortcuts,
     toggleCapsuleByHotkey: () => void capsule.host.toggleCapsuleByHotkey(),
   })
   const userDataFolder = desktop.app.folder('user-data')
@@ -151,6 +151,18 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     speechScenesFeature({ userDataFolder, settings, account }),
     statisticsFeature(account, desktop),
     installedAppsFeature(desktop),
+    developerTools(desktop.shortcuts, {
+      ...speech,
+      isPackaged: desktop.app.isPackaged,
+      backend: account.client,
+      accountCache: account.cache,
+      warm: warmSessions.warm,
+      recordings: recordings.recordingsModule,
+      notes: stores.notes,
+      updater: updates.updater,
+      versions: updates.versions,
+      registerHotkeys: hotkeys.registerHotkeys,
+    }),
   ]
   const host = {
     ...account.feature.host,
