@@ -1,4 +1,6 @@
+import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { RunningApplication } from '../platform/virtual-desktop/application'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
@@ -68,4 +70,35 @@ test('cleared in the middle of a dictation, nothing is left of it', async () => 
   expect(await isMuted()).toBe(false)
   expect(await microphones()).toBe(before)
   expect(await user.snapshot()).toMatchObject({ activeSession: null, partialText: null })
+})
+
+test('without a microphone or a back end, a script dictates as it likes', async () => {
+  const userData = path.join(user.desktop.folder, 'scripted')
+  const application = await RunningApplication.start(user.desktop, {
+    userData,
+    isDevelopment: true,
+    environment: { NUV_E2E_MODE: '1' },
+  })
+  const page = await application.page()
+  const press = async () => {
+    await page.evaluate(() => nuv.__dev!.emitHotkeyPressed())
+    await page.evaluate(() => nuv.__dev!.emitHotkeyReleased({ durationMs: 50 }))
+  }
+  const sessionInState = (state: string) =>
+    waitUntil(`a session is ${state}`, async () => {
+      const { activeSession } = await page.evaluate(() => nuv.__dev!.getSessionDebugState())
+      return activeSession?.state === state && activeSession.sessionId
+    })
+  await page.evaluate(() => nuv.__dev!.seedAuthState())
+  await page.evaluate(() => nuv.__dev!.configureE2EStartup({ failStage: 'runtime' }))
+  await press()
+  await waitUntil('the failure is told', async () => {
+    const { hudNotice } = await page.evaluate(() => nuv.getSnapshot())
+    return hudNotice?.kind === 'error'
+  })
+  await press()
+  const sessionId = await sessionInState('starting')
+  await page.evaluate(id => nuv.__dev!.emitAsrReady({ sessionId: id }), sessionId)
+  expect(await sessionInState('recording')).toBe(sessionId)
+  await application.quit()
 })

@@ -7,6 +7,7 @@ import { type ReplayAsrReply, type ReplayAsrRequest, replayAsrRequestSchema } fr
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { isDemoModeActive } from '../base/demo-state'
 import { mt } from '../base/language'
+import { isAppQuitting } from '../base/quitting'
 import { sendEventToPage } from '../base/requests'
 import { mainState } from '../base/state'
 import { AsrSessionError } from '../dictation/backend/errors'
@@ -62,7 +63,7 @@ async function insteadOfWarmSessions<Result>(
     return await work()
   } finally {
     if (useWarm) warm.stopWarmSessionManager()
-    if (wasRunning) warm.startWarmSessionManager()
+    if (wasRunning && !isAppQuitting()) warm.startWarmSessionManager()
   }
 }
 
@@ -93,7 +94,8 @@ async function replay(
     return warm.claimPrewarmedSession({ ...scope, audioDeviceId, language, asrModel: 'default' })
   }
   const runs: ReplayAsrReply['runs'] = []
-  for (let index = 0; index < times; index += 1) {
+  // Another run would start the runtime program again, which a quit has ended.
+  for (let index = 0; index < times && !isAppQuitting(); index += 1) {
     const run = await replayOnce(services, { request, filePath, language, claimWarmSession }).then(
       result => ({ index, ok: true, error: null, result }),
       failure => ({ index, ok: false, error: failureText(failure), result: null }),

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
+import { developerTools } from '.'
+
+test('users can reach none of the tools', async () => {
+  const { shortcuts, registeredShortcuts } = installFakeDesktop()
+  const { requests = {}, afterWindows } = developerTools(shortcuts, { isPackaged: true } as never)
+  afterWindows?.()
+  expect(registeredShortcuts.size).toBe(0)
+  expect(Object.keys(requests)).toEqual(['debugReplayAsr', 'debugProbeWsConnect'])
+  for (const refuse of Object.values(requests) as (() => Promise<unknown>)[]) {
+    await expect(refuse()).rejects.toThrow('disabled in packaged builds')
+  }
+})
