@@ -59,15 +59,15 @@ function takeLoadedPage(manager: DealerWindowManager, window: AppWindow): void {
 }
 
 function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
-  const nowhere = { x: 0, y: 0, width: 0, height: 0 }
+  const bounds = { x: 0, y: 0, ...window.contentSize() }
   const view = window.addView({
-    bounds: nowhere,
-    show: false,
+    bounds,
     backgroundColor: CLEAR,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
+  view.setShape([])
   manager.overlayView = view
-  manager.lastAppliedOverlayBounds = nowhere
+  manager.lastAppliedOverlayBounds = bounds
   view.page
     .loadUrl(withThemeQuery(manager.options.overlayEntryUrl, getResolvedRendererTheme(manager)))
     .catch(error => console.error('[nuv] dealer overlay load failed', error))
