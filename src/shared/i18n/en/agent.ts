@@ -6,4 +6,8 @@ export const agent: Record<string, string> = {
     'This system can’t encrypt, so the API key can’t be saved safely',
   '系统加密存储不可用，无法读取 API Key': 'This system can’t decrypt right now, so the API key can’t be read',
   'API Key 无法解密，请重新填写': 'The API key can’t be decrypted. Enter it again.',
+
+  '未识别到有效内容，已取消发送': 'Nothing was recognised, so nothing was sent',
+  '登录后才能使用 Agent': 'Sign in to use the agent',
+  'Agent 暂不可用，原文已保存到历史': 'The agent isn’t available. Your words are in the history.',
 }
