@@ -44,6 +44,8 @@ export interface AgentTurnRequest {
   modelRoute: AgentModelRoute
   promptVariables: PromptVariables
   tools: AgentToolEnvironment
+  /** Names of tools that no agent of this turn may use. */
+  withoutTools?: readonly string[]
 }
 
 /** What the chat needs of whoever runs the turns. */
