@@ -12,6 +12,9 @@ const toolCall = chunk({
 const answer = (text: string) => new Response(text, { headers: { 'content-type': 'text/event-stream' } })
 const refusal = (status: number, message: string) => Response.json({ error: { message } }, { status })
 
+const usedUp = () =>
+  Response.json({ error: { message: 'No more today', code: 'insufficient_quota' } }, { status: 429 })
+
 /** Asks an endpoint that gives these answers, one a request. */
 async function ask(...answers: (Response | Error)[]) {
   const fetch = vi.fn<typeof globalThis.fetch>(async () => {
@@ -86,7 +89,7 @@ test.each([
     'byok_unauthorized',
     '401 Incorrect API key provided: [redacted]',
   ],
-  ['a limit, twice', [refusal(429, 'slow down'), refusal(429, 'slower')], 'byok_rate_limited', '429 slower'],
+  ['a used-up account, twice', [usedUp(), usedUp()], 'byok_quota_exceeded', '429 No more today'],
   [
     'a closed port, twice',
     Array.from(

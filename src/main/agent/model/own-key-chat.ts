@@ -21,7 +21,7 @@ const PAUSE_BEFORE_RETRY_MS = 1_000
 
 export async function streamByokChat(
   { baseUrl, model, apiKey, reasoningEffort, systemPrompt, fetch }: OwnKeyRoute,
-  { providerOptions: _, ...options }: LanguageModelV3CallOptions,
+  options: LanguageModelV3CallOptions,
 ): Promise<LanguageModelV3StreamResult> {
   const signal = options.abortSignal
   const endpoint = createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model)
@@ -79,7 +79,7 @@ async function* onlyWhole(
 
 /** What is told is shorter than the text that shows what kind of failure it is. */
 function describeFailure(error: unknown): { text: string; message: string } {
-  if (APICallError.isInstance(error) && error.statusCode) {
+  if (APICallError.isInstance(error) && error.statusCode && error.statusCode >= 400) {
     const body = error.responseBody || error.message
     return {
       text: `${error.statusCode} ${body}`,
