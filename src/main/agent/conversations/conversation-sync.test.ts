@@ -124,6 +124,17 @@ test('a turn takes along what the one before it couldn’t send', async () => {
   expect(await kept()).toEqual(['Hi', 'Hello', 'Hi', 'Hello again', 'Bye', 'See you'])
 })
 
+test('a turn that the back end never takes holds up none that follows', async () => {
+  const refuse = (times: number) =>
+    backend.fail({ path: `/v1/agent/conversations/${id}/turns`, status: 422, times })
+  await refuse(2)
+  await takeTurn('Too', 'long')
+  await takeTurn('Hi', 'Hello')
+  expect(await kept()).toEqual(['Hi', 'Hello'])
+  await refuse(1)
+  expect(await shown()).toEqual(['Too', 'long?', 'long', 'Hi', 'Hello?', 'Hello'])
+})
+
 test('a turn that begins while the conversation opens goes on', async () => {
   vi.spyOn(api, 'get').mockImplementationOnce(async () => {
     await records.upsertItem(id, asked('Quick'), { activeRun: true, updatedAt: 'now' })

@@ -1,8 +1,9 @@
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
 import { KeyedMutex } from '../../base/keyed-mutex'
 import type { FinishedMessage } from '../turn/turn'
+import { HomeAgentConversationApiError } from './back-end-answer'
 import type { ConversationApi } from './conversation-api'
-import { markSent, reconcileRecord, spokenMessages, turnsToSend } from './reconcile'
+import { markSent, reconcileRecord, spokenMessages, type Turn, turnsToSend } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 
 interface ConversationSyncOptions {
@@ -35,6 +36,8 @@ export class ConversationSync {
   open(conversationId: string): Promise<OpenedConversation> {
     return this.#locks.runExclusive(conversationId, async () => {
       const opened = await this.#reconcile(conversationId)
+      // A turn that began meanwhile sends them with its own.
+      if (opened.record.activeRun) return opened
       try {
         return { ...opened, record: await this.#send(opened.record) }
       } catch (error) {
@@ -50,6 +53,7 @@ export class ConversationSync {
    */
   sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#locks.runExclusive(conversationId, async () => {
+      // Unlike a mere read this fails when the record can't be read for the moment.
       const record = await this.#records.change(conversationId, stored => stored)
       if (!record) return null
       const hasEarlierOnes = turnsToSend(record).length > 1
@@ -61,7 +65,7 @@ export class ConversationSync {
     const before = await this.#records.read(conversationId)
     const conversation = await this.#api.get(conversationId)
     const record = await this.#records.change(conversationId, stored => {
-      const hasTurnBegun = stored && stored.updatedAt !== before?.updatedAt
+      const hasTurnBegun = stored?.activeRun && !before?.activeRun
       return hasTurnBegun ? stored : reconcileRecord(stored, conversation, this.#now())
     })
     const unsent = turnsToSend(record).flatMap(turn => turn.messages)
@@ -69,15 +73,29 @@ export class ConversationSync {
     return { record, finishedMessages: finished.map(({ role, content }) => ({ role, content })) }
   }
 
+  /** One by one: a turn that the back end never takes holds up none that follows. */
   async #send(record: HomeAgentConversationRecord): Promise<HomeAgentConversationRecord> {
-    const turns = turnsToSend(record)
-    if (turns.length === 0) return record
+    let current = record
+    let refusal: unknown = null
+    for (const turn of turnsToSend(record)) {
+      try {
+        current = await this.#sendTurn(current, turn)
+        refusal = null
+      } catch (error) {
+        if (!(error instanceof HomeAgentConversationApiError) || error.httpStatus >= 500) throw error
+        refusal = error
+      }
+    }
+    if (refusal) throw refusal
+    return current
+  }
+
+  async #sendTurn(record: HomeAgentConversationRecord, turn: Turn): Promise<HomeAgentConversationRecord> {
     const { conversationId } = record
-    const messages = turns.flatMap(turn => turn.messages)
-    const { lastSeq, title } = await this.#api.appendTurns(conversationId, messages)
+    const { lastSeq, title } = await this.#api.appendTurns(conversationId, turn.messages)
     const updatedAt = this.#now()
     return this.#records.change(conversationId, stored => {
-      const sent = markSent(stored ?? record, turns, lastSeq)
+      const sent = markSent(stored ?? record, turn, lastSeq)
       return { ...sent, title: title ?? sent.title, updatedAt }
     })
   }

@@ -9,7 +9,7 @@ type SpokenMessage = FinishedMessage & { seq: number }
 type Answer = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 
 /** A message of the user, and everything up to the next one. */
-interface Turn {
+export interface Turn {
   items: HomeAgentTimelineItem[]
   /** What the back end keeps of it. */
   messages: FinishedMessage[]
@@ -64,12 +64,11 @@ export function turnsToSend({ items }: HomeAgentConversationRecord): Turn[] {
 
 export function markSent(
   record: HomeAgentConversationRecord,
-  turns: readonly Turn[],
+  turn: Turn,
   lastServerSeq: number,
 ): HomeAgentConversationRecord {
-  const sent = new Set(turns.flatMap(turn => turn.items.map(({ id }) => id)))
   const items = record.items.map(item => {
-    if (item.role !== 'assistant' || !sent.has(item.id)) return item
+    if (item.role !== 'assistant' || !turn.items.some(({ id }) => id === item.id)) return item
     const { unsent, ...answer } = item
     return answer
   })
@@ -87,7 +86,7 @@ function markArrived(
     const { length } = turn.messages
     const start = newer.findIndex((_, index) => areEqual(newer.slice(index, index + length), turn.messages))
     const last = start < 0 ? undefined : newer[start + length - 1]
-    if (last) current = markSent(current, [turn], last.seq)
+    if (last) current = markSent(current, turn, last.seq)
   }
   return current
 }
