@@ -1,3 +1,4 @@
+import path from 'node:path'
 import { z } from 'zod'
 import { withinTime } from '../../base/within-time'
 import type { AgentTool } from '../tools/tool'
@@ -8,8 +9,9 @@ const SEARCH_MS = 30_000
 const MAX_LINES = 500
 const MAX_LINE_LENGTH = 500
 const MAX_OUTPUT_LENGTH = MAX_LINES * MAX_LINE_LENGTH
-/** Programs keep files by the thousand there. */
+/** Programs keep files by the thousand there. Who names such a folder gets what is in it. */
 const LEFT_OUT = ['.git', 'node_modules', '.cache']
+const leftOutOf = (place: string) => LEFT_OUT.filter(name => name !== path.basename(place))
 
 const findSchema = z.strictObject({
   name: z.string().min(1).describe('With wildcards, for example "*invoice*.pdf"'),
@@ -30,10 +32,15 @@ export function createSearchTools(folder: string) {
     description: 'Find files and folders by name, in a folder and all below it. Letter case does not matter.',
     parameters: findSchema,
     executionMode: 'parallel',
-    execute({ name, path }, { signal }) {
-      const leftOut = LEFT_OUT.flatMap(one => ['-name', one, '-prune', '-o'])
-      const place = resolveWorkspacePath(folder, path)
-      return search('find', [place, '-mindepth', '1', ...leftOut, '-iname', name, '-print'], folder, signal)
+    execute({ name, path: given }, { signal }) {
+      const place = resolveWorkspacePath(folder, given)
+      const leftOut = leftOutOf(place).flatMap(one => ['-name', one, '-prune', '-o'])
+      return search(
+        'find',
+        ['-H', place, '-mindepth', '1', ...leftOut, '-iname', name, '-print'],
+        folder,
+        signal,
+      )
     },
   }
 
@@ -44,14 +51,14 @@ export function createSearchTools(folder: string) {
       'Search the contents of text files in a folder and all below it. Gives path, line number and line.',
     parameters: grepSchema,
     executionMode: 'parallel',
-    execute({ pattern, path, include, ignoreCase }, { signal }) {
+    execute({ pattern, path: given, include, ignoreCase }, { signal }) {
+      const place = resolveWorkspacePath(folder, given)
       const options = [
         '-rnIsHE',
-        ...LEFT_OUT.map(one => `--exclude-dir=${one}`),
+        ...leftOutOf(place).map(one => `--exclude-dir=${one}`),
         ...(include ? [`--include=${include}`] : []),
         ...(ignoreCase ? ['-i'] : []),
       ]
-      const place = resolveWorkspacePath(folder, path)
       return search('grep', [...options, '-e', pattern, '--', place], folder, signal)
     },
   }
@@ -79,8 +86,8 @@ async function search(program: string, args: string[], cwd: string, signal: Abor
   const lines = text.stdout.split('\n').filter(Boolean)
   if (lines.length === 0 && text.stderr) throw new Error(text.stderr.trim())
   const found = lines.slice(0, MAX_LINES).map(line => line.slice(0, MAX_LINE_LENGTH))
+  const isCut = lines.length > found.length || enough.signal.aborted
   if (isOutOfTime) found.push('[It took too long, and not all was searched: search a smaller folder.]')
-  else if (lines.length > found.length || enough.signal.aborted)
-    found.push('[There is more: search more narrowly.]')
+  else if (isCut) found.push('[There is more: search more narrowly.]')
   return found.join('\n') || '[Nothing found]'
 }
