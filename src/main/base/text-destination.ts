@@ -20,6 +20,8 @@ export interface DictatedText {
   isCurrent(): boolean
   /** For whoever can't use the text after all: the history keeps it with its sound. */
   keepInHistory(): Promise<void>
+  /** For whoever has the text in a safe place of their own. */
+  deleteRecording(): Promise<void>
 }
 
 export function textDestinationsOf(features: readonly Feature[]): TextDestination[] {

@@ -17,6 +17,11 @@ export interface AgentToolEnvironment {
   askUser(question: AgentQuestion): Promise<AgentQuestionOutcome>
 }
 
+export function appApiOf({ appApi }: AgentToolEnvironment): AgentAppApi {
+  if (!appApi) throw new Error('该工具只能在 Nuvra 内置 Agent 中使用')
+  return appApi
+}
+
 export interface AgentMemoryApi {
   get(): Promise<AgentMemory>
   put(update: AgentMemoryUpdate): Promise<AgentMemory>

@@ -1,8 +1,11 @@
 import type { z } from 'zod'
 
 /** A tool as the model is offered it. What it throws is written for the model, which reads it as the result. */
-export interface AgentTool<Input = unknown> {
+export interface AgentTool<Input = unknown> extends AgentToolDefinition<Input> {
   name: string
+}
+
+export interface AgentToolDefinition<Input = unknown> {
   /** For people. */
   label: string
   /** For the model. */
@@ -12,6 +15,9 @@ export interface AgentTool<Input = unknown> {
   executionMode?: 'sequential' | 'parallel'
   execute(input: Input, call: AgentToolCall): Promise<unknown>
 }
+
+/** Lets the parameters say what type `execute` takes. */
+export const defineTool = <Input>(tool: AgentToolDefinition<Input>): AgentToolDefinition => tool
 
 export interface AgentToolCall {
   id: string

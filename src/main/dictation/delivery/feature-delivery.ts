@@ -22,5 +22,8 @@ export function giveToFeature(
       outputMode: 'correction',
       action: session.action,
     })
-  return { afterwards: () => destination.take({ text, isCurrent, keepInHistory }) }
+  const deleteRecording = async () => {
+    await services.recordings.deleteRecordingFile(sessionId)
+  }
+  return { afterwards: () => destination.take({ text, isCurrent, keepInHistory, deleteRecording }) }
 }

@@ -1,0 +1,21 @@
+import { agentMemorySchema } from '#shared/agent/records'
+import type { AgentFetch } from '../model/agent-fetch'
+import type { AgentMemoryApi } from '../tools/environment'
+import { acceptAnswer, readAnswer } from './back-end-answer'
+
+const PATH = '/v1/agent/memory'
+
+/** What the agent remembers of its user, as the back end keeps it. */
+export function createMemoryApi(agentFetch: AgentFetch): AgentMemoryApi {
+  return {
+    get: async () => readAnswer(await agentFetch(PATH), agentMemorySchema),
+    async put({ memory, isEnabled }) {
+      const body = { memory, is_enabled: isEnabled }
+      return readAnswer(await agentFetch(PATH, { method: 'PUT', body }), agentMemorySchema)
+    },
+    async delete() {
+      await acceptAnswer(await agentFetch(PATH, { method: 'DELETE' }))
+      return agentMemorySchema.parse({})
+    },
+  }
+}
