@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { z } from 'zod'
 import { withinTime } from '../../base/within-time'
-import type { AgentTool } from '../tools/tool'
+import { defineTool } from '../tools/tool'
 import { runProgram } from './run-program'
 import { pathSchema, resolveWorkspacePath } from './workspace-path'
 
@@ -13,57 +13,49 @@ const MAX_OUTPUT_LENGTH = MAX_LINES * MAX_LINE_LENGTH
 const LEFT_OUT = ['.git', 'node_modules', '.cache']
 const leftOutOf = (place: string) => LEFT_OUT.filter(name => name !== path.basename(place))
 
-const findSchema = z.strictObject({
-  name: z.string().min(1).describe('With wildcards, for example "*invoice*.pdf"'),
-  path: pathSchema.optional(),
-})
-const grepSchema = z.strictObject({
-  pattern: z.string().min(1).describe('Extended regular expression'),
-  path: pathSchema.optional(),
-  include: z.string().min(1).optional().describe('Only files of this name, for example "*.md"'),
-  ignoreCase: z.boolean().optional(),
-})
-
 // The system's own programs search: they are fast, never hold the application up, and can be ended.
-export function createSearchTools(folder: string) {
-  const find: AgentTool<z.infer<typeof findSchema>> = {
-    name: 'find',
-    label: '查找文件',
-    description: 'Find files and folders by name, in a folder and all below it. Letter case does not matter.',
-    parameters: findSchema,
-    executionMode: 'parallel',
-    execute({ name, path: given }, { signal }) {
-      const place = resolveWorkspacePath(folder, given)
-      const leftOut = leftOutOf(place).flatMap(one => ['-name', one, '-prune', '-o'])
-      return search(
-        'find',
-        ['-H', place, '-mindepth', '1', ...leftOut, '-iname', name, '-print'],
-        folder,
-        signal,
-      )
-    },
-  }
+export function searchTools(folder: string) {
+  return {
+    find: defineTool({
+      label: '查找文件',
+      description:
+        'Find files and folders by name, in a folder and all below it. Letter case does not matter.',
+      parameters: z.strictObject({
+        name: z.string().min(1).describe('With wildcards, for example "*invoice*.pdf"'),
+        path: pathSchema.optional(),
+      }),
+      executionMode: 'parallel',
+      execute({ name, path: given }, { signal }) {
+        const place = resolveWorkspacePath(folder, given)
+        const leftOut = leftOutOf(place).flatMap(one => ['-name', one, '-prune', '-o'])
+        const conditions = ['-mindepth', '1', ...leftOut, '-iname', name, '-print']
+        return search('find', ['-H', place, ...conditions], folder, signal)
+      },
+    }),
 
-  const grep: AgentTool<z.infer<typeof grepSchema>> = {
-    name: 'grep',
-    label: '搜索文件内容',
-    description:
-      'Search the contents of text files in a folder and all below it. Gives path, line number and line.',
-    parameters: grepSchema,
-    executionMode: 'parallel',
-    execute({ pattern, path: given, include, ignoreCase }, { signal }) {
-      const place = resolveWorkspacePath(folder, given)
-      const options = [
-        '-rnIsHE',
-        ...leftOutOf(place).map(one => `--exclude-dir=${one}`),
-        ...(include ? [`--include=${include}`] : []),
-        ...(ignoreCase ? ['-i'] : []),
-      ]
-      return search('grep', [...options, '-e', pattern, '--', place], folder, signal)
-    },
+    grep: defineTool({
+      label: '搜索文件内容',
+      description:
+        'Search the contents of text files in a folder and all below it. Gives path, line number and line.',
+      parameters: z.strictObject({
+        pattern: z.string().min(1).describe('Extended regular expression'),
+        path: pathSchema.optional(),
+        include: z.string().min(1).optional().describe('Only files of this name, for example "*.md"'),
+        ignoreCase: z.boolean().optional(),
+      }),
+      executionMode: 'parallel',
+      execute({ pattern, path: given, include, ignoreCase }, { signal }) {
+        const place = resolveWorkspacePath(folder, given)
+        const options = [
+          '-rnIsHE',
+          ...leftOutOf(place).map(one => `--exclude-dir=${one}`),
+          ...(include ? [`--include=${include}`] : []),
+          ...(ignoreCase ? ['-i'] : []),
+        ]
+        return search('grep', [...options, '-e', pattern, '--', place], folder, signal)
+      },
+    }),
   }
-
-  return { find, grep }
 }
 
 async function search(program: string, args: string[], cwd: string, signal: AbortSignal): Promise<string> {
