@@ -57,6 +57,8 @@ export function agentFeature(services: AgentServices): Feature {
       // A request of the agent may be what ended the signed-in state: it waits for this, and must not be waited for.
       disposeAgent().catch(error => console.error('[nuv] the agent could not be ended', error))
     },
-    shutDown: disposeAgent,
+    async shutDown() {
+      await Promise.all([handoff.end(), disposeAgent()])
+    },
   }
 }
