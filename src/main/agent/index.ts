@@ -43,7 +43,8 @@ export function agentFeature(services: AgentServices): Feature {
       ...agentModelRequests({
         config: modelConfig,
         fetch,
-        testSearchKey: async () => ({ ok: false, reason: 'network' }),
+        testSearchKey: async credentials =>
+          (await import('./web/own-search')).testSearchKey(credentials, fetch),
       }),
     },
     textDestination: {
