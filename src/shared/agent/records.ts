@@ -63,6 +63,8 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     /** Text is still arriving. */
     streaming: z.boolean().optional(),
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
+    /** A final answer that the back end hasn't got yet, nor the message that it answers. */
+    unsent: z.boolean().optional(),
   }),
   z.object({
     ...itemFields,

@@ -18,7 +18,7 @@ renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', 
   for (const token of tokens) keepNoteMarkup(token)
 })
 
-const { escapeHtml } = renderer.utils
+export const { escapeHtml } = renderer.utils
 
 // An image stays readable as its source: notes hold only images that are attached to them.
 renderer.renderer.rules.image = (tokens, index) => {
