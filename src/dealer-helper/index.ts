@@ -15,6 +15,7 @@ import { showPaneContextMenu } from './input/context-menu'
 import { handleDealerKeyboardShortcut } from './input/shortcuts'
 import { dealerIconPath, installMenus } from './menus'
 import { closeFocusedPane } from './panes/closing'
+import { sendSnapshotToShell } from './workspace/snapshots'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
@@ -68,6 +69,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
         const { data: state, error } = dealerStateSchema.safeParse(created.getState())
         if (state) sendDealerEvent({ kind: 'state-changed', state })
         else console.error('[dealer-helper] failed to serialize state', error)
+        sendSnapshotToShell(created)
       },
       onSendSelectionToNotes: payload => sendDealerEvent({ kind: 'send-to-notes', payload }),
       onKey: (sourceId, event, input) => handleDealerKeyboardShortcut(created, sourceId, event, input),

@@ -73,7 +73,8 @@ test('the page has the newest snapshot when it is loaded, and whoever asked befo
   expect(page.received('nuv:snapshot')).toEqual([])
   expect(await asked).toBe(snapshot)
   await vi.advanceTimersByTimeAsync(0)
-  expect(page.received('nuv:snapshot')).toHaveLength(1)
+  // The application knows of no workspace yet.
+  expect(page.received('nuv:snapshot')).toMatchObject([{ state: { dealer: { active: true, query: 'tea' } } }])
   closeAll(manager)
   expect(await awaitLatestSnapshot(manager)).toBe(snapshot)
 })
