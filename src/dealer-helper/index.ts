@@ -23,6 +23,7 @@ const NOT_STARTED_BY_THE_APPLICATION = 2
 export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const launch = readLaunch(process.env)
   if (!launch) process.exit(NOT_STARTED_BY_THE_APPLICATION)
+  const { theme: firstTheme } = launch
   installDesktop(desktop)
   installSafeConsole({ silence: false })
   process.on('uncaughtException', error => console.error('[dealer-helper] uncaught', error))
@@ -65,6 +66,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
       shellEntryUrl: rendererUrl('dealer-workspace'),
       overlayEntryUrl: rendererUrl('dealer-overlay'),
       iconPath: dealerIconPath(app),
+      firstTheme,
       onDidChange() {
         const { data: state, error } = dealerStateSchema.safeParse(created.getState())
         if (state) sendDealerEvent({ kind: 'state-changed', state })

@@ -19,6 +19,7 @@ beforeEach(() => {
     shellEntryUrl: 'http://nuv.localhost/index.html#/dealer-workspace',
     overlayEntryUrl: 'http://nuv.localhost/index.html#/dealer-overlay',
     iconPath: '',
+    firstTheme: 'dark',
     onDidChange: () => reported.push(manager.getState().active),
     onSendSelectionToNotes() {},
     onKey() {},
