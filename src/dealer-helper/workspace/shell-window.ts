@@ -7,20 +7,19 @@ import { WINDOW_BACKGROUND_COLORS } from '../../main/base/windows/appearance'
 import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
-import { sendSnapshotToPage } from './snapshots'
+import { sendSnapshotToShell } from './snapshots'
 import { getResolvedRendererTheme } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 const CLEAR = '#00000000'
 
 export function createShellWindow(manager: DealerWindowManager, bounds: Rectangle): void {
-  const { query, options } = manager
+  const { options } = manager
   const platform = platformName()
   const isWindows = platform === 'windows'
   const theme = getResolvedRendererTheme(manager)
   const window = getDesktop().windows.create({
     ...bounds,
-    title: query ? `并行搜索 · ${query}` : '并行搜索',
     show: false,
     frame: false,
     transparent: true,
@@ -32,7 +31,6 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
     minimizable: false,
     maximizable: false,
     fullscreenable: false,
-    skipTaskbar: !isWindows,
     ...(isWindows && { icon: options.iconPath, backgroundMaterial: 'acrylic' }),
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
@@ -55,7 +53,7 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
 function takeLoadedPage(manager: DealerWindowManager, window: AppWindow): void {
   if (manager.shellWindow !== window || manager.shellLoaded) return
   manager.shellLoaded = true
-  if (manager.latestSnapshot) sendSnapshotToPage(window.page, manager.latestSnapshot)
+  sendSnapshotToShell(manager)
 }
 
 function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
