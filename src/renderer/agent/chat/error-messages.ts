@@ -34,8 +34,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   interaction_failed: '回答未提交，请重试。',
 
   // Of the model that the user has a key of their own for.
-  byok_not_configured:
-    '自己的 API 还没配置完整，请在「设置 › Nuvra Agent」里填写 Base URL、API Key 和模型。',
+  byok_not_configured: '自己的 API 还没配置完整，请在「设置 › Nuvra Agent」里填写 Base URL、API Key 和模型。',
   byok_key_unavailable: 'API Key 无法读取，请在「设置 › Nuvra Agent」里重新填写。',
   byok_unauthorized: '你的 API Key 无效或已过期，请在「设置 › Nuvra Agent」里检查。',
   byok_model_not_found: '找不到你配置的模型，请在「设置 › Nuvra Agent」里检查模型名。',
@@ -50,7 +49,10 @@ const CONNECTION_FAILURE =
   /ERR_CONNECTION|ERR_INTERNET|ERR_NAME_NOT_RESOLVED|ECONNREFUSED|ENOTFOUND|ETIMEDOUT|fetch failed/i
 
 /** What the user reads of a failure. */
-export function agentErrorMessage({ code, message }: { code: string; message: string }, t: Translate): string {
+export function agentErrorMessage(
+  { code, message }: { code: string; message: string },
+  t: Translate,
+): string {
   const known = Object.hasOwn(AGENT_ERROR_MESSAGES, code) && AGENT_ERROR_MESSAGES[code]
   return t(known || (CONNECTION_FAILURE.test(message) ? NO_CONNECTION : SOMETHING_WRONG))
 }

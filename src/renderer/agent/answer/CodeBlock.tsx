@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react'
-import { useI18n } from '../../../base/i18n'
-import { IconButton } from '../../../widgets/IconButton'
-import { useCopying } from '../useCopying'
+import { useI18n } from '../../base/i18n'
+import { IconButton } from '../../widgets/IconButton'
+import { useCopying } from './useCopying'
 
 export function CodeBlock({ code }: { code: string }) {
   const { t } = useI18n()

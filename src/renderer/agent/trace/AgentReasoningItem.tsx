@@ -1,7 +1,7 @@
 import { Brain } from 'lucide-react'
 import { useState } from 'react'
-import { useI18n } from '../../../base/i18n'
-import { PlainButton } from '../../../widgets/Button'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
 
 export function AgentReasoningItem({ text }: { text: string }) {
   const { t } = useI18n()

@@ -1,9 +1,9 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
-import { useI18n } from '../../../base/i18n'
-import { PlainButton } from '../../../widgets/Button'
-import { AgentMarkdown } from '../markdown/AgentMarkdown'
-import type { AssistantItem, TraceItem } from '../turns'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
+import { AgentMarkdown } from '../answer/AgentMarkdown'
+import type { AssistantItem, TraceItem } from '../chat/turns'
 import { AgentReasoningItem } from './AgentReasoningItem'
 import { AgentToolItem } from './AgentToolItem'
 import './AgentTraceTimeline.css'
@@ -36,7 +36,11 @@ export function AgentProcessSummary({ items, textOf }: TraceProps) {
   )
 }
 
-function AgentTraceTimeline({ items, textOf, highlightCurrent = false }: TraceProps & { highlightCurrent?: boolean }) {
+function AgentTraceTimeline({
+  items,
+  textOf,
+  highlightCurrent = false,
+}: TraceProps & { highlightCurrent?: boolean }) {
   const current = highlightCurrent && items.findLast(isNarration)
   return (
     <ol className="agent-trace">

@@ -1,6 +1,6 @@
 import { createElement, type MouseEvent, memo, type ReactNode, useMemo } from 'react'
 import { isSafeExternalLink } from '#shared/notes/note-html'
-import { sanitizeNoteHtml } from '../../../note-text/sanitize'
+import { sanitizeNoteHtml } from '../../note-text/sanitize'
 import { renderAnswerBlocks } from './answer-blocks'
 import { CodeBlock } from './CodeBlock'
 import './AgentMarkdown.css'

@@ -1,10 +1,10 @@
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
 import type { HomeAgentToolItemStatus } from '#shared/agent/records'
-import { useI18n } from '../../../base/i18n'
-import { PlainButton } from '../../../widgets/Button'
-import { Spinner } from '../../../widgets/Spinner'
-import type { ToolItem } from '../turns'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
+import { Spinner } from '../../widgets/Spinner'
+import type { ToolItem } from '../chat/turns'
 import { labelOfTool } from './tool-labels'
 
 export function AgentToolItem({ item }: { item: ToolItem }) {
