@@ -1,7 +1,8 @@
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
-import { AgentLiveTrace, AgentProcessSummary } from '../trace/AgentTraceTimeline'
+import { AgentProcessSummary } from '../trace/AgentProcessSummary'
+import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
 import type { AgentTurn, AssistantItem } from './turns'
 
 interface AgentTurnViewProps {
