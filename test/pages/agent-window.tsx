@@ -29,4 +29,6 @@ export const press = (name: string) =>
     .find(button => (button.ariaLabel ?? button.textContent) === name)!
     .click()
 export const read = (selector: string) =>
-  [...document.querySelectorAll(selector)].map(found => found.textContent)
+  [...document.querySelectorAll(selector)]
+    .filter(found => found.checkVisibility())
+    .map(found => found.textContent)

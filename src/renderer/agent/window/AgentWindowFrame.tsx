@@ -1,4 +1,5 @@
 import { ChevronDown, ChevronUp, Pin, PinOff, X } from 'lucide-react'
+import { Activity } from 'react'
 import type { AgentWindowSnapshot } from '#shared/snapshot/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -44,7 +45,8 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
           </IconButton>
         )}
       </header>
-      {!collapsed && (
+      {/* What the user has begun to write is still there after a fold, and what fails meanwhile is told then. */}
+      <Activity mode={collapsed ? 'hidden' : 'visible'}>
         <main className="agent-window__body">
           <AgentChatView
             agent={agent}
@@ -55,7 +57,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
           />
           {voiceHotkey && <VoiceHint hotkey={formatAccelerator(voiceHotkey, t)} />}
         </main>
-      )}
+      </Activity>
     </div>
   )
 }

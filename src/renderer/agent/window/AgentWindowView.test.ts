@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
-import { REQUEST_CHANNELS } from '#shared/ipc/channels'
+import { EVENT_CHANNELS, REQUEST_CHANNELS } from '#shared/ipc/channels'
 import { agentWindowSnapshotSchema } from '#shared/snapshot/records'
 import { SourcePage } from '../../../../test/support/source-page'
 
@@ -31,7 +31,8 @@ beforeAll(async () => {
 }, 60_000)
 afterAll(() => page?.close())
 
-const tell = (change: object) => page.call('tell', 'nuv:agent-window:snapshot', { ...snapshot, ...change })
+const tell = (change: object) =>
+  page.call('tell', EVENT_CHANNELS.agentWindowSnapshot, { ...snapshot, ...change })
 const press = (name: string) => page.call('press', name)
 const read = (selector: string) => page.call('read', selector)
 const requests = (name: keyof typeof REQUEST_CHANNELS) =>
@@ -48,6 +49,7 @@ test('the window shows the conversation that it is told to, and reads it once', 
 })
 
 test('its buttons ask for the opposite of what is, and show it when it has come', async () => {
+  await page.type('What about')
   await press('Unpin')
   await press('Collapse')
   await tell({ conversationId: 'Paris', pinned: false, collapsed: true })
@@ -58,6 +60,16 @@ test('its buttons ask for the opposite of what is, and show it when it has come'
   expect(requests('agentWindowSetPinned')).toEqual([false, true])
   expect(requests('agentWindowSetCollapsed')).toEqual([true, false])
   expect(requests('agentWindowClose')).toHaveLength(1)
+  await page.call('tell', EVENT_CHANNELS.agentError, {
+    conversationId: 'Paris',
+    code: 'rate_limited',
+    message: '',
+  })
+  expect(await read('.toast')).toEqual([])
+
+  await tell({ conversationId: 'Paris' })
+  await expect.poll(() => page.hear()).toBe('textbox What do you need? What about')
+  await expect.poll(() => read('.toast strong')).toEqual(['Too many requests. Try again in a moment.'])
 })
 
 test('who is signed out is led to the main window', async () => {

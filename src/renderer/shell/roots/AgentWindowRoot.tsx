@@ -42,6 +42,9 @@ function AgentSnapshotGate() {
 
 function AgentWindow({ snapshot }: { snapshot: AgentWindowSnapshot }) {
   useThemePreference(snapshot.themePreference ?? 'system')
+  useEffect(() => {
+    document.title = 'Nuvra Agent'
+  }, [])
   return (
     <I18nProvider language={snapshot.uiLocale.resolved}>
       <AppProviders>
