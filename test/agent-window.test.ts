@@ -50,7 +50,7 @@ test('the window keeps its place and its height, and a question opens it', async
   await tellAgent('when do we meet')
   await seen(page, 'Which day?')
   await waitUntil('it is in front', () => page.evaluate(() => document.hasFocus()))
-  expect(await placeOf(page)).toEqual([x, y, height])
+  await expect.poll(() => placeOf(page)).toEqual([x, y, height])
   await page.locator('::-p-text(Friday)').click()
   await seen(page, 'See you then.')
 
@@ -58,7 +58,7 @@ test('the window keeps its place and its height, and a question opens it', async
   await waitUntil('it is closed', () => page.isClosed())
   const next = await tellAgent('hello again')
   await seen(next, 'Welcome back.')
-  expect(await placeOf(next)).toEqual([x, y, height])
+  await expect.poll(() => placeOf(next)).toEqual([x, y, height])
   await next.locator('button[aria-label="Pin"]').wait()
   await press(next, 'Close')
   await waitUntil('it is closed', () => next.isClosed())
