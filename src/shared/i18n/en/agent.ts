@@ -199,4 +199,21 @@ export const agent: Record<string, string> = {
   'Nuvra 还应该了解你什么？': 'What else should Nuvra know about you?',
   '例如：我喜欢简洁要点、用比喻、住在北京。':
     'For example: I like short lists and comparisons, and live in Beijing.',
+
+  // The start of a conversation, and how dictation stands.
+  历史对话: 'Chats',
+  '想到什么直接扔过来。': 'Whatever comes to mind.',
+  '任务、灵感、吐槽，都收。': 'Tasks, ideas, complaints: all welcome.',
+  '今天先干哪件？': 'What comes first today?',
+  听写待命: 'Ready to dictate',
+  正在准备听写: 'Getting ready',
+  正在听写: 'Listening',
+  正在插入: 'Inserting',
+  '开始 / 结束': 'starts and ends it',
+  未设置语音输入快捷键: 'No key is set for voice input',
+  '正在重试……': 'Trying again…',
+  '会话已过期，请重新录音': 'The dictation is too old. Speak again.',
+  '服务繁忙，稍后重试': 'The service is busy. Try again later.',
+  重试失败: 'That didn’t work',
+  去验证: 'Confirm',
 }
