@@ -22,8 +22,10 @@ export class AnnouncedRecords {
     this.#now = now
   }
 
-  read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
-    return this.#records.read(conversationId)
+  /** As pages take it. */
+  async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+    const record = await this.#records.read(conversationId)
+    return record && withoutGrowingTexts(record)
   }
 
   async write(record: HomeAgentConversationRecord): Promise<void> {
@@ -34,6 +36,11 @@ export class AnnouncedRecords {
   async upsert(conversationId: string, item: HomeAgentTimelineItem, patch?: RecordPatch): Promise<void> {
     const updatedAt = this.#now()
     this.announce(await this.#records.upsertItem(conversationId, item, { ...patch, updatedAt }))
+  }
+
+  /** For a text that the pages see grow anyway. */
+  async keepGrowingText(conversationId: string, item: HomeAgentTimelineItem): Promise<void> {
+    await this.#records.upsertItem(conversationId, item)
   }
 
   async patch(conversationId: string, patch: RecordPatch): Promise<void> {
@@ -57,6 +64,15 @@ export class AnnouncedRecords {
   }
 
   announce(record: HomeAgentConversationRecord): void {
-    this.#emit('agentConversationChanged', { conversationId: record.conversationId, record })
+    const { conversationId } = record
+    this.#emit('agentConversationChanged', { conversationId, record: withoutGrowingTexts(record) })
   }
+}
+
+/** Their pieces reach the pages by themselves: what the record has of them is for the case of a crash. */
+function withoutGrowingTexts(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
+  const items = record.items.map(item =>
+    item.role === 'assistant' && item.streaming ? { ...item, content: '' } : item,
+  )
+  return { ...record, items }
 }

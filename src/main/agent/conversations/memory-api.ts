@@ -8,10 +8,10 @@ const PATH = '/v1/agent/memory'
 /** What the agent remembers of its user, as the back end keeps it. */
 export function createMemoryApi(agentFetch: AgentFetch): AgentMemoryApi {
   return {
-    get: async () => readAnswer(await agentFetch(PATH), agentMemorySchema),
-    async put({ memory, isEnabled }) {
+    get: async request => readAnswer(await agentFetch(PATH, request), agentMemorySchema),
+    async put({ memory, isEnabled }, request) {
       const body = { memory, is_enabled: isEnabled }
-      return readAnswer(await agentFetch(PATH, { method: 'PUT', body }), agentMemorySchema)
+      return readAnswer(await agentFetch(PATH, { ...request, method: 'PUT', body }), agentMemorySchema)
     },
     async delete() {
       await acceptAnswer(await agentFetch(PATH, { method: 'DELETE' }))

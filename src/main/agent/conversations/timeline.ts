@@ -1,5 +1,4 @@
-// What the pages see of a turn while it runs. Pieces of text go out at once; the record follows in order, and is
-// written when a text begins and when it ends.
+// What the pages see of a turn while it runs. Pieces of text go out at once; the record follows in order.
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
 import type { EmitAgentEvent } from '../events'
@@ -7,6 +6,8 @@ import type { AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
+/** A crash costs no more than that of a growing text. */
+const TEXT_KEPT_AFTER_MS = 1_000
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 
@@ -15,6 +16,7 @@ interface Stretch {
   id: string
   createdAt: string
   text: string
+  kind?: 'reasoning'
 }
 
 interface TurnTimelineOptions {
@@ -29,6 +31,7 @@ export class TurnTimeline {
   #answer: Stretch | null = null
   #reasoning: Stretch | null = null
   #changes: Promise<void> = Promise.resolve()
+  #keeping: NodeJS.Timeout | undefined
 
   constructor(options: TurnTimelineOptions) {
     this.#options = options
@@ -38,21 +41,19 @@ export class TurnTimeline {
   readonly callbacks: Required<AgentTurnCallbacks> = {
     onTextDelta: (delta, { depth }) => {
       if (depth > 0) return
-      if (!this.#answer) {
-        this.#closeReasoning()
-        this.#answer = this.#begin()
-      }
+      if (!this.#answer) this.#closeReasoning()
+      this.#answer ??= this.#begin()
       this.#grow(this.#answer, delta)
     },
     onReasoningDelta: (delta, { depth }) => {
       if (depth > 0) return
       this.#reasoning ??= this.#begin('reasoning')
-      this.#grow(this.#reasoning, delta, 'reasoning')
+      this.#grow(this.#reasoning, delta)
     },
     onToolRoundComplete: ({ depth }) => {
       if (depth > 0) return
       this.#closeReasoning()
-      if (this.#answer) this.#write(this.#answer, { presentation: 'intermediate' })
+      if (this.#answer) this.#upsert({ ...itemOf(this.#answer), presentation: 'intermediate' })
       this.#answer = null
     },
     onToolStart: event => this.#upsert(startedTool(event, this.#options.now())),
@@ -67,8 +68,7 @@ export class TurnTimeline {
 
   /** For pages that came in the middle. */
   repeatOpenTexts(): void {
-    if (this.#reasoning) this.#tell(this.#reasoning, this.#reasoning.text, { kind: 'reasoning', reset: true })
-    if (this.#answer) this.#tell(this.#answer, this.#answer.text, { reset: true })
+    for (const stretch of this.#openStretches()) this.#tell(stretch, stretch.text, { reset: true })
   }
 
   /** Settles when the record holds everything that has happened. */
@@ -82,50 +82,57 @@ export class TurnTimeline {
 
   /** Null for a turn without an answer: whatever there was of it stays. */
   async finish(answer: string | null): Promise<void> {
+    clearTimeout(this.#keeping)
     this.#closeReasoning()
     await this.written()
     const { records, conversationId } = this.#options
-    const { text, ...stretch } = this.#answer ?? this.#newStretch()
+    const item = itemOf(this.#answer ?? this.#newStretch())
     this.#answer = null
     const outcome =
       answer === null
-        ? ({ content: text, presentation: 'intermediate' } as const)
+        ? ({ presentation: 'intermediate' } as const)
         : { content: answer, unsent: answer.trim() ? true : undefined }
-    await records.upsert(conversationId, { ...stretch, role: 'assistant', ...outcome }, { activeRun: false })
+    await records.upsert(conversationId, { ...item, ...outcome }, { activeRun: false })
   }
 
-  #newStretch(): Stretch {
-    return { id: randomUUID(), createdAt: this.#options.now(), text: '' }
+  #openStretches(): Stretch[] {
+    return [this.#reasoning, this.#answer].filter(stretch => stretch !== null)
   }
 
-  #begin(presentation?: 'reasoning'): Stretch {
-    const stretch = this.#newStretch()
-    this.#write(stretch, { streaming: true, presentation })
+  #newStretch(kind?: 'reasoning'): Stretch {
+    return { id: randomUUID(), createdAt: this.#options.now(), text: '', kind }
+  }
+
+  #begin(kind?: 'reasoning'): Stretch {
+    const stretch = this.#newStretch(kind)
+    this.#upsert({ ...itemOf(stretch), streaming: true })
     return stretch
   }
 
-  #grow(stretch: Stretch, delta: string, kind?: 'reasoning'): void {
+  #grow(stretch: Stretch, delta: string): void {
     stretch.text += delta
-    this.#tell(stretch, delta, { kind })
+    this.#keeping ??= setTimeout(() => this.#keepOpenTexts(), TEXT_KEPT_AFTER_MS)
+    this.#tell(stretch, delta)
   }
 
-  #tell({ id: itemId }: Stretch, delta: string, more: { kind?: 'reasoning'; reset?: true }): void {
+  #keepOpenTexts(): void {
+    this.#keeping = undefined
+    const { records, conversationId } = this.#options
+    for (const stretch of this.#openStretches()) {
+      const item = { ...itemOf(stretch), streaming: true }
+      this.#change(() => records.keepGrowingText(conversationId, item))
+    }
+  }
+
+  #tell({ id: itemId, kind }: Stretch, delta: string, more?: { reset: true }): void {
     const { emit, conversationId } = this.#options
-    emit('agentStreamDelta', { conversationId, itemId, delta, ...more })
+    emit('agentStreamDelta', { conversationId, itemId, delta, ...(kind && { kind }), ...more })
   }
 
   #closeReasoning(): void {
     if (!this.#reasoning) return
-    const { text, ...stretch } = this.#reasoning
-    this.#write({ ...stretch, text: text.trim() }, { presentation: 'reasoning' })
+    this.#upsert(itemOf({ ...this.#reasoning, text: this.#reasoning.text.trim() }))
     this.#reasoning = null
-  }
-
-  #write(
-    { id, createdAt, text: content }: Stretch,
-    more: { streaming?: true; presentation?: 'reasoning' | 'intermediate' },
-  ): void {
-    this.#upsert({ id, createdAt, role: 'assistant', content, ...more })
   }
 
   #upsert(item: HomeAgentTimelineItem): void {
@@ -149,6 +156,9 @@ export class TurnTimeline {
       .catch(error => console.error('[nuv] Vantu timeline update failed', error))
   }
 }
+
+const itemOf = ({ id, createdAt, text: content, kind }: Stretch) =>
+  ({ id, createdAt, role: 'assistant', content, presentation: kind }) as const
 
 function startedTool({ timelineId, toolName, input, source }: AgentToolEvent, createdAt: string): ToolItem {
   const command = JSON.stringify(input)

@@ -82,6 +82,15 @@ test('memories that are added at the same time are all kept, each once', async (
   ])
 })
 
+test('a turn that was stopped remembers nothing more', async () => {
+  const agent = agentWith({})
+  const turn = new AbortController()
+  const remembering = ['a', 'b'].map(memory => agent.use('remember_context', { memory }, turn.signal))
+  turn.abort()
+  for (const call of remembering) await expect(call).rejects.toThrow('remember_context was cancelled')
+  expect(agent.memory()).toBe('')
+})
+
 test('a memory that is full or switched off stays as it is', async () => {
   const full = agentWith({ memory: { memory: 'm'.repeat(3990) } })
   await expect(full.use('remember_context', { memory: 'too long' })).rejects.toThrow('Memory is full')

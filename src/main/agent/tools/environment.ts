@@ -22,9 +22,13 @@ export function appApiOf({ appApi }: AgentToolEnvironment): AgentAppApi {
   return appApi
 }
 
+interface Abortable {
+  signal?: AbortSignal
+}
+
 export interface AgentMemoryApi {
-  get(): Promise<AgentMemory>
-  put(update: AgentMemoryUpdate): Promise<AgentMemory>
+  get(request?: Abortable): Promise<AgentMemory>
+  put(update: AgentMemoryUpdate, request?: Abortable): Promise<AgentMemory>
   delete(): Promise<AgentMemory>
 }
 
@@ -43,10 +47,6 @@ export type AgentQuestionOutcome =
   | { kind: 'cancelled'; reason: 'runtime_aborted' }
 
 // The web and the services that the user has connected.
-
-interface Abortable {
-  signal?: AbortSignal
-}
 
 export interface WebSearchResult {
   title: string

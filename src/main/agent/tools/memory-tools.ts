@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { agentMemoryUpdateSchema } from '#shared/agent/records'
 import type { AgentMemoryApi, AgentToolEnvironment } from './environment'
 import { defineTool } from './tool'
+import { withToolTimeout } from './tool-time'
 
 const LONGEST_ENTRY = 500
 
@@ -15,7 +16,7 @@ export function memoryTools({ memoryApi }: AgentToolEnvironment) {
       label: '读取记忆',
       description: 'Read durable Nuvra Agent memory about stable preferences and long-running context.',
       parameters: z.strictObject({}),
-      execute: () => memoryApi.get(),
+      execute: (_, { signal }) => withToolTimeout('read_memory', signal, signal => memoryApi.get({ signal })),
     }),
     remember_context: defineTool({
       label: '记住上下文',
@@ -25,17 +26,17 @@ export function memoryTools({ memoryApi }: AgentToolEnvironment) {
       async execute({ memory }, { signal }) {
         const entry = memory.replace(/\s+/g, ' ').trim()
         if (!entry) throw new Error('remember_context requires a memory entry')
-        return additions.runExclusive(() => {
-          signal.throwIfAborted()
-          return remember(memoryApi, entry)
-        })
+        return additions.runExclusive(() =>
+          withToolTimeout('remember_context', signal, signal => remember(memoryApi, entry, signal)),
+        )
       },
     }),
   }
 }
 
-async function remember(memoryApi: AgentMemoryApi, entry: string) {
-  const { memory, isEnabled } = await memoryApi.get()
+async function remember(memoryApi: AgentMemoryApi, entry: string, signal: AbortSignal) {
+  const { memory, isEnabled } = await memoryApi.get({ signal })
+  signal.throwIfAborted()
   if (!isEnabled) return { ok: false, reason: 'memory_disabled' }
   if (memory.split('\n').some(line => withoutBullet(line).toLowerCase() === entry.toLowerCase())) {
     return { ok: true, stored: false, reason: 'already_present' }
@@ -44,7 +45,7 @@ async function remember(memoryApi: AgentMemoryApi, entry: string) {
   if (!agentMemoryUpdateSchema.safeParse(extended).success) {
     throw new Error('Memory is full; prune older memories first')
   }
-  const stored = await memoryApi.put(extended)
+  const stored = await memoryApi.put(extended, { signal })
   return { ok: true, stored: true, memory: stored.memory }
 }
 

@@ -1,10 +1,8 @@
 // The tools that ask others over the network, each for a limited time.
 import { z } from 'zod'
-import { withinTime } from '../../base/within-time'
 import type { AgentToolEnvironment } from './environment'
 import { defineTool } from './tool'
-
-const REMOTE_TOOL_TIMEOUT_MS = 30_000
+import { withToolTimeout } from './tool-time'
 
 export function webTools({ toolApi }: AgentToolEnvironment) {
   return {
@@ -68,21 +66,4 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         ),
     }),
   }
-}
-
-/** Whatever an interrupted request throws, the model learns why it was interrupted. */
-function withToolTimeout<Result>(
-  toolName: string,
-  signal: AbortSignal,
-  request: (signal: AbortSignal) => Promise<Result>,
-): Promise<Result> {
-  return withinTime(REMOTE_TOOL_TIMEOUT_MS, signal, async end => {
-    try {
-      return await request(end)
-    } catch (error) {
-      if (signal.aborted) throw new Error(`${toolName} was cancelled`)
-      if (end.aborted) throw new Error(`${toolName} timed out after ${REMOTE_TOOL_TIMEOUT_MS / 1000}s`)
-      throw error
-    }
-  })
 }

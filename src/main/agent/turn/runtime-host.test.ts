@@ -61,7 +61,10 @@ const lastUserText = (prompt: LanguageModelV3Prompt) => {
 }
 
 const untilAborted = (signal: AbortSignal) =>
-  new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason))
+    if (signal.aborted) reject(signal.reason)
+  })
 
 test('the model thinks, uses tools, reads what became of them, and answers', async () => {
   const prompts: LanguageModelV3Prompt[] = []
@@ -173,7 +176,7 @@ test('a stopped turn ends when its tools have ended, and the conversation is fre
     await untilAborted(signal).catch(() => new Promise(resolve => setTimeout(resolve, 20)))
     ended.push('tool')
   })
-  const { runtime, run } = host(
+  const { run, stop } = host(
     prompt => (lastUserText(prompt) === 'Hello' ? { calls: [['slow', {}]] } : { text: 'Yes' }),
     [slow],
   )
@@ -182,20 +185,20 @@ test('a stopped turn ends when its tools have ended, and the conversation is fre
   await expect(run()).rejects.toMatchObject({ code: 'conversation_busy' })
   expect(await run({ conversationId: 'another', userPrompt: 'Free?' })).toEqual({ finalText: 'Yes' })
 
-  await runtime.stopConversation('c')
+  stop()
   await turn
   expect(ended).toEqual(['tool', 'aborted'])
-  expect(await run({ userPrompt: 'Again?' })).toEqual({ finalText: 'Yes' })
+  const { signal } = new AbortController()
+  expect(await run({ userPrompt: 'Again?', signal })).toEqual({ finalText: 'Yes' })
 })
 
-test('a turn given up in mid-answer, or before it began, is cancelled; a closed host begins none', async () => {
-  const { runtime, run, stop } = host((_, signal) => {
-    queueMicrotask(stop)
+test('a host that is closed gives up what runs, and begins nothing more', async () => {
+  const { runtime, run } = host((_, signal) => {
+    void runtime.dispose()
     return untilAborted(signal)
   })
+  await expect(run({ signal: AbortSignal.abort() })).rejects.toMatchObject({ code: 'aborted' })
   await expect(run()).rejects.toMatchObject({ code: 'aborted', message: '请求已取消' })
-  await expect(run()).rejects.toMatchObject({ code: 'aborted' })
-  await runtime.dispose()
   await expect(run()).rejects.toMatchObject({ code: 'runtime_disposed' })
 })
 

@@ -17,9 +17,10 @@ export interface AgentRuntimeOptions {
 }
 
 interface RunningTurn {
-  stop(): void
+  controller: AbortController
+  /** What the user adds to it. */
   steering: string[]
-  ended: Promise<unknown>
+  answer: Promise<string | null>
 }
 
 /** Runs the turns of all conversations, one at a time in each. Nothing of a turn is left when it has ended. */
@@ -43,10 +44,10 @@ export class AgentRuntimeHost implements AgentRuntime {
     }
 
     const controller = new AbortController()
-    const stop = () => controller.abort()
     const steering: string[] = []
     const answer = this.#answer(request, steering, controller.signal)
-    this.#turns.set(conversationId, { stop, steering, ended: answer.catch(() => {}) })
+    this.#turns.set(conversationId, { controller, steering, answer })
+    const stop = () => controller.abort()
     signal.addEventListener('abort', stop)
     try {
       const finalText = await answer
@@ -83,24 +84,11 @@ export class AgentRuntimeHost implements AgentRuntime {
     return true
   }
 
-  async stopConversation(conversationId: string): Promise<void> {
-    const turn = this.#turns.get(conversationId)
-    turn?.stop()
-    await turn?.ended
-  }
-
-  // A turn begins with the messages that it is given, so there is nothing else to forget.
-  resetConversation(conversationId: string): Promise<void> {
-    return this.stopConversation(conversationId)
-  }
-
-  disposeConversation(conversationId: string): Promise<void> {
-    return this.stopConversation(conversationId)
-  }
-
   async dispose(): Promise<void> {
     this.#isDisposed = true
-    await Promise.all([...this.#turns.keys()].map(id => this.stopConversation(id)))
+    const turns = [...this.#turns.values()]
+    for (const { controller } of turns) controller.abort()
+    await Promise.allSettled(turns.map(({ answer }) => answer))
   }
 }
 

@@ -22,7 +22,7 @@ export interface AgentToolEvent {
 export interface AgentTurnCallbacks {
   onTextDelta?(delta: string, source: AgentSource): void
   onReasoningDelta?(delta: string, source: AgentSource): void
-  /** A message that asks for tools is complete: what follows is a new one. */
+  /** A message is complete, and another one follows, mostly after tools that it asks for. */
   onToolRoundComplete?(source: AgentSource): void
   onToolStart?(event: AgentToolEvent): void
   onToolUpdate?(event: AgentToolEvent & { partialText: string }): void
@@ -50,12 +50,11 @@ export interface AgentTurnRequest {
 
 /** What the chat needs of whoever runs the turns. */
 export interface AgentRuntime {
+  /** Settles when nothing of the turn runs any more, also after its signal was aborted. */
   runTurn(request: AgentTurnRequest): Promise<{ finalText: string }>
   /** False when nothing runs that could take the text. */
   steer(conversationId: string, text: string): Promise<boolean>
-  stopConversation(conversationId: string): Promise<void>
-  resetConversation(conversationId: string): Promise<void>
-  disposeConversation(conversationId: string): Promise<void>
+  /** Settles when no turn runs any more; it begins no other. */
   dispose(): Promise<void>
 }
 

@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-const LAST_OUTPUT_MS = 100
+/** Only what goes on behind the program makes it wait that long. */
+const LAST_OUTPUT_MS = 1000
 const GRACE_MS = 1000
 
 export interface ProgramOptions {

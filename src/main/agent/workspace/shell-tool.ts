@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { atMostEvery } from '../../base/at-most-every'
 import { withinTime } from '../../base/within-time'
-import type { AgentTool } from '../tools/tool'
+import { type AgentToolDefinition, defineTool } from '../tools/tool'
 import { runProgram } from './run-program'
 
 const DEFAULT_SECONDS = 120
@@ -9,18 +9,20 @@ const MAX_SECONDS = 600
 const MAX_OUTPUT_LENGTH = 30_000
 const UPDATE_MS = 500
 
-const schema = z.strictObject({
-  command: z.string().min(1),
-  timeout: z.int().min(1).max(MAX_SECONDS).optional().describe(`Seconds, ${DEFAULT_SECONDS} unless given`),
-})
-
-export function createShellTool(folder: string): AgentTool<z.infer<typeof schema>> {
-  return {
-    name: 'bash',
+export function shellTool(folder: string): AgentToolDefinition {
+  return defineTool({
     label: '运行命令',
     description:
-      'Run a command with bash in the home folder and return what it prints. Nobody can type into it. Of long output only the end is returned.',
-    parameters: schema,
+      'Run a command with bash in the home folder and return what it prints. Nobody can type into it. Of long output only the end is returned. Redirect the output of what is to go on running.',
+    parameters: z.strictObject({
+      command: z.string().min(1),
+      timeout: z
+        .int()
+        .min(1)
+        .max(MAX_SECONDS)
+        .optional()
+        .describe(`Seconds, ${DEFAULT_SECONDS} unless given`),
+    }),
     async execute({ command, timeout = DEFAULT_SECONDS }, { signal, onUpdate }) {
       let output = ''
       let isCut = false
@@ -44,5 +46,5 @@ export function createShellTool(folder: string): AgentTool<z.infer<typeof schema
       if (ending) throw new Error(`${read()}\n[${ending}]`.trimStart())
       return read() || '[No output]'
     },
-  }
+  })
 }

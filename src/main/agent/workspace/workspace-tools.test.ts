@@ -35,6 +35,9 @@ test('files are written, listed, found, searched and read in parts', async () =>
   expect(await use('grep', { pattern: '^THANK|nobody', ignoreCase: true })).toBe(
     `${inFolder('Letters/To Anna.md')}:2:thank you.`,
   )
+  expect(await use('grep', { pattern: 'Anna', path: 'node_modules' })).toBe(
+    `${inFolder('node_modules/Anna.md')}:1:Anna`,
+  )
   expect(await use('grep', { pattern: 'nobody' })).toBe('[Nothing found]')
   await expect(use('grep', { pattern: '(' })).rejects.toThrow('Unmatched')
   await expect(use('find', { name: '*', path: 'Missing' })).rejects.toThrow('No such file')
