@@ -106,6 +106,24 @@ test('a turn that a crash cut off is there after the next start, with what had b
   expect(contents(items)).toEqual(['Tell me a story', 'Once upon a time'])
 })
 
+test('the agent gets nothing out of this computer’s own network', async () => {
+  let connections = 0
+  const server = createServer().on('connection', () => connections++)
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const toolCalls = ['127.0.0.1', 'localhost'].map(host => {
+    const url = `http://${host}:${port}/`
+    return { name: 'web_fetch', arguments: { url } }
+  })
+  await user.backend.set({ agentReplies: [{ toolCalls }, { text: 'It won’t let me.' }] })
+  const { conversationId } = await send('Look there')
+  const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
+  expect(items.filter(item => item.role === 'tool').map(item => item.status)).toEqual(['failed', 'failed'])
+  expect(connections).toBe(0)
+  server.close()
+})
+
 test('a command that the agent runs ends with its turn', async () => {
   const command = `sleep ${600 + process.pid}`
   const running = () => user.desktop.run('pgrep', '-fx', command).catch(() => null)

@@ -219,6 +219,12 @@ test('a window shown without activating it leaves the user typing, and stays abo
     async () => (await screen.visibleWindows()).filter(({ title }) => title === 'Test page').length === 2,
   )
   expect(await editor.hasFocus()).toBe(true)
+  await waitUntil(
+    'no page shows a cursor',
+    async () =>
+      !(await shell.run(parent.page, 'document.hasFocus()')) &&
+      !(await shell.run(child.page, 'document.hasFocus()')),
+  )
   const owner = await screen.run('xprop', '-id', idOf(child), 'WM_TRANSIENT_FOR')
   expect(owner).toContain(`0x${Number(idOf(parent)).toString(16)}`)
   child.destroy()

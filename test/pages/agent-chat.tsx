@@ -33,12 +33,12 @@ const element = document.body.appendChild(document.createElement('div'))
 element.id = 'root'
 const root = createRoot(element)
 
-export function show({ language = 'en' as ResolvedUiLanguage, loggedIn = true } = {}): void {
+export function show({ language = 'en' as ResolvedUiLanguage, loggedIn = true, key = '' } = {}): void {
   root.render(
     <I18nProvider language={language}>
       <BridgeGate>
         <AppProviders>
-          <Chat loggedIn={loggedIn} />
+          <Chat key={key} loggedIn={loggedIn} />
         </AppProviders>
       </BridgeGate>
     </I18nProvider>,
@@ -53,3 +53,17 @@ function Chat({ loggedIn }: { loggedIn: boolean }) {
 
 export const read = (selector: string) =>
   [...document.querySelectorAll(selector)].map(found => found.textContent)
+
+const named = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, a')].find(
+    control => control.ariaLabel === name || control.textContent === name,
+  )!
+export const press = (name: string) => named(name).click()
+/** How far the top of an element is below the top of what can be seen of the conversation. */
+export function readPlace(selector: string): number {
+  const top = (found: string) => document.querySelector(found)!.getBoundingClientRect().top
+  return Math.round(top(selector) - top('.agent-chat__thread'))
+}
+export function scrollBy(distance: number): void {
+  document.querySelector('.agent-chat__thread')!.scrollTop += distance
+}

@@ -10,7 +10,7 @@ import { type ConversationApi, createConversationApi } from './conversations/con
 import { createMemoryApi } from './conversations/memory-api'
 import { ConversationRecordStore } from './conversations/record-store'
 import type { EmitAgentEvent } from './events'
-import { createAgentFetch } from './model/agent-fetch'
+import { type AgentFetch, createAgentFetch } from './model/agent-fetch'
 import { createTurnModel } from './model/turn-model'
 import type { AgentModelConfigStore } from './settings/model-config-store'
 import { ByokPersonalizationStore } from './settings/personalization-store'
@@ -18,6 +18,10 @@ import { buildAgentTools } from './tools/agent-tools'
 import { type AgentAppServices, createAgentAppApi } from './tools/app-api'
 import type { AgentMemoryApi, AgentToolApi } from './tools/environment'
 import { AgentRuntimeHost } from './turn/runtime-host'
+import { createLocalWebFetch } from './web/local-fetch'
+import { withLocalWebFetch } from './web/local-first-fetch'
+import { withOwnSearchProvider } from './web/own-search'
+import { createAgentToolApi } from './web/tool-api'
 
 export interface AgentServices extends AgentAppServices {
   desktop: Pick<Desktop, 'app' | 'vault'>
@@ -45,7 +49,7 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
   const agentFetch = createAgentFetch(client)
   const conversationApi = createConversationApi(agentFetch)
   const memoryApi = createMemoryApi(agentFetch)
-  const toolApi = toolsToCome()
+  const toolApi = createToolApi(agentFetch, modelConfig)
   const personalization = new ByokPersonalizationStore(path.join(folder, 'byok-personalization.json'), () =>
     new Date().toISOString(),
   )
@@ -77,16 +81,9 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
   }
 }
 
-function toolsToCome(): AgentToolApi {
-  const refuse = async () => {
-    throw new Error('The web and other services are not connected yet.')
-  }
-  return {
-    listIntegrations: async () => [],
-    webFetch: refuse,
-    webSearch: refuse,
-    notionSearch: refuse,
-    gmailSearch: refuse,
-    googleCalendarList: refuse,
-  }
+function createToolApi(agentFetch: AgentFetch, modelConfig: AgentModelConfigStore): AgentToolApi {
+  // Whoever uses a model of their own doesn't tell the back end what it reads.
+  const mayAskBackend = async () => (await modelConfig.getSource().catch(() => 'nuv')) === 'nuv'
+  const toolApi = withLocalWebFetch(createAgentToolApi(agentFetch), createLocalWebFetch(), mayAskBackend)
+  return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), fetch)
 }

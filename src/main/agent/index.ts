@@ -43,7 +43,8 @@ export function agentFeature(services: AgentServices): Feature {
       ...agentModelRequests({
         config: modelConfig,
         fetch,
-        testSearchKey: async () => ({ ok: false, reason: 'network' }),
+        testSearchKey: async credentials =>
+          (await import('./web/own-search')).testSearchKey(credentials, fetch),
       }),
     },
     textDestination: {
@@ -57,6 +58,8 @@ export function agentFeature(services: AgentServices): Feature {
       // A request of the agent may be what ended the signed-in state: it waits for this, and must not be waited for.
       disposeAgent().catch(error => console.error('[nuv] the agent could not be ended', error))
     },
-    shutDown: disposeAgent,
+    async shutDown() {
+      await Promise.all([handoff.end(), disposeAgent()])
+    },
   }
 }

@@ -53,10 +53,7 @@ interface AgentAccess {
 export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): RequestHandlers {
   const memoryOf = async (scope: unknown) => (await getAgent()).memoryApiFor(scopeSchema.parse(scope))
   return {
-    async agentReplayActiveState(page) {
-      await (await agentInUse())?.chat.replayActiveState()
-      events.repeatUnseenError(page)
-    },
+    agentReplayActiveState: async () => (await agentInUse())?.chat.replayActiveState(),
 
     agentListConversations: async () => (await getAgent()).conversationApi.list(),
     agentCreateConversation: async () => (await getAgent()).chat.createConversation(),

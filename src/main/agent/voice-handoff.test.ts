@@ -10,6 +10,7 @@ import { AgentWindowHost } from './window/agent-window'
 
 let happened: string[]
 let failing: string | null
+let creating: Promise<void>
 let isSignedIn: boolean
 let window: AgentWindowHost
 let handoff: VoiceHandoff
@@ -20,6 +21,7 @@ beforeEach(() => {
   initHost({ broadcastSessionSnapshot() {} } as Partial<Host> as Host)
   happened = []
   failing = null
+  creating = Promise.resolve()
   isSignedIn = true
   window = new AgentWindowHost()
   const note = async (what: string) => {
@@ -29,6 +31,7 @@ beforeEach(() => {
   const chat = {
     stop: (id: string) => note(`stop ${id}`),
     async createConversation() {
+      await creating
       await note('create')
       return { conversationId: 'new' }
     },
@@ -80,4 +83,12 @@ test.each([
   await say(text)
   expect(happened).toEqual(outcome)
   expect(mainState.hudNotice?.message).toBe(message)
+})
+
+test('words that the agent hasn’t got when the application ends are in the history', async () => {
+  creating = new Promise(() => {})
+  const taken = say('Hi')
+  await handoff.end()
+  await taken
+  expect(happened).toEqual(['kept in the history'])
 })

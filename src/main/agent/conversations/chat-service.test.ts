@@ -20,7 +20,7 @@ const NUV = { name: 'Nuv', depth: 0 }
 const HELPER = { name: '子 Agent 1', depth: 1 }
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
-let user: TestUser
+let agentFetch: AgentFetch
 let folder: string
 let chat: AgentChatService
 let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[Name] } }[keyof AgentEvents][]
@@ -30,7 +30,8 @@ let route: () => AgentModelRoute
 
 beforeAll(async () => {
   backend = await startTestBackend()
-  user = await TestUser.register(backend, 'ann@example.com')
+  const user = await TestUser.register(backend, 'ann@example.com')
+  agentFetch = (path, request) => user.fetch(path, request)
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
@@ -47,17 +48,6 @@ afterEach(async () => {
   await backend.reset()
   await rm(folder, { recursive: true })
 })
-
-const agentFetch: AgentFetch = (address, { method = 'GET', body } = {}) =>
-  fetch(backend.url + address, {
-    method,
-    headers: {
-      authorization: `Bearer ${user.tokens.access_token}`,
-      'x-device-id': 'laptop',
-      'content-type': 'application/json',
-    },
-    body: JSON.stringify(body),
-  })
 
 function startChat() {
   const runtime = {

@@ -39,9 +39,9 @@ interface RunningTurn extends Pick<Turn, 'timeline'> {
 
 /** Conversations with the agent. In each of them one turn at a time may run. */
 export class AgentChatService {
-  readonly records: AnnouncedRecords
   readonly questions: AgentQuestions
   readonly #options: AgentChatOptions
+  readonly #records: AnnouncedRecords
   readonly #now: () => string
   readonly #sync: ConversationSync
   readonly #turns = new Map<string, RunningTurn>()
@@ -54,15 +54,15 @@ export class AgentChatService {
     this.#options = options
     this.#now = now
     this.#sync = new ConversationSync({ records, api: conversationApi, now })
-    this.records = new AnnouncedRecords({ records, emit, now })
-    this.questions = new AgentQuestions(this.records, now)
+    this.#records = new AnnouncedRecords({ records, emit, now })
+    this.questions = new AgentQuestions(this.#records, now)
   }
 
   async createConversation(): Promise<{ conversationId: string; record: HomeAgentConversationRecord }> {
     const { id: conversationId, title } = await this.#options.conversationApi.create()
     const updatedAt = this.#now()
     const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
-    await this.records.write(record)
+    await this.#records.write(record)
     this.#finishedMessages.set(conversationId, [])
     return { conversationId, record }
   }
@@ -70,13 +70,13 @@ export class AgentChatService {
   async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
     const turn = this.#turns.get(conversationId)
     await turn?.messageStored.catch(() => {})
-    const running = this.isRunning(conversationId) && (await this.records.read(conversationId))
+    const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))
     if (running) {
       turn?.timeline.repeatOpenTexts()
       return running
     }
     const { record } = await this.#open(conversationId)
-    this.records.announce(record)
+    this.#records.announce(record)
     return record
   }
 
@@ -89,7 +89,7 @@ export class AgentChatService {
 
   async renameConversation(conversationId: string, newTitle: string) {
     const { id, title, updatedAt } = await this.#options.conversationApi.rename(conversationId, newTitle)
-    await this.records.patch(conversationId, { title })
+    await this.#records.patch(conversationId, { title })
     return { id, title, updatedAt }
   }
 
@@ -112,7 +112,7 @@ export class AgentChatService {
     }
     const { emit } = this.#options
     const controller = new AbortController()
-    const timeline = new TurnTimeline({ conversationId, records: this.records, emit, now: this.#now })
+    const timeline = new TurnTimeline({ conversationId, records: this.#records, emit, now: this.#now })
     const turn = { ...request, conversationId, timeline, signal: controller.signal }
     const messageStored = this.#storeMessage(turn)
     const result = messageStored
@@ -143,7 +143,7 @@ export class AgentChatService {
     approvalId: string,
     status: HomeAgentApprovalDecision | 'dismissed',
   ): Promise<void> {
-    return this.records.changeItems(conversationId, item =>
+    return this.#records.changeItems(conversationId, item =>
       item.role === 'approval' && item.id === approvalId && item.status === 'pending'
         ? { ...item, status }
         : item,
@@ -153,8 +153,8 @@ export class AgentChatService {
   /** For pages that have just begun to listen. */
   async replayActiveState(): Promise<void> {
     for (const [conversationId, { timeline }] of this.#turns) {
-      const record = await this.records.read(conversationId)
-      if (record) this.records.announce(record)
+      const record = await this.#records.read(conversationId)
+      if (record) this.#records.announce(record)
       timeline.repeatOpenTexts()
     }
   }
@@ -180,7 +180,7 @@ export class AgentChatService {
     const priorMessages =
       this.#finishedMessages.get(conversationId) ?? (await this.#open(conversationId)).finishedMessages
     const message = { id: randomUUID(), role: 'user', content, createdAt: this.#now() } as const
-    await this.records.upsert(conversationId, message, { activeRun: true })
+    await this.#records.upsert(conversationId, message, { activeRun: true })
     return priorMessages
   }
 
@@ -235,7 +235,7 @@ export class AgentChatService {
   async #sendToBackEnd(conversationId: string, finished: readonly FinishedMessage[]): Promise<void> {
     try {
       const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.records.announce(record)
+      if (record) this.#records.announce(record)
       this.#finishedMessages.set(conversationId, finished)
     } catch (error) {
       // It may have arrived all the same: the next turn looks first.

@@ -6,7 +6,7 @@ import {
   homeAgentFeedbackRatingSchema,
 } from '#shared/agent/records'
 import type { AgentFetch } from '../model/agent-fetch'
-import { acceptAnswer, readAnswer } from './back-end-answer'
+import { acceptAnswer, readAnswer } from '../model/back-end-answer'
 
 const text = z.string().default('')
 const number = z.number().default(0)
@@ -43,7 +43,7 @@ export interface Feedback {
 
 export type ConversationApi = ReturnType<typeof createConversationApi>
 
-/** The conversations as the back end keeps them. What it refuses is thrown as `HomeAgentConversationApiError`. */
+/** The conversations as the back end keeps them. What it refuses is thrown as `HomeAgentApiError`. */
 export function createConversationApi(agentFetch: AgentFetch) {
   const conversations = '/v1/agent/conversations'
   const pathOf = (id: string) => `${conversations}/${encodeURIComponent(id)}`

@@ -4,7 +4,6 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
 import { startTestBackend, TestUser } from '../../../../platform/backend/testing/test-user'
-import type { AgentFetch } from '../model/agent-fetch'
 import { createConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
 import { ConversationRecordStore } from './record-store'
@@ -26,7 +25,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   folder = await mkdtemp(path.join(tmpdir(), 'conversation-sync-'))
   records = new ConversationRecordStore(folder)
-  api = createConversationApi(agentFetch)
+  api = createConversationApi((path, request) => user.fetch(path, request))
   sync = new ConversationSync({ records, api, now: () => '2026' })
   id = (await api.create()).id
 })
@@ -35,17 +34,6 @@ afterEach(async () => {
   await backend.reset()
   await rm(folder, { recursive: true })
 })
-
-const agentFetch: AgentFetch = (address, { method = 'GET', body } = {}) =>
-  fetch(backend.url + address, {
-    method,
-    headers: {
-      authorization: `Bearer ${user.tokens.access_token}`,
-      'x-device-id': 'laptop',
-      'content-type': 'application/json',
-    },
-    body: JSON.stringify(body),
-  })
 
 type Assistant = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 let items = 0

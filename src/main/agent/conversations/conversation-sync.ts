@@ -1,7 +1,7 @@
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
 import { KeyedMutex } from '../../base/keyed-mutex'
+import { HomeAgentApiError } from '../model/back-end-answer'
 import type { FinishedMessage } from '../turn/turn'
-import { HomeAgentConversationApiError } from './back-end-answer'
 import type { ConversationApi } from './conversation-api'
 import { markSent, reconcileRecord, spokenMessages, type Turn, turnsToSend } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
@@ -82,7 +82,7 @@ export class ConversationSync {
         current = await this.#sendTurn(current, turn)
         refusal = null
       } catch (error) {
-        if (!(error instanceof HomeAgentConversationApiError) || error.httpStatus >= 500) throw error
+        if (!(error instanceof HomeAgentApiError) || error.httpStatus >= 500) throw error
         refusal = error
       }
     }

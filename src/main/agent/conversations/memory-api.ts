@@ -1,7 +1,7 @@
 import { agentMemorySchema } from '#shared/agent/records'
 import type { AgentFetch } from '../model/agent-fetch'
+import { acceptAnswer, readAnswer } from '../model/back-end-answer'
 import type { AgentMemoryApi } from '../tools/environment'
-import { acceptAnswer, readAnswer } from './back-end-answer'
 
 const PATH = '/v1/agent/memory'
 

@@ -69,6 +69,13 @@ test('the main window hears everything, the agent’s only of its conversation',
   expect([deltas(main), deltas(window)]).toEqual([2, 1])
 })
 
+test('a question is seen, also in a collapsed window', () => {
+  open()
+  host.setAgentWindowCollapsed(true)
+  host.focusAgentWindow()
+  expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
+})
+
 test('each question brings the window to the front once', () => {
   const window = open()
   const change = (...questions: string[]) => {
@@ -95,11 +102,10 @@ test('a failure that came before the page is told when the page is there, and no
   const told = () => window.page.received('nuv:agent:error').splice(0)
   fail('early')
   window.page.sent.length = 0
-  events.repeatUnseenError(main.page)
+  events.follow(main.page, 'a')
   expect(told()).toEqual([])
-  events.repeatUnseenError(window.page)
   events.follow(window.page, 'a')
-  expect(told()).toMatchObject([{ code: 'early' }, { code: 'early' }])
+  expect(told()).toMatchObject([{ code: 'early' }])
   fail('late')
   window.page.sent.length = 0
   events.follow(window.page, 'a')

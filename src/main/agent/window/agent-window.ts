@@ -53,8 +53,10 @@ export class AgentWindowHost {
     if (!agentWindow.isVisible()) agentWindow.showInactive()
   }
 
+  /** With all of it to be seen. */
   focusAgentWindow(): void {
     const { agentWindow } = mainState
+    this.setAgentWindowCollapsed(false)
     if (agentWindow?.isMinimized()) agentWindow.restore()
     agentWindow?.show()
   }

@@ -33,17 +33,11 @@ export class AgentEventRouter {
     if (isShown) sendToWindow(mainState.agentWindow, EVENT_CHANNELS[event], payload)
   }
 
-  /** A turn can fail while the window that is to show it still loads. */
-  repeatUnseenError(page: Page): void {
-    const { conversationId } = this.#window
-    const error = conversationId !== null && this.#unseenErrors.get(conversationId)
-    if (error && this.#window.isPage(page)) sendEvent(mainState.agentWindow, 'agentError', error)
-  }
-
-  /** The page shows the conversation from now on. */
+  /** The page shows the conversation from now on. Its turn can have failed while the window was still loading. */
   follow(page: Page, conversationId: string): void {
     if (!this.#window.isPage(page)) return
-    this.repeatUnseenError(page)
+    const error = this.#unseenErrors.get(conversationId)
+    if (error) sendEvent(mainState.agentWindow, 'agentError', error)
     this.#unseenErrors.delete(conversationId)
     this.#followed = { page, conversationId }
   }

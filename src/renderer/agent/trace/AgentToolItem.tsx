@@ -27,10 +27,10 @@ export function AgentToolItem({ item }: { item: ToolItem }) {
           {agentDepth > 0 && `${agentName} · `}
           {t(text)}
         </span>
+        {/* The label has named the agent already. */}
+        <span className="agent-trace__summary">{t(summary.replace(`${item.agentName} `, ''))}</span>
         <AgentToolStatusIcon status={status} />
       </PlainButton>
-      {/* The label has named the agent already. */}
-      {summary && <p className="agent-trace__summary">{t(summary.replace(`${item.agentName} `, ''))}</p>}
       {isOpen && <pre className="agent-trace__detail selectable">{detail}</pre>}
     </div>
   )

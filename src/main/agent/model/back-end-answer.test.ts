@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createConversationApi } from './conversation-api'
+import { createConversationApi } from '../conversations/conversation-api'
 
 test.each([
   [Response.json({ error: { code: 'gone', message: 'Gone.' } }, { status: 410 }), 'gone', 'Gone.'],

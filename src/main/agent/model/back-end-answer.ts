@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { inOurTerms } from '../../backend/backend-reply'
 
-/** The back end refused something about conversations or memory. */
-export class HomeAgentConversationApiError extends Error {
-  override readonly name = 'HomeAgentConversationApiError'
+/** The back end refused something. */
+export class HomeAgentApiError extends Error {
+  override readonly name = 'HomeAgentApiError'
   readonly code: string
   readonly httpStatus: number
 
@@ -21,7 +21,7 @@ const errorSchema = z
 export async function acceptAnswer(response: Response): Promise<void> {
   if (response.ok) return
   const { error } = errorSchema.parse(await response.json().catch(() => null))
-  throw new HomeAgentConversationApiError(
+  throw new HomeAgentApiError(
     error.code || 'unknown',
     error.message || `HTTP ${response.status}`,
     response.status,
