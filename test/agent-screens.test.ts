@@ -38,6 +38,13 @@ async function write(field: string, text: string) {
   await user.page.keyboard.type(text)
 }
 
+async function startNew() {
+  await user.page.keyboard.down('Control')
+  await user.page.keyboard.press('e')
+  await user.page.keyboard.up('Control')
+  await seen('.persona-hero').toHaveLength(1)
+}
+
 test('from the start into a conversation and back, to begin another while one goes on elsewhere', async () => {
   const composer = () => user.page.$eval('.home textarea', field => (field as HTMLTextAreaElement).value)
   await user.backend.set({ agentReplies: [{ text: 'Good morning.' }, { text: 'Once', hangs: true }] })
@@ -51,10 +58,7 @@ test('from the start into a conversation and back, to begin another while one go
   await seen('.agent-chat__thread').toEqual([expect.stringContaining('Good morning.')])
   await seen('.agent-history__title').toHaveLength(1)
 
-  await user.page.keyboard.down('Control')
-  await user.page.keyboard.press('e')
-  await user.page.keyboard.up('Control')
-  await seen('.persona-hero').toHaveLength(1)
+  await startNew()
   const { conversationId } = await user.page.evaluate(() => nuv.agentCreateConversation())
   const elsewhere = () => user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
   await user.page.evaluate(async id => {
@@ -70,6 +74,19 @@ test('from the start into a conversation and back, to begin another while one go
   await user.page.keyboard.press('Enter')
   await seen('.agent-chat__thread').toEqual([expect.stringMatching(/^Bye.*Good night\./)])
   expect(await elsewhere()).toMatchObject({ activeRun: true, items: [{ content: 'A story' }, {}] })
+})
+
+test('words that don’t reach the agent are where they were written, and the user is told', async () => {
+  await startNew()
+  await user.backend.fail({ path: '/v1/agent/conversations', status: 503 })
+  await user.page.locator('.home textarea').click()
+  await user.page.keyboard.type('Remember the milk')
+  await user.page.keyboard.press('Enter')
+  await seen('.toast strong').toEqual(['The message couldn’t be sent. Try again.'])
+  await expect
+    .poll(() => user.page.$$eval('.home__start textarea', fields => fields.map(field => field.value)))
+    .toEqual(['Remember the milk'])
+  await user.backend.reset()
 })
 
 test('a model of the user’s own is set up and tried in one go, and another memory belongs to it', async () => {

@@ -1,3 +1,4 @@
+import { SEARCH_SERVICES } from '#shared/agent/search-services'
 import {
   OWN_SEARCH_PROVIDERS,
   type OwnSearchProvider,
@@ -11,14 +12,11 @@ import type { AgentModelSettings, AgentModelSettingsState } from './model-settin
 import { SecretKeyInput } from './SecretKeyInput'
 import { TestRow } from './TestRow'
 
-/** `site` is where users get a key that begins like the placeholder. */
-const SEARCH_PROVIDER_INFO: Record<
-  OwnSearchProvider,
-  { name: string; site: string; keyPlaceholder: string }
-> = {
-  tavily: { name: 'Tavily', site: 'app.tavily.com', keyPlaceholder: 'tvly-…' },
-  brave: { name: 'Brave Search', site: 'api-dashboard.search.brave.com', keyPlaceholder: 'BSA…' },
-  exa: { name: 'Exa', site: 'dashboard.exa.ai', keyPlaceholder: 'xxxxxxxx-…' },
+/** Where users get a key, and what it looks like. */
+const KEY_SOURCES: Record<OwnSearchProvider, { site: string; keyPlaceholder: string }> = {
+  tavily: { site: 'app.tavily.com', keyPlaceholder: 'tvly-…' },
+  brave: { site: 'api-dashboard.search.brave.com', keyPlaceholder: 'BSA…' },
+  exa: { site: 'dashboard.exa.ai', keyPlaceholder: 'xxxxxxxx-…' },
 }
 
 interface WebSearchGroupProps {
@@ -46,7 +44,7 @@ export function WebSearchGroup({ state, settings }: WebSearchGroupProps) {
           <option value="nuv">{hasOwnModel ? t('未选择') : t('Nuvra 默认（无需密钥）')}</option>
           {OWN_SEARCH_PROVIDERS.map(id => (
             <option key={id} value={id}>
-              {SEARCH_PROVIDER_INFO[id].name}
+              {SEARCH_SERVICES[id].label}
             </option>
           ))}
         </Select>
@@ -73,8 +71,8 @@ interface SearchKeyRowsProps extends WebSearchGroupProps {
 function SearchKeyRows(props: SearchKeyRowsProps) {
   const { provider, configuredMask, isSealable, hasOwnModel, state, settings } = props
   const { t } = useI18n()
-  const { name, site, keyPlaceholder } = SEARCH_PROVIDER_INFO[provider]
-  const label = t('{{name}} API Key', { name })
+  const { site, keyPlaceholder } = KEY_SOURCES[provider]
+  const label = t('{{name}} API Key', { name: SEARCH_SERVICES[provider].label })
   return (
     <>
       <SettingRow
