@@ -33,23 +33,31 @@ const element = document.body.appendChild(document.createElement('div'))
 element.id = 'root'
 const root = createRoot(element)
 
-export function show({ language = 'en' as ResolvedUiLanguage, loggedIn = true, key = '' } = {}): void {
+export function show({
+  language = 'en' as ResolvedUiLanguage,
+  loggedIn = true,
+  showHistory = false,
+} = {}): void {
   root.render(
     <I18nProvider language={language}>
       <BridgeGate>
         <AppProviders>
-          <Chat key={key} loggedIn={loggedIn} />
+          <Chat loggedIn={loggedIn} showHistory={showHistory} />
         </AppProviders>
       </BridgeGate>
     </I18nProvider>,
   )
 }
 
-function Chat({ loggedIn }: { loggedIn: boolean }) {
-  return (
-    <AgentChatView agent={useAgentConversation()} showHistory={false} loggedIn={loggedIn} persona="bear" />
-  )
+function Chat(shown: { loggedIn: boolean; showHistory: boolean }) {
+  return <AgentChatView agent={useAgentConversation()} persona="bear" {...shown} />
 }
+
+const copied: string[] = []
+Object.defineProperty(navigator, 'clipboard', {
+  value: { writeText: async (text: string) => copied.push(text) },
+})
+export const readCopied = () => copied
 
 export const read = (selector: string) =>
   [...document.querySelectorAll(selector)].map(found => found.textContent)
@@ -64,6 +72,14 @@ export function readPlace(selector: string): number {
   const top = (found: string) => document.querySelector(found)!.getBoundingClientRect().top
   return Math.round(top(selector) - top('.agent-chat__thread'))
 }
-export function scrollBy(distance: number): void {
-  document.querySelector('.agent-chat__thread')!.scrollTop += distance
+/** Settles when the page has heard of it. */
+export async function scrollBy(distance: number): Promise<void> {
+  const thread = document.querySelector('.agent-chat__thread')!
+  const heard = new Promise(resolve => thread.addEventListener('scroll', resolve, { once: true }))
+  thread.scrollTop += distance
+  await heard
+}
+/** With the meta key. */
+export function pressShortcut(key: string): void {
+  window.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey: true }))
 }

@@ -2,6 +2,7 @@ import { Check, Copy, ImageDown } from 'lucide-react'
 import { memo } from 'react'
 import { useI18n } from '../../base/i18n'
 import { IconButton } from '../../widgets/IconButton'
+import { useToast } from '../../widgets/toasts'
 import { AgentMarkdown } from './AgentMarkdown'
 import { saveAnswerPoster } from './answer-poster'
 
@@ -15,6 +16,11 @@ interface AgentAnswerProps {
 
 export const AgentAnswer = memo(({ id, text, isComplete, isCopied, onCopy }: AgentAnswerProps) => {
   const { t } = useI18n()
+  const toast = useToast()
+  const savePicture = async () => {
+    const fileName = await saveAnswerPoster(text)
+    if (fileName) toast.show(t('已保存'), { subtitle: fileName, icon: <Check /> })
+  }
   return (
     <article className="agent-answer">
       <AgentMarkdown text={text} />
@@ -28,7 +34,7 @@ export const AgentAnswer = memo(({ id, text, isComplete, isCopied, onCopy }: Age
           >
             {isCopied ? <Check /> : <Copy />}
           </IconButton>
-          <IconButton label={t('生成图片')} onClick={() => saveAnswerPoster(text)}>
+          <IconButton label={t('生成图片')} onClick={() => void savePicture()}>
             <ImageDown />
           </IconButton>
         </div>

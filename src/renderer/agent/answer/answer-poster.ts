@@ -11,16 +11,17 @@ const SMALL = { size: 38, lineHeight: 59 }
 
 type Drawing = CanvasRenderingContext2D
 
-/** Saves an answer as a picture to be shown around. Without anything to read there is none. */
-export function saveAnswerPoster(answer: string): void {
+/** Saves an answer as a picture to be shown around, and gives the name of the file; null when there is nothing to draw. */
+export async function saveAnswerPoster(answer: string): Promise<string | null> {
   const text = stripMarkdownForPoster(answer)
   const canvas = document.createElement('canvas')
   canvas.width = WIDTH
   canvas.height = HEIGHT
   const drawing = canvas.getContext('2d')
-  if (!text || !drawing) return
+  if (!text || !drawing) return null
   drawPoster(drawing, text)
-  canvas.toBlob(picture => picture && download(picture), 'image/png')
+  const picture = await new Promise<Blob | null>(take => canvas.toBlob(take, 'image/png'))
+  return picture && download(picture)
 }
 
 function drawPoster(drawing: Drawing, text: string): void {
@@ -103,9 +104,10 @@ function themeColours() {
   }
 }
 
-function download(picture: Blob): void {
+function download(picture: Blob): string {
   const address = URL.createObjectURL(picture)
-  const day = new Date().toISOString().slice(0, 10)
-  Object.assign(document.createElement('a'), { href: address, download: `nuv-answer-${day}.png` }).click()
+  const fileName = `nuv-answer-${new Date().toISOString().slice(0, 10)}.png`
+  Object.assign(document.createElement('a'), { href: address, download: fileName }).click()
   setTimeout(() => URL.revokeObjectURL(address), 1000)
+  return fileName
 }

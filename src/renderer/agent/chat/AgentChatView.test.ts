@@ -148,6 +148,16 @@ test('words that went nowhere come back', async () => {
   await expect.poll(() => page.hear()).toBe('textbox Go on… Remember this')
 })
 
+test('of two answers the one that was copied last is marked, for a moment', async () => {
+  await record([user('One'), text('a', '**First**'), user('Two'), text('b', 'Second')], false)
+  await seen(ANSWER).toEqual(['First', 'Second'])
+  await page.click('.agent-turn:first-child [aria-label="Copy as text"]')
+  await page.click('.agent-turn:last-child [aria-label="Copy as text"]')
+  await expect.poll(() => page.call('readCopied')).toEqual(['**First**', 'Second'])
+  await seen('.agent-turn:first-child [aria-label="Copied"]').toEqual([])
+  await seen('.agent-answer [aria-label="Copied"]').toEqual([])
+})
+
 test('an answer can’t make the window load anything', async () => {
   const hostile =
     '![secret](https://x.test/?q=notes) <img src=x> [a](javascript:alert(1)) README.md https://y.test'
@@ -174,4 +184,20 @@ test('a long answer stands still while it arrives, unless the user goes along wi
   const atEnd = Number(await place())
   await delta('l', lines(10))
   await expect.poll(place).toBeLessThan(atEnd - 200)
+})
+
+test('where there is a list of conversations, a key begins a new one', async () => {
+  await page.call('show', { showHistory: true })
+  await press('Show chats')
+  await seen('.page-sidebar__header').toEqual(['Nuvra Agent Beta'])
+  await page.call('pressShortcut', 'e')
+  await seen('.agent-turn').toEqual([])
+  expect(callsOf('nuv:agent:stop')).toHaveLength(1)
+  await press('Hide chats')
+  await seen('.page-sidebar').toEqual([])
+})
+
+test('nobody talks to the agent without an account', async () => {
+  await page.call('show', { loggedIn: false })
+  await seen('.agent-chat__footer').toEqual(['Sign in to use Nuvra Agent'])
 })

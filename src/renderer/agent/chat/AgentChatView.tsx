@@ -161,7 +161,8 @@ function ChatHistory({ agent, onConversationOpened, onNewConversation }: AgentCh
     onNewConversation?.()
   }
   useWindowEvent('keydown', event => {
-    if (event.code !== 'KeyE' || !event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return
+    if (event.key.toLowerCase() !== 'e' || !event.metaKey || event.ctrlKey || event.altKey || event.shiftKey)
+      return
     event.preventDefault()
     startNew()
   })

@@ -2,7 +2,8 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 
 import type { AgentTurn } from './turns'
 
 const MARGIN = 12
-const CLOSE_TO_END = 16
+/** While the user gets there, another line may arrive. */
+const CLOSE_TO_END = 48
 
 /**
  * Keeps the newest in sight while it arrives. An answer that is longer than the view stands still with its first line
