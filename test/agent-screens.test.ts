@@ -76,6 +76,16 @@ test('from the start into a conversation and back, to begin another while one go
   expect(await elsewhere()).toMatchObject({ activeRun: true, items: [{ content: 'A story' }, {}] })
 })
 
+test('a dictation into the composer can be ended by its key too', async () => {
+  await startNew()
+  await press('Voice input')
+  await user.speak('buy bread')
+  await user.finish()
+  await expect
+    .poll(() => user.page.$eval('.home textarea', field => (field as HTMLTextAreaElement).value))
+    .toBe('Buy bread.')
+})
+
 test('words that don’t reach the agent are where they were written, and the user is told', async () => {
   await startNew()
   await user.backend.fail({ path: '/v1/agent/conversations', status: 503 })

@@ -137,6 +137,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
               sending={false}
               onStop={agent.stop}
               disabled={!isSignedIn}
+              autoFocus
               placeholder={t(placeholder)}
               controls={<ByokReasoningPicker />}
               onVoiceInput={() => void dictate()}
