@@ -105,6 +105,8 @@ export function AgentComposer(props: AgentComposerProps) {
           label={t('语音输入')}
           isPressed={voiceActive}
           disabled={!onVoiceInput || voiceDisabled}
+          // The focus stays in the text: there a dictation that is ended by its key brings the words.
+          onMouseDown={event => event.preventDefault()}
           onClick={onVoiceInput}
         >
           <Mic />

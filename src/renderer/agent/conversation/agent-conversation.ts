@@ -87,6 +87,7 @@ export class AgentConversation {
       stop: () => this.#stop(this.#controller.activeConversationId),
       openConversation: id => this.#open(id),
       startNew: () => this.#startNew(),
+      leaveConversation: () => this.#leave(),
       removeConversation: id => this.#remove(id),
       renameConversation: (id, title) => this.#rename(id, title.trim()),
       refreshConversations: () => this.#refreshConversations(),
@@ -221,9 +222,14 @@ export class AgentConversation {
 
   #startNew(): void {
     const { activeConversationId } = this.#controller
-    if (activeConversationId !== null) this.#leftIds.add(activeConversationId)
-    else if (this.#sent) this.#leftFirstMessages.add(this.#sent)
+    if (activeConversationId === null && this.#sent) this.#leftFirstMessages.add(this.#sent)
     this.#stop(activeConversationId)
+    this.#leave()
+  }
+
+  #leave(): void {
+    const { activeConversationId } = this.#controller
+    if (activeConversationId !== null) this.#leftIds.add(activeConversationId)
     this.#sent = null
     this.#change(NOTHING_OPEN)
   }

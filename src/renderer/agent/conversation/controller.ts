@@ -48,6 +48,8 @@ export interface AgentConversationController extends AgentConversationState {
   openConversation(id: string): Promise<void>
   /** The one that was open is stopped. */
   startNew(): void
+  /** As `startNew`, but what the agent does there goes on. */
+  leaveConversation(): void
   removeConversation(id: string): Promise<void>
   renameConversation(id: string, title: string): Promise<void>
   refreshConversations(): Promise<void>
