@@ -95,8 +95,8 @@ export class ManagedFrame extends X11Frame {
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
       // The browser takes a new window for the one that its user works in, until it has seen the focus come and go.
-      this.#tellBrowser('FocusIn')
-      this.#tellBrowser('FocusOut')
+      this.tellBrowser('FocusIn')
+      this.tellBrowser('FocusOut')
       this.place(pageBounds(state))
       this.#rereadLater()
     } else {
