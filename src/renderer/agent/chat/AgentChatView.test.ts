@@ -179,6 +179,11 @@ test('a long answer stands still while it arrives, unless the user goes along wi
   await page.call('scrollBy', 100)
   await delta('l', lines(10))
   expect(await place()).toBe(-88)
+  await page.call('show', { isFolded: true })
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(false)
+  await page.call('show')
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(true)
+  expect(await place()).toBe(-88)
 
   await page.call('scrollBy', 10_000)
   const atEnd = Number(await place())
