@@ -20,6 +20,8 @@ beforeAll(async () => {
     })
   })
   await page.call('show')
+  // Then it listens.
+  await expect.poll(() => callsOf('nuv:agent:replay-active-state')).toHaveLength(1)
 }, 60_000)
 afterAll(() => page?.close())
 
