@@ -1,6 +1,6 @@
 // The page with its real conversation. The test stands for the agent.
 import path from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { SourcePage } from '../../../../test/support/source-page'
 
 const createdAt = '2026-12-31T12:00:00.000Z'
@@ -20,8 +20,7 @@ beforeAll(async () => {
     })
   })
   await page.call('show')
-  // Then it listens.
-  await expect.poll(() => callsOf('nuv:agent:replay-active-state')).toHaveLength(1)
+  await vi.waitFor(() => expect(callsOf('nuv:agent:replay-active-state')).toHaveLength(1))
 }, 60_000)
 afterAll(() => page?.close())
 
