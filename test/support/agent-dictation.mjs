@@ -4,15 +4,13 @@ import { readdir, readFile } from 'node:fs/promises'
 
 const parts = new URL('../../dist/main/parts/', import.meta.url)
 
+/** The build gives its parts and what they export new names each time; functions keep theirs. */
 async function findHost() {
-  for (const name of await readdir(parts)) {
-    if (
-      !name.endsWith('.js') ||
-      !(await readFile(new URL(name, parts), 'utf8')).includes('function getHost(')
-    )
-      continue
-    const exported = Object.values(await import(new URL(name, parts)))
-    return exported.find(({ name }) => name === 'getHost')()
+  for (const name of (await readdir(parts)).filter(name => name.endsWith('.js'))) {
+    const part = new URL(name, parts)
+    if (!(await readFile(part, 'utf8')).includes('function getHost(')) continue
+    const getHost = Object.values(await import(part)).find(exported => exported.name === 'getHost')
+    return getHost()
   }
 }
 

@@ -137,8 +137,9 @@ export class AgentWindowHost {
   #expand(window: AppWindow, height: number): void {
     this.#heightBeforeCollapse = null
     window.setResizable(true)
-    window.setMinimumSize(AGENT_WINDOW_MIN_SIZE)
+    // Told the smallest size first, the desktop would show the window in that one on the way.
     window.setBounds({ height: Math.max(AGENT_WINDOW_MIN_SIZE.height, height) })
+    window.setMinimumSize(AGENT_WINDOW_MIN_SIZE)
   }
 }
 
