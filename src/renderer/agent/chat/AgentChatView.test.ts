@@ -1,6 +1,6 @@
 // The page with its real conversation. The test stands for the agent.
 import path from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { SourcePage } from '../../../../test/support/source-page'
 
 const createdAt = '2026-12-31T12:00:00.000Z'
@@ -20,6 +20,7 @@ beforeAll(async () => {
     })
   })
   await page.call('show')
+  await vi.waitFor(() => expect(callsOf('nuv:agent:replay-active-state')).toHaveLength(1))
 }, 60_000)
 afterAll(() => page?.close())
 
@@ -178,6 +179,11 @@ test('a long answer stands still while it arrives, unless the user goes along wi
 
   await page.call('scrollBy', 100)
   await delta('l', lines(10))
+  expect(await place()).toBe(-88)
+  await page.call('show', { isFolded: true })
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(false)
+  await page.call('show')
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(true)
   expect(await place()).toBe(-88)
 
   await page.call('scrollBy', 10_000)

@@ -27,13 +27,15 @@ export function useReadingPosition(
     ownPosition.current = view.scrollTop
   }, [thread])
 
-  const lastTurnId = turns.at(-1)?.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new message is shown
+  const shownTurnId = useRef<string>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what arrives moves the end
   useLayoutEffect(() => {
-    followed.current = 'answer'
-  }, [lastTurnId])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these move the end
-  useLayoutEffect(follow, [turns, streamDeltas, follow])
+    const lastTurnId = turns.at(-1)?.id
+    // A window that was folded shows the same turn in the same place.
+    if (lastTurnId !== shownTurnId.current) followed.current = 'answer'
+    shownTurnId.current = lastTurnId
+    follow()
+  }, [turns, streamDeltas, follow])
 
   useEffect(() => {
     const view = thread.current!
