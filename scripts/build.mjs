@@ -41,6 +41,7 @@ const PACKAGES_OUTSIDE = [
   'pngjs',
   'turndown',
   '@joplin/turndown-plugin-gfm',
+  '@mixmark-io/domino',
   '@jellybrick/dbus-next',
 ]
 
@@ -63,7 +64,10 @@ function bundleForNode(folder, input) {
 }
 
 async function buildMain() {
-  await bundleForNode('main', { index: 'src/main/index.ts' })
+  await bundleForNode('main', {
+    index: 'src/main/index.ts',
+    'page-reader': 'src/main/agent/web/page-reader.ts',
+  })
   const migrations = path.join(root, 'src/main/database/migrations')
   await cp(migrations, path.join(dist, 'main/migrations'), {
     recursive: true,

@@ -47,6 +47,7 @@ function openSites(...ids: DealerSourceId[]): DealerWindowManager {
     shellEntryUrl: '',
     overlayEntryUrl: '',
     iconPath: '',
+    firstTheme: 'light',
     onDidChange() {},
     onSendSelectionToNotes() {},
     onKey: (sourceId, event, { type, code }) => {

@@ -208,6 +208,25 @@ test('a page sees the keys that the application leaves to it, and the browser ge
   window.destroy()
 })
 
+test('texts are copied and pasted also with a keyboard that has no Latin letters', async () => {
+  const window = await shell.open()
+  window.show()
+  await shell.run(
+    window.page,
+    `document.body.innerHTML = '<input id="field" value="слово ">'; field.select()`,
+  )
+  await waitUntil('the window has the focus', () => window.isFocused())
+  await screen.run('setxkbmap', 'ru')
+  const [c, v] = [54, 55]
+  await screen.press(`ctrl+${c}`, 'End', `ctrl+${v}`)
+  await waitUntil(
+    'it is there twice',
+    async () => (await shell.run(window.page, 'field.value')) === 'слово слово ',
+  )
+  await screen.run('setxkbmap', 'us')
+  window.destroy()
+})
+
 test('a window shown without activating it leaves the user typing, and stays above its parent', async () => {
   const parent = await shell.open()
   const child = await shell.open({ parent, modal: true, width: 200, height: 150 })
@@ -219,6 +238,12 @@ test('a window shown without activating it leaves the user typing, and stays abo
     async () => (await screen.visibleWindows()).filter(({ title }) => title === 'Test page').length === 2,
   )
   expect(await editor.hasFocus()).toBe(true)
+  await waitUntil(
+    'no page shows a cursor',
+    async () =>
+      !(await shell.run(parent.page, 'document.hasFocus()')) &&
+      !(await shell.run(child.page, 'document.hasFocus()')),
+  )
   const owner = await screen.run('xprop', '-id', idOf(child), 'WM_TRANSIENT_FOR')
   expect(owner).toContain(`0x${Number(idOf(parent)).toString(16)}`)
   child.destroy()

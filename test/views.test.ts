@@ -73,6 +73,18 @@ test('the keys go to the view that its user clicked, wherever the pointer rests,
   stage.destroy()
 })
 
+test('what a page shows on the full screen fills its view, until its user presses Escape', async () => {
+  const stage = await openStage()
+  const view = await openView(stage, LEFT, '#000080')
+  await shell.run(view.page, `field.onclick = () => field.requestFullscreen(); 0`)
+  const isFull = () => shell.run(view.page, '!!document.fullscreenElement')
+  await screen.click(200, 110)
+  await waitUntil('it fills the view', isFull)
+  await screen.press('Escape')
+  await waitUntil('the page is back', async () => !(await isFull()))
+  stage.destroy()
+})
+
 test('clicks beside the outline of a view or a window reach what lies below', async () => {
   const editor = await screen.openEditor()
   const stage = await openStage()

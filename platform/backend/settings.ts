@@ -25,9 +25,13 @@ export type BackendSettings = {
 
 /** One answer of the agent's model, which may think, write and call tools. */
 export type AgentReply = {
+  /** Kept for a request whose last message holds these words: agents that work side by side ask in any order. */
+  to?: string
   reasoning?: string
   text?: string
   toolCalls?: { name: string; arguments: object }[]
+  /** Breaks off after its text and says nothing more until the caller hangs up. */
+  hangs?: boolean
 }
 
 export type Release = {

@@ -275,6 +275,7 @@ export type PageGoneReason =
 
 export interface KeyInput {
   type: 'keyDown' | 'keyUp'
+  /** Letters are Latin ones, whatever the layout. */
   key: string
   /** The physical key, such as "KeyR". */
   code: string
@@ -282,6 +283,8 @@ export interface KeyInput {
   control: boolean
   alt: boolean
   shift: boolean
+  /** The user is writing: there keys such as Control with an arrow move through the text. */
+  isInText: boolean
 }
 
 /** One page for the whole life of its window: a stable identity through reloads and crashes. */

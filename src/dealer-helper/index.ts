@@ -15,6 +15,7 @@ import { showPaneContextMenu } from './input/context-menu'
 import { handleDealerKeyboardShortcut } from './input/shortcuts'
 import { dealerIconPath, installMenus } from './menus'
 import { closeFocusedPane } from './panes/closing'
+import { sendSnapshotToShell } from './workspace/snapshots'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
@@ -22,6 +23,7 @@ const NOT_STARTED_BY_THE_APPLICATION = 2
 export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const launch = readLaunch(process.env)
   if (!launch) process.exit(NOT_STARTED_BY_THE_APPLICATION)
+  const { theme: firstTheme } = launch
   installDesktop(desktop)
   installSafeConsole({ silence: false })
   process.on('uncaughtException', error => console.error('[dealer-helper] uncaught', error))
@@ -70,10 +72,12 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
       shellEntryUrl: rendererUrl('dealer-workspace'),
       overlayEntryUrl: rendererUrl('dealer-overlay'),
       iconPath: dealerIconPath(app),
+      firstTheme,
       onDidChange() {
         const { data: state, error } = dealerStateSchema.safeParse(created.getState())
         if (state) sendDealerEvent({ kind: 'state-changed', state })
         else console.error('[dealer-helper] failed to serialize state', error)
+        sendSnapshotToShell(created)
       },
       onSendSelectionToNotes: payload => sendDealerEvent({ kind: 'send-to-notes', payload }),
       onKey: (sourceId, event, input) => handleDealerKeyboardShortcut(created, sourceId, event, input),

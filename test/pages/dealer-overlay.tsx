@@ -4,15 +4,19 @@ import '../../src/renderer/styles/base.css'
 import DealerOverlayRoot from '../../src/renderer/shell/roots/DealerOverlayRoot'
 
 const reloaded: unknown[] = []
-let tell: (state: DealerOverlayState) => void = () => {}
+type Listener = (state: DealerOverlayState) => void
+let listen: (listener: Listener) => void = () => {}
+const listening = new Promise<Listener>(resolve => {
+  listen = resolve
+})
 
 Object.assign(globalThis, {
   nuv: {
     getSnapshot: () => new Promise(() => {}),
     onSnapshot: () => () => {},
     onEagerTheme: () => () => {},
-    onDealerOverlayState(listener: typeof tell) {
-      tell = listener
+    onDealerOverlayState(listener: Listener) {
+      listen(listener)
       return () => {}
     },
     dealerPaneAction: async (request: unknown) => void reloaded.push(request),
@@ -20,7 +24,7 @@ Object.assign(globalThis, {
 })
 createRoot(document.body.appendChild(document.createElement('div'))).render(<DealerOverlayRoot />)
 
-export const showState = (state: DealerOverlayState) => tell(state)
+export const showState = async (state: DealerOverlayState) => (await listening)(state)
 export const read = () =>
   [...document.querySelectorAll('.dealer-overlay > *')].map(bubble => bubble.textContent)
 export const takeReloaded = () => reloaded.splice(0)

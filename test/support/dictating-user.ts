@@ -93,6 +93,11 @@ export class DictatingUser {
   /** Settles when the back end has heard all of it. */
   async beginToSpeak(text: string, key = DICTATION_KEY): Promise<void> {
     await this.desktop.press(key)
+    await this.speak(text)
+  }
+
+  /** Into the dictation that is about to begin. */
+  async speak(text: string): Promise<void> {
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.#sayUntilHeard(text)
   }

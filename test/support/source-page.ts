@@ -155,7 +155,7 @@ export class SourcePage {
   }
 }
 
-async function bundle(moduleFile: string): Promise<string> {
+export async function bundle(moduleFile: string): Promise<string> {
   const outputs = (await build({
     configFile: false,
     logLevel: 'error',

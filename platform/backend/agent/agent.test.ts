@@ -28,6 +28,10 @@ test('conversations keep numbered messages and take their title from the first o
     { id, message_count: 4 },
   ])
 
+  const feedback = { message_id: 'answer', rating: 'up' }
+  expect((await user.call('POST', `${path}/feedback`, feedback)).body).toEqual({ rating: 'up' })
+  expect((await user.call('GET', path)).body.feedback).toEqual({ answer: 'up' })
+
   const stranger = await TestUser.register(backend, 'bob@example.com')
   expect((await stranger.call('GET', path)).status).toBe(404)
   expect((await user.call('DELETE', path)).status).toBe(200)
@@ -37,11 +41,12 @@ test('conversations keep numbered messages and take their title from the first o
 test('the model streams the answers that a test gives it, then says that it is none', async () => {
   await backend.set({
     agentReplies: [
+      { to: 'weather', text: 'Rain.' },
       { reasoning: 'Hm.', text: 'Let me look.', toolCalls: [{ name: 'read_memory', arguments: {} }] },
     ],
   })
-  const chat = async () => {
-    const messages = [{ role: 'user', content: 'Who am I?' }]
+  const chat = async (content = 'Who am I?') => {
+    const messages = [{ role: 'user', content }]
     const events: string[] = (await user.call('POST', '/v1/agent/chat/completions', { messages })).body
       .trim()
       .split('\n\n')
@@ -52,5 +57,6 @@ test('the model streams the answers that a test gives it, then says that it is n
   expect(choices[0].delta).toEqual({ reasoning_content: 'Hm.' })
   expect(choices.find(({ delta }) => delta.tool_calls).delta.tool_calls[0].function.name).toBe('read_memory')
   expect(choices.at(-1).finish_reason).toBe('tool_calls')
+  expect((await chat('The weather?'))[0].delta).toEqual({ content: 'Rain.' })
   expect((await chat()).at(-1).finish_reason).toBe('stop')
 })

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { z } from 'zod'
 import type { Accounts } from '../accounts/accounts'
 import { parse } from '../http/read-body'
@@ -7,7 +8,9 @@ import type { Routes } from '../http/routes'
 import { deltasOf } from '../polish/polisher'
 import type { AgentReply, BackendSettings } from '../settings'
 
-const chatSchema = z.object({ messages: z.array(z.object({ role: z.string() })).min(1) })
+const chatSchema = z.object({
+  messages: z.array(z.object({ role: z.string(), content: z.string().nullish() })).min(1),
+})
 
 const MODEL = 'chat-agent'
 const noModel: AgentReply = {
@@ -18,10 +21,10 @@ const noModel: AgentReply = {
 export function chatRoutes(accounts: Accounts, settings: BackendSettings): Routes {
   return {
     'POST /v1/agent/chat/completions': accounts.authorised(call => {
-      parse(chatSchema, call.body)
-      const [reply = noModel, ...later] = settings.agentReplies
-      settings.agentReplies = later
-      return { events: chatEvents(reply) }
+      const asked = parse(chatSchema, call.body).messages.at(-1)?.content ?? ''
+      const reply = settings.agentReplies.find(({ to = '' }) => asked.includes(to)) ?? noModel
+      settings.agentReplies = settings.agentReplies.filter(other => other !== reply)
+      return { events: chatEvents(reply, call.signal) }
     }),
     'GET /v1/agent/integrations': accounts.authorised(() => ({
       json: {
@@ -38,13 +41,17 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings): Route
   }
 }
 
-async function* chatEvents({ reasoning = '', text = '', toolCalls = [] }: AgentReply) {
+async function* chatEvents(
+  { reasoning = '', text = '', toolCalls = [], hangs }: AgentReply,
+  caller: AbortSignal,
+) {
   const frame = (delta: object, finish_reason: string | null = null) => ({
     model: MODEL,
     choices: [{ index: 0, delta, finish_reason }],
   })
   for (const reasoning_content of deltasOf(reasoning)) yield frame({ reasoning_content })
   for (const content of deltasOf(text)) yield frame({ content })
+  if (hangs && !caller.aborted) await once(caller, 'abort')
   for (const [index, { name, arguments: given }] of toolCalls.entries()) {
     yield frame({
       tool_calls: [{ index, id: randomUUID(), type: 'function', function: { name, arguments: '' } }],

@@ -18,7 +18,7 @@ const turnsSchema = z.object({
     }),
   ),
 })
-const feedbackSchema = z.object({ rating: z.enum(['up', 'down']) })
+const feedbackSchema = z.object({ message_id: z.string(), rating: z.enum(['up', 'down']) })
 const memorySchema = z.object({ memory: z.string(), is_enabled: z.boolean() })
 
 const TITLE_CHARACTERS = 40
@@ -40,7 +40,14 @@ export function conversationRoutes(accounts: Accounts, store: Store): Routes {
     'POST /v1/agent/conversations': saved((call, { account }) => {
       const { title = '' } = parse(titleSchema.partial().default({}), call.body)
       const now = new Date().toISOString()
-      const conversation = { id: randomUUID(), title, created_at: now, updated_at: now, messages: [] }
+      const conversation = {
+        id: randomUUID(),
+        title,
+        created_at: now,
+        updated_at: now,
+        messages: [],
+        feedback: {},
+      }
       account.conversations.push(conversation)
       return headOf(conversation)
     }),
@@ -69,9 +76,10 @@ export function conversationRoutes(accounts: Accounts, store: Store): Routes {
       conversation.title = title
       return { appended: messages.length, last_seq, title, title_updated_at: conversation.updated_at }
     }),
-    'POST /v1/agent/conversations/:id/feedback': accounts.authorised((call, caller) => {
-      find(call, caller)
-      return { json: { rating: parse(feedbackSchema, call.body).rating } }
+    'POST /v1/agent/conversations/:id/feedback': saved((call, caller) => {
+      const { message_id, rating } = parse(feedbackSchema, call.body)
+      find(call, caller).feedback[message_id] = rating
+      return { rating }
     }),
 
     'GET /v1/agent/memory': accounts.authorised((_, { account }) => ({ json: account.memory })),
@@ -92,7 +100,7 @@ function find(call: Call, { account }: Caller): Conversation {
   return conversation
 }
 
-const headOf = ({ messages, ...head }: Conversation) => head
+const headOf = ({ messages, feedback, ...head }: Conversation) => head
 
 /** The beginning of what the user first said. */
 function titleFrom({ messages }: Conversation): string {

@@ -52,6 +52,8 @@ const conversationSchema = z.object({
   created_at: z.string(),
   updated_at: z.string(),
   messages: z.array(agentMessageSchema),
+  /** What the user thought of answers, by the id that their application gave them. */
+  feedback: z.record(z.string(), z.enum(['up', 'down'])).default({}),
 })
 export type Conversation = z.infer<typeof conversationSchema>
 

@@ -80,6 +80,19 @@ export class TestUser {
     return answer
   }
 
+  /** The answer as it came. */
+  fetch(path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}): Promise<Response> {
+    return fetch(this.backend.url + path, {
+      method,
+      headers: {
+        authorization: `Bearer ${this.tokens.access_token}`,
+        'x-device-id': this.device,
+        'content-type': 'application/json',
+      },
+      body: JSON.stringify(body),
+    })
+  }
+
   call(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Answer> {
     return call(this.backend, method, path, body, {
       authorization: `Bearer ${this.tokens.access_token}`,

@@ -136,7 +136,10 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     `--user-data-dir=${profileFolder}`,
     `--class=${name}`,
     `--force-device-scale-factor=${scale}`,
-    ...(display ? ['--ozone-platform=x11'] : ['--headless=new']),
+    // On a busy machine its first window is on the screen before we can hide it.
+    ...(display
+      ? ['--ozone-platform=x11', '--window-position=-30000,0', '--window-size=1,1']
+      : ['--headless=new']),
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...WITHOUT_QUESTIONS,
@@ -158,9 +161,6 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
     '--app=data:text/html,',
-    // On a busy machine it is on the screen before we can hide it.
-    '--window-position=-30000,0',
-    '--window-size=1,1',
     // Else it would open that one where the user was last.
     '--profile-directory=Default',
   ]

@@ -94,6 +94,9 @@ export class ManagedFrame extends X11Frame {
       client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
+      // The browser takes a new window for the one that its user works in, until it has seen the focus come and go.
+      this.tellBrowser('FocusIn')
+      this.tellBrowser('FocusOut')
       this.place(pageBounds(state))
       this.#rereadLater()
     } else {

@@ -3,9 +3,10 @@ import type { X11Connection } from '../../x11/connection'
 import type { Rectangle } from '../contract'
 import { Listeners } from '../listeners'
 import type { FrameState } from './window-frame'
-import { type Atoms, type ShapeExtension, X11Frame } from './x11-frame'
+import { type Atoms, type ShapeExtension, words, X11Frame } from './x11-frame'
 
 const INPUT_OUTPUT = 1
+const ATOM_TYPE = 4
 /** Whoever slides a view moves it with every picture. */
 const AT_REST_MS = 100
 /** How the server calls it when the keys pass a window to reach one in it. */
@@ -24,6 +25,7 @@ export class ViewFrame extends X11Frame {
   readonly #holder: number
   #size = { width: 0, height: 0 }
   #hasPicture = false
+  #isFullScreen = false
   /** The server gives the keys to windows only that can be seen. */
   #holdsKeys = false
   #resting: NodeJS.Timeout | undefined
@@ -87,13 +89,16 @@ export class ViewFrame extends X11Frame {
     if (event.name === 'ConfigureNotify' && (event.x !== 0 || event.y !== 0)) {
       this.client.ConfigureWindow(this.handle, { x: 0, y: 0 })
     }
+    if (event.name === 'ClientMessage' && event.message_type === this.atoms._NET_WM_STATE) {
+      this.#answerWish(event.data as number[])
+    }
   }
 
   protected override place(bounds: Rectangle): void {
     const { width, height } = this.toDisplay(bounds)
     if (width !== this.#size.width || height !== this.#size.height) {
       this.#size = { width, height }
-      this.client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height })
+      this.#resize()
     }
     super.place(bounds)
   }
@@ -112,6 +117,26 @@ export class ViewFrame extends X11Frame {
     this.client.DestroyWindow(this.#holder)
     this.hidden.emit()
     this.gone.emit()
+  }
+
+  /**
+   * What a site shows on the full screen fills its view. The browser waits to be told so by a window manager, which knows
+   * nothing of this window.
+   */
+  #answerWish([isWanted, ...states]: number[]): void {
+    const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.atoms
+    if (!states.includes(_NET_WM_STATE_FULLSCREEN)) return
+    this.#isFullScreen = isWanted !== 0
+    const answer = words(this.#isFullScreen ? [_NET_WM_STATE_FULLSCREEN] : [])
+    this.client.ChangeProperty(0, this.handle, _NET_WM_STATE, ATOM_TYPE, 32, answer)
+    this.#resize()
+  }
+
+  #resize(): void {
+    const { width, height } = this.#size
+    // Its page believes in the change only with another size.
+    const beyond = this.#isFullScreen ? 1 : 0
+    this.client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height: height + beyond })
   }
 
   #map(window: number, isVisible: boolean): void {

@@ -127,9 +127,11 @@ export abstract class X11Frame implements WindowFrame {
   /** Null for the whole window. */
   protected cut(kind: number, boxes: Rectangle[] | null): void {
     const { Op, Rectangles, Mask } = this.shape
-    const rectangles = boxes?.map(box => {
-      const { x, y, width, height } = this.toDisplay(box)
-      return [x, y, width, height]
+    const toEdge = (length: number) => Math.round(length * this.scale)
+    // With sizes rounded on their own, lines would stay open between boxes that touch.
+    const rectangles = boxes?.map(({ x, y, width, height }) => {
+      const [left, top] = [toEdge(x), toEdge(y)]
+      return [left, top, toEdge(x + width) - left, toEdge(y + height) - top]
     })
     if (rectangles) Rectangles(Op.Set, kind, this.outer, 0, 0, rectangles)
     else Mask(Op.Set, kind, this.outer, 0, 0, 0)

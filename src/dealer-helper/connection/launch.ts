@@ -1,9 +1,11 @@
 import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
+import type { ResolvedTheme } from '../../main/base/windows/appearance'
 
 interface Launch {
   /** Where the application listens. */
   socketPath: string
   parentPid: number
+  theme: ResolvedTheme
 }
 
 /** Null when whoever started this process isn't the application. */
@@ -15,7 +17,8 @@ export function readLaunch(env: NodeJS.ProcessEnv): Launch | null {
   }
   const parent = env[DEALER_HELPER_ENV.PARENT_PID]
   const parentPid = Number.parseInt(parent ?? '', 10)
-  if (parentPid > 1) return { socketPath, parentPid }
+  const theme = env[DEALER_HELPER_ENV.THEME] === 'dark' ? 'dark' : 'light'
+  if (parentPid > 1) return { socketPath, parentPid, theme }
   console.error(`[dealer-helper] missing/invalid ${DEALER_HELPER_ENV.PARENT_PID} env:`, parent)
   return null
 }

@@ -7,7 +7,7 @@ import { rectangleSchema } from '#shared/geometry'
 import { dealerSourceIdSchema } from '#shared/settings/schema'
 import { answerPages } from '../../main/base/requests'
 import { dragCancel, dragCommit, dragMove, dragStart } from '../drag/pane-drag'
-import { dragPrepare, markPaneSnapshotPainted } from '../drag/pane-snapshots'
+import { acknowledgeShellSettledPaint, dragPrepare, markPaneSnapshotPainted } from '../drag/pane-snapshots'
 import { setOverlayNotice, setOverlayTooltip } from '../overlay/overlay'
 import { openExternal, performPaneAction } from '../panes/pane-actions'
 import { closeAll } from '../workspace/opening'
@@ -30,6 +30,7 @@ const dragCommitSchema = z.object({
   rendererSentAt: z.number(),
 })
 const picturePainted = z.object({ sourceId, token: z.int() })
+const settlePainted = z.object({ token: z.int() })
 const notice = z.object({ bubbleRect: rectangleSchema, content: z.string() })
 const tooltip = notice.extend({ shortcut: z.array(z.unknown().transform(String)) })
 const paneAction = z.object({ sourceId, action: z.union([dealerPaneActionSchema, z.literal('focus')]) })
@@ -66,6 +67,9 @@ export function registerDealerHelperIpc(messages: Messages, manager: DealerWindo
       dealerDragCancel: () => dragCancel(manager),
       dealerPaneSnapshotPainted: when(picturePainted, (_, { sourceId, token }) =>
         markPaneSnapshotPainted(manager, sourceId, token),
+      ),
+      dealerShellSettlePainted: when(settlePainted, (_, { token }) =>
+        acknowledgeShellSettledPaint(manager, token),
       ),
       dealerOverlayTooltipShow: when(tooltip, setOverlayTooltip),
       dealerOverlayTooltipHide: () => setOverlayTooltip(manager, null),

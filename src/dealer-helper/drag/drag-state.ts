@@ -13,7 +13,8 @@ export class PaneDragState {
   /** Another one whenever panes begin or end to be pictures: what was begun before then comes too late. */
   freezeGeneration = 0
   lastSnapshotToken = 0
-  readonly panesBeingCaptured = new Set<DealerPaneGroup>()
+  /** Pictures of sites that are on their way. */
+  readonly captures = new Map<DealerPaneGroup, Promise<void>>()
   loadProfile: DealerDragLoadProfile = 'idle'
   helperLoad: NodeJS.Timeout | null = null
 

@@ -43,10 +43,25 @@ test('a site stays until its picture is painted, and the picture until the site 
   expect(shown()).toMatchObject({ dataUrl: null, token: null })
 })
 
+test('a site stays in sight as long as its picture is taken, though an older one is painted', async () => {
+  const { manager, site, wait } = openOne()
+  manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
+  let finish = (_: Uint8Array) => {}
+  site.page.picture = () => new Promise(resolve => (finish = resolve))
+  beginDragFreeze(manager)
+  await wait(900)
+  markPaneSnapshotPainted(manager, 'google', 1)
+  expect(site.isShown).toBe(true)
+  finish(new Uint8Array([1]))
+  await wait(0)
+  markPaneSnapshotPainted(manager, 'google', manager.drag.lastSnapshotToken)
+  expect(site.isShown).toBe(false)
+})
+
 test('a page that says nothing has its picture a moment later', async () => {
   const { manager, site, wait } = openOne()
   beginDragFreeze(manager)
-  await wait(179)
+  await wait(499)
   expect(site.isShown).toBe(true)
   await wait(1)
   expect(site.isShown).toBe(false)
@@ -76,13 +91,13 @@ test.each<[string, () => Promise<Uint8Array>]>([
   const { manager, site, shown, wait } = openOne()
   site.page.picture = picture
   beginDragFreeze(manager)
-  await wait(1000)
+  await wait(1500)
   expect([site.isShown, shown()?.dataUrl]).toEqual([false, null])
   endDragFreeze(manager)
   manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
   beginDragFreeze(manager)
   markPaneSnapshotPainted(manager, 'google', 1)
-  await wait(1000)
+  await wait(1500)
   expect([site.isShown, shown()?.dataUrl]).toEqual([false, 'old'])
 })
 

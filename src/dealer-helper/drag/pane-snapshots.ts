@@ -12,9 +12,9 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 
 const FRESH_MS = 1000
 const REFRESH_DELAY_MS = 600
-const PAINT_FALLBACK_MS = 180
 /** A site that hangs never gives one. */
 const CAPTURE_LIMIT_MS = 1000
+/** Neither a page nor a site is waited for any longer. */
 const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
@@ -37,17 +37,31 @@ export function scheduleSnapshotRefresh(manager: DealerWindowManager, group: Dea
 
 export function beginDragFreeze(manager: DealerWindowManager): void {
   manager.drag.freezeGeneration += 1
+  for (const group of manager.groups.filter(({ visible }) => visible)) void freeze(manager, group)
+}
+
+async function freeze(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const { freezeGeneration } = manager.drag
-  const frozen = manager.groups.filter(({ visible }) => visible)
-  for (const group of frozen) {
-    group.dragHidden = true
-    broadcastDealerPaneSnapshot(manager, group.sourceId, group.cachedSnapshot)
-    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
-  }
-  // Nobody can drag anything below sites whose pictures take too long.
+  group.dragHidden = true
+  broadcastDealerPaneSnapshot(manager, group.sourceId, group.cachedSnapshot)
+  if (!hasFreshDragSnapshot(group)) await refreshSnapshotForGroup(manager, group)
   setTimeout(() => {
-    if (freezeGeneration === manager.drag.freezeGeneration) for (const { pageView } of frozen) pageView.hide()
-  }, PAINT_FALLBACK_MS)
+    if (freezeGeneration === manager.drag.freezeGeneration) group.pageView.hide()
+  }, DRAW_LIMIT_MS)
+}
+
+/** A site that came back earlier would stand beside its frame. A page that says nothing isn't waited for. */
+export function endDragFreezeOncePainted(manager: DealerWindowManager): void {
+  const { settleHandoffToken } = manager
+  setTimeout(() => acknowledgeShellSettledPaint(manager, settleHandoffToken), DRAW_LIMIT_MS)
+}
+
+/** The workspace's page shows all panes in their places. */
+export function acknowledgeShellSettledPaint(manager: DealerWindowManager, token: number): void {
+  const isWaitedFor = token === manager.settleHandoffToken && manager.groups.some(group => group.dragHidden)
+  if (!isWaitedFor || manager.draggingSourceId || manager.liftedSourceId) return
+  endDragFreeze(manager)
+  manager.emitDidChange()
 }
 
 export function endDragFreeze(manager: DealerWindowManager): void {
@@ -86,16 +100,23 @@ export function markPaneSnapshotPainted(
   token: number,
 ): void {
   const group = manager.findBySourceId(sourceId)
-  if (group?.dragHidden && group.cachedSnapshot?.token === token) group.pageView.hide()
+  if (!group?.dragHidden || group.cachedSnapshot?.token !== token) return
+  // Out of sight it would never give the newer picture that it has been asked for.
+  if (!manager.drag.captures.has(group)) group.pageView.hide()
 }
 
+/** Settles when there is nothing more to wait for, whether the site has given a picture or not. */
 async function refreshSnapshotForGroup(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
-  const { panesBeingCaptured } = manager.drag
+  const { captures } = manager.drag
+  if (!group.visible) return
   // Whoever wants a picture is content with the one that is on its way.
-  if (!group.visible || panesBeingCaptured.has(group)) return
-  panesBeingCaptured.add(group)
+  const capture = captures.get(group) ?? capturePane(manager, group).finally(() => captures.delete(group))
+  captures.set(group, capture)
+  await capture
+}
+
+async function capturePane(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const dataUrl = await pictureOf(group.pageView.page)
-  panesBeingCaptured.delete(group)
   if (!dataUrl || !manager.groups.includes(group)) return
   manager.drag.lastSnapshotToken += 1
   group.cachedSnapshot = { dataUrl, capturedAt: Date.now(), token: manager.drag.lastSnapshotToken }

@@ -17,6 +17,7 @@ function press(
     at = null as DealerSourceId | null,
     on = 'unknown' as 'unknown' | 'windows' | 'macos',
     type = 'keyDown',
+    isInText = false,
   } = {},
 ): boolean {
   const [key, ...modifiers] = keys.split('+').reverse() as [string, ...string[]]
@@ -34,6 +35,7 @@ function press(
       meta: has('cmd'),
       alt: has('alt'),
       shift: has('shift'),
+      isInText,
     },
     on,
   )
@@ -76,6 +78,7 @@ test('a site is enlarged and made small again; a closed one comes back in its pl
 test.each([
   ['zoom', 'ctrl+=', {}, true],
   ['going back where there is nothing to go back to', 'ctrl+ArrowLeft', {}, true],
+  ['moving by words', 'ctrl+ArrowLeft', { isInText: true }, false],
   ['copying', 'ctrl+c', {}, false],
   ['closing, which the menu of macOS does', 'cmd+w', { on: 'macos' }, false],
   ['a key with Alt', 'ctrl+alt+r', {}, false],

@@ -38,7 +38,7 @@ export function handleDealerKeyboardShortcut(
 function findShortcut(
   manager: DealerWindowManager,
   sourceId: DealerSourceId | null,
-  { type, key, control, meta, alt, shift }: KeyInput,
+  { type, key, control, meta, alt, shift, isInText }: KeyInput,
   platform: SessionPlatform,
 ): (() => void) | null {
   if (type !== 'keyDown') return null
@@ -46,6 +46,8 @@ function findShortcut(
   if (name === 'tab' && control && !meta && !alt) return () => cycleFocusedPane(manager, shift ? -1 : 1)
   const isCommand = platform === 'macos' ? meta : control
   if (!isCommand || alt) return null
+  // They move through the text. Whoever writes in a site would lose it together with the page.
+  if (isInText && name.startsWith('arrow')) return null
   // Pages of the workspace have one size.
   if (ZOOM_KEYS.includes(name)) return () => {}
   const keys = shift ? `shift+${name}` : name

@@ -11,9 +11,16 @@ export interface PaneNotice {
   action: { id: string; label: string } | null
 }
 
+export interface Bubble {
+  rect: Rectangle
+  radius: number
+}
+
 /** What is to be read above the sites. Places are those in the workspace's window. */
 export class OverlayContent {
   tooltip: DealerTooltipRequest | null = null
   notice: DealerOverlayNotice | null = null
   readonly paneNotices = new Map<DealerSourceId, PaneNotice>()
+  /** As the user sees them now. */
+  seenBubbles: Bubble[] = []
 }

@@ -1,5 +1,5 @@
 // Rectangles above the sites, in coordinates of the workspace's window.
-import type { Point, Rectangle } from '#shared/geometry'
+import type { Rectangle } from '#shared/geometry'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 /** How wide the ring around a lifted pane is. */
@@ -16,21 +16,8 @@ export interface DragPresentationGeometry {
   insetLeft: number
 }
 
-/** The smallest rectangle around all of them. */
-export function unionRects(rects: readonly Rectangle[]): Rectangle {
-  const { x, y } = overlayUnionOrigin(rects)
-  const right = Math.max(...rects.map(rect => rect.x + rect.width))
-  const bottom = Math.max(...rects.map(rect => rect.y + rect.height))
-  return { x, y, width: right - x, height: bottom - y }
-}
-
-export function overlayUnionOrigin(rects: readonly Rectangle[]): Point {
-  if (!rects.length) return { x: 0, y: 0 }
-  return { x: Math.min(...rects.map(({ x }) => x)), y: Math.min(...rects.map(({ y }) => y)) }
-}
-
 /** In whole pixels, and nowhere outside of the window. */
-export function clampOverlayRectToShell(manager: DealerWindowManager, rect: Rectangle): Rectangle {
+function clampOverlayRectToShell(manager: DealerWindowManager, rect: Rectangle): Rectangle {
   const { shellWindow } = manager
   if (!shellWindow || shellWindow.isDestroyed()) return rect
   const { width, height } = shellWindow.contentSize()

@@ -3,7 +3,7 @@ import type { DealerOverlayState } from '#shared/dealer/overlay'
 import type { Rectangle } from '#shared/geometry'
 import type { FakeView } from '../../main/base/testing/fake-view'
 import type { DealerPaneGroup } from '../panes/pane-group'
-import { openSampleWorkspace } from '../testing/sample-workspace'
+import { openSampleWorkspace, WORK_AREA } from '../testing/sample-workspace'
 import { buildDragPresentationGeometry } from './geometry'
 import { setOverlayTooltip } from './overlay'
 import { syncPaneNoticeFor } from './pane-notices'
@@ -13,8 +13,8 @@ let overlay: FakeView
 
 beforeEach(() => {
   workspace = openSampleWorkspace('google', 'chatgpt', 'gemini')
-  overlay = workspace.window.addView({ bounds: { x: 0, y: 0, width: 0, height: 0 }, show: false, page: {} })
-  workspace.manager.overlayView = overlay
+  overlay = workspace.window.addView({ bounds: WORK_AREA, page: {} })
+  Object.assign(workspace.manager, { overlayView: overlay, overlayLoaded: true })
 })
 
 const states = () => overlay.page.received('nuv:dealer-overlay-state') as DealerOverlayState[]
@@ -24,25 +24,31 @@ function change(sourceId: 'google' | 'gemini', to: Partial<DealerPaneGroup>): vo
   syncPaneNoticeFor(workspace.manager, sourceId)
 }
 
-test('clicks between the notices of two failed sites reach the site in the middle', () => {
+/** Of these points of a line through all notices, those that belong to the overlay. */
+const covered = (...points: number[]) =>
+  points.filter(x => overlay.shape!.some((box: Rectangle) => x >= box.x && x < box.x + box.width))
+
+test('clicks between the notices of two failed sites reach the site in the middle', async () => {
   change('google', { status: 'error', debugEvent: 'did-fail-load' })
   change('gemini', { status: 'error', debugEvent: 'did-fail-load' })
-  expect(overlay.bounds()).toEqual({ x: 57, y: 592, width: 886, height: 72 })
-  const isCovered = (x: number) =>
-    overlay.shape!.some((box: Rectangle) => x >= box.x && x < box.x + box.width)
-  expect([10, 239, 240, 443, 645, 646, 885].map(isCovered)).toEqual([
-    true,
-    true,
-    false,
-    false,
-    false,
-    true,
-    true,
-  ])
+  await expect.poll(() => covered(56, 57, 296, 297, 500, 702, 703, 942, 943)).toEqual([57, 296, 703, 942])
   expect(states().at(-1)?.paneNotices).toMatchObject([
-    { sourceId: 'google', x: 0, y: 0, width: 240, height: 72, action: { id: 'reload', label: '重试' } },
-    { sourceId: 'gemini', x: 646, y: 0 },
+    { sourceId: 'google', x: 57, y: 592, width: 240, height: 72, action: { id: 'reload', label: '重试' } },
+    { sourceId: 'gemini', x: 703, y: 592 },
   ])
+})
+
+test('a bubble is seen once the page has drawn it, and one that goes is gone at once', async () => {
+  change('google', { status: 'loading' })
+  await expect.poll(() => covered(100, 800)).toEqual([100])
+  let draw = () => {}
+  overlay.page.drawn = () => new Promise(resolve => (draw = resolve))
+  change('google', { status: 'ready' })
+  expect(covered(100, 800)).toEqual([])
+  change('gemini', { status: 'loading' })
+  expect(covered(100, 800)).toEqual([])
+  draw()
+  await expect.poll(() => covered(100, 800)).toEqual([800])
 })
 
 test.each([
@@ -53,7 +59,7 @@ test.each([
   change('google', state)
   expect(states().at(-1)?.paneNotices).toMatchObject([{ message, tone }])
   change('google', { status: 'ready' })
-  expect([states().at(-1)?.paneNotices, overlay.isShown]).toEqual([[], false])
+  expect([states().at(-1)?.paneNotices, overlay.shape]).toEqual([[], []])
 })
 
 test('the page hears of each state once, and of a tooltip beside the notices', () => {
@@ -62,7 +68,7 @@ test('the page hears of each state once, and of a tooltip beside the notices', (
   expect(states()).toHaveLength(1)
   const bubbleRect = { x: 500, y: 20, width: 80, height: 28 }
   setOverlayTooltip(workspace.manager, { bubbleRect, content: 'Reload', shortcut: [] })
-  expect(states().at(-1)).toMatchObject({ tooltip: { x: 443, y: 0 }, paneNotices: [{ x: 0, y: 600 }] })
+  expect(states().at(-1)).toMatchObject({ tooltip: { x: 500, y: 20 }, paneNotices: [{ x: 57, y: 620 }] })
 })
 
 test('a pane that is dragged past the edge is seen as far as the window goes', () => {

@@ -1,17 +1,16 @@
 // The view above all sites. It is cut out to its bubbles, so that clicks beside them reach the sites.
+import { isDeepStrictEqual } from 'node:util'
 import type { View } from '#desktop/contract'
 import type { DealerOverlayNotice, DealerOverlayState, DealerTooltipRequest } from '#shared/dealer/overlay'
-import type { Point, Rectangle } from '#shared/geometry'
+import type { Rectangle } from '#shared/geometry'
 import { sendEventToPage } from '../../main/base/requests'
 import { roundedOutline } from '../../main/base/windows/outline'
-import { relativeRect, sameRect } from '../workspace/rects'
+import { sameRect } from '../workspace/rects'
 import type { DealerWindowManager } from '../workspace/window-manager'
-import { OverlayContent } from './content'
-import { clampOverlayRectToShell, overlayUnionOrigin, unionRects } from './geometry'
+import type { Bubble, OverlayContent } from './content'
 
 /** As the page draws them. */
 const CORNER_RADII = { tooltip: 7, notice: 18, paneNotice: 12 }
-const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
 
 export function setOverlayTooltip(manager: DealerWindowManager, tooltip: DealerTooltipRequest | null): void {
   if (!manager.overlayView) return
@@ -25,35 +24,18 @@ export function setOverlayNotice(manager: DealerWindowManager, notice: DealerOve
   refreshOverlay(manager)
 }
 
-export function clearOverlay(manager: DealerWindowManager): void {
-  manager.overlay = new OverlayContent()
-  refreshOverlay(manager)
-}
-
-/** After every change of what the overlay shows. */
-export function refreshOverlay(manager: DealerWindowManager): void {
-  updateCombinedOverlayGeometry(manager)
-  broadcastOverlayState(manager)
-}
-
-export function updateCombinedOverlayGeometry(manager: DealerWindowManager): void {
-  const { overlayView, overlay } = manager
-  if (!overlayView || overlayView.page.isDestroyed()) return
+/** After every change of what the overlay shows. A bubble is seen where the page has drawn it, and nowhere else. */
+export async function refreshOverlay(manager: DealerWindowManager): Promise<void> {
+  const { overlayView, overlayLoaded, overlay } = manager
+  if (!overlayView || !overlayLoaded || overlayView.page.isDestroyed()) return
+  fillWindow(manager, overlayView)
+  const payload = broadcastOverlayState(manager, overlayView)
+  if (!payload) return
   const bubbles = bubblesOf(overlay)
-  if (!bubbles.length) {
-    overlayView.hide()
-    placeOverlay(manager, overlayView, NOWHERE)
-    return
-  }
-  const rects = bubbles.map(({ rect }) => rect)
-  placeOverlay(manager, overlayView, clampOverlayRectToShell(manager, unionRects(rects)))
-  const origin = overlayUnionOrigin(rects)
-  overlayView.setShape(
-    bubbles.flatMap(({ rect, radius }) =>
-      roundedOutline(relativeRect(rect, origin), { top: radius, bottom: radius }),
-    ),
-  )
-  if (manager.overlayLoaded) overlayView.show()
+  const isWanted = (seen: Bubble) => bubbles.some(bubble => isDeepStrictEqual(bubble, seen))
+  cutOut(overlay, overlayView, overlay.seenBubbles.filter(isWanted))
+  await overlayView.page.drawn().catch(() => {})
+  if (payload === manager.lastBroadcastedOverlayPayloadJson) cutOut(overlay, overlayView, bubbles)
 }
 
 /** The overlay's page listens from now on, and has nothing yet. */
@@ -63,26 +45,32 @@ export function takeLoadedOverlay(manager: DealerWindowManager): void {
   refreshOverlay(manager)
 }
 
-/** The page gets what it doesn't have yet. */
-export function broadcastOverlayState(manager: DealerWindowManager): void {
-  const { overlayView } = manager
-  if (!overlayView) return
+/** Gives what the page didn't have yet. */
+function broadcastOverlayState(manager: DealerWindowManager, { page }: View): string | null {
   const state = overlayStateOf(manager.overlay)
   const payload = JSON.stringify(state)
-  if (payload === manager.lastBroadcastedOverlayPayloadJson) return
-  if (sendEventToPage(overlayView.page, 'dealerOverlayState', state)) {
-    manager.lastBroadcastedOverlayPayloadJson = payload
-  }
+  if (payload === manager.lastBroadcastedOverlayPayloadJson) return null
+  if (!sendEventToPage(page, 'dealerOverlayState', state)) return null
+  manager.lastBroadcastedOverlayPayloadJson = payload
+  return payload
 }
 
-function placeOverlay(manager: DealerWindowManager, view: View, bounds: Rectangle): void {
+/** Were it only as large as its bubbles, it would be in its new place before the page has drawn them for it. */
+function fillWindow(manager: DealerWindowManager, view: View): void {
+  const size = manager.shellWindow!.contentSize()
+  const bounds = { x: 0, y: 0, ...size }
   if (sameRect(bounds, manager.lastAppliedOverlayBounds)) return
   view.setBounds(bounds)
   manager.nativeOpCounters.overlayBoundsWrites += 1
   manager.lastAppliedOverlayBounds = bounds
 }
 
-function bubblesOf({ tooltip, notice, paneNotices }: OverlayContent): { rect: Rectangle; radius: number }[] {
+function cutOut(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
+  overlay.seenBubbles = bubbles
+  view.setShape(bubbles.flatMap(({ rect, radius }) => roundedOutline(rect, { top: radius, bottom: radius })))
+}
+
+function bubblesOf({ tooltip, notice, paneNotices }: OverlayContent): Bubble[] {
   const { tooltip: tooltipRadius, notice: noticeRadius, paneNotice: radius } = CORNER_RADII
   return [
     ...(tooltip ? [{ rect: tooltip.bubbleRect, radius: tooltipRadius }] : []),
@@ -91,25 +79,17 @@ function bubblesOf({ tooltip, notice, paneNotices }: OverlayContent): { rect: Re
   ]
 }
 
-function overlayStateOf(content: OverlayContent): DealerOverlayState {
-  const { tooltip, notice, paneNotices } = content
-  const origin = overlayUnionOrigin(bubblesOf(content).map(({ rect }) => rect))
+function overlayStateOf({ tooltip, notice, paneNotices }: OverlayContent): DealerOverlayState {
   return {
     tooltip: tooltip && {
       content: tooltip.content,
       shortcut: tooltip.shortcut,
-      ...cornerOf(tooltip.bubbleRect, origin),
+      ...cornerOf(tooltip.bubbleRect),
     },
     dragChrome: null,
-    notice: notice && { content: notice.content, ...cornerOf(notice.bubbleRect, origin) },
-    paneNotices: [...paneNotices.values()].map(({ bubbleRect, ...notice }) => ({
-      ...notice,
-      ...relativeRect(bubbleRect, origin),
-    })),
+    notice: notice && { content: notice.content, ...cornerOf(notice.bubbleRect) },
+    paneNotices: [...paneNotices.values()].map(({ bubbleRect, ...notice }) => ({ ...notice, ...bubbleRect })),
   }
 }
 
-function cornerOf(rect: Rectangle, origin: Point): Point {
-  const { x, y } = relativeRect(rect, origin)
-  return { x, y }
-}
+const cornerOf = ({ x, y }: Rectangle) => ({ x, y })

@@ -134,6 +134,8 @@ function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void 
 
 function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSite: () => void): void {
   const { page } = group.pageView
+  let documentBefore: DealerPaneGroup['document'] = 'awaited'
+  let isAsked = false
 
   const note = (event: string, url = page.url()) => {
     group.debugUrl = url
@@ -161,6 +163,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     group.isLoading = isLoading
     note(isLoading ? 'did-start-loading' : 'did-stop-loading')
     if (!isLoading) {
+      // A download, or an address without an answer, leaves the document where it was.
+      if (group.document === 'awaited') group.document = documentBefore
       checkReadiness()
       scheduleSnapshotRefresh(manager, group)
     }
@@ -169,10 +173,15 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
       // What is still heard of the document before says nothing of this one.
+      if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'
       group.isLoading = true
-      // Whoever loads it anew, its user or the browser: it gets its time once more.
-      if (group.status === 'error' && !isRedirect) setPaneLoading(manager, group, 'did-start-navigation')
+      // Whoever loads it anew, its user or the browser: it gets its time once more. The first time it has waited for the
+      // browser to open the sites before it.
+      if ((group.status === 'error' || !isAsked) && !isRedirect) {
+        setPaneLoading(manager, group, 'did-start-navigation')
+      }
+      isAsked = true
     }
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
@@ -208,6 +217,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
       failPane(manager, group, 'did-fail-load', `${code}: ${description} @ ${url}`)
   })
   page.onGone(({ reason, exitCode }) => {
+    group.document = 'awaited'
+    documentBefore = 'awaited'
     failPane(manager, group, 'render-process-gone', `render-process-gone: ${reason} (exitCode=${exitCode})`)
     schedulePaneRecovery(manager, group, `render-process-gone:${reason}`)
   })

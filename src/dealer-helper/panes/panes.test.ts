@@ -36,6 +36,15 @@ test('a site that does not get ready in time says so; each further load has the 
   expect(group).toMatchObject({ status: 'ready', lastError: null })
 })
 
+test('a site that offers a file before it is ready has its document all the same', () => {
+  const { group, page } = openSite()
+  page.emit('navigated', { url: page.address, isSameDocument: false })
+  page.emit('navigationStarted', { url: `${page.address}/file`, isRedirect: false, isSameDocument: false })
+  page.loading = false
+  page.emit('loadingChanged', false)
+  expect(group.status).toBe('ready')
+})
+
 test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {
   const { group, page } = openSite()
   const loads = () => page.loaded.length

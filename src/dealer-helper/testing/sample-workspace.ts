@@ -17,6 +17,7 @@ export function openSampleWorkspace(...sourceIds: DealerSourceId[]) {
     shellEntryUrl: '',
     overlayEntryUrl: '',
     iconPath: '',
+    firstTheme: 'dark',
     onDidChange: () => {
       reports += 1
     },

@@ -1,6 +1,6 @@
 // Panes slide to new places while one of them is dragged, and after it was dropped.
 import type { Rectangle } from '#shared/geometry'
-import { endDragFreeze } from '../drag/pane-snapshots'
+import { endDragFreezeOncePainted } from '../drag/pane-snapshots'
 import { applyPaneBounds } from '../panes/pane-bounds'
 import { sameRect } from './rects'
 import type { DealerWindowManager } from './window-manager'
@@ -29,21 +29,17 @@ export function advanceAnimations(manager: DealerWindowManager): void {
     manager.syncGroupLayout(group)
     applyPaneBounds(manager, group)
   }
-  const hasSettled = settleLiftedPane(manager)
+  const hasSettled = !hasMoved && settleLiftedPane(manager)
   if (hasMoved || hasSettled) manager.emitDidChange()
   if (!hasMoved) stopAnimationLoop(manager)
 }
 
-/** The dropped pane has reached its place: sites take the places of their pictures. False when there is none to settle. */
+/** All panes are in their places: sites may take those of their pictures. False when none was dropped. */
 export function settleLiftedPane(manager: DealerWindowManager): boolean {
   if (!manager.liftedSourceId || manager.draggingSourceId) return false
-  const lifted = manager.findBySourceId(manager.liftedSourceId)
-  const current = lifted?.currentFrameBounds
-  const target = lifted?.targetFrameBounds
-  if (current && target && !sameRect(current, target)) return false
   manager.liftedSourceId = null
-  if (current && target) manager.settleHandoffToken += 1
-  endDragFreeze(manager)
+  manager.settleHandoffToken += 1
+  endDragFreezeOncePainted(manager)
   return true
 }
 

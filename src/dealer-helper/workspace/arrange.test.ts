@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getDesktop } from '../../main/base/desktop'
 import { type FakeScreen, fakeDisplay } from '../../main/base/testing/fake-desktop'
-import { beginDragFreeze } from '../drag/pane-snapshots'
+import { acknowledgeShellSettledPaint, beginDragFreeze } from '../drag/pane-snapshots'
 import { openSampleWorkspace, WORK_AREA } from '../testing/sample-workspace'
 import { collapse, expand, reconcileToCurrentDisplay, refreshWorkspaceLayout } from './arrange'
 
@@ -53,8 +53,9 @@ test('sites come back when panes jump to their places while a dropped one is sti
   expect([view('google').isShown, manager.liftedSourceId]).toEqual([false, 'google'])
 
   expand(manager, 'google')
-  expect([view('google').isShown, manager.liftedSourceId]).toEqual([true, null])
-  expect(manager.getState().settleHandoffToken).toBe(1)
+  expect([view('google').isShown, manager.liftedSourceId]).toEqual([false, null])
+  acknowledgeShellSettledPaint(manager, manager.getState().settleHandoffToken)
+  expect(view('google').isShown).toBe(true)
 })
 
 test('the workspace follows its window to another display, and stays where nothing has changed', () => {

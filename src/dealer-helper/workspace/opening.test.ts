@@ -19,6 +19,7 @@ beforeEach(() => {
     shellEntryUrl: 'http://nuv.localhost/index.html#/dealer-workspace',
     overlayEntryUrl: 'http://nuv.localhost/index.html#/dealer-overlay',
     iconPath: '',
+    firstTheme: 'dark',
     onDidChange: () => reported.push(manager.getState().active),
     onSendSelectionToNotes() {},
     onKey() {},
@@ -73,7 +74,8 @@ test('the page has the newest snapshot when it is loaded, and whoever asked befo
   expect(page.received('nuv:snapshot')).toEqual([])
   expect(await asked).toBe(snapshot)
   await vi.advanceTimersByTimeAsync(0)
-  expect(page.received('nuv:snapshot')).toHaveLength(1)
+  // The application knows of no workspace yet.
+  expect(page.received('nuv:snapshot')).toMatchObject([{ state: { dealer: { active: true, query: 'tea' } } }])
   closeAll(manager)
   expect(await awaitLatestSnapshot(manager)).toBe(snapshot)
 })

@@ -7,20 +7,19 @@ import { WINDOW_BACKGROUND_COLORS } from '../../main/base/windows/appearance'
 import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
-import { sendSnapshotToPage } from './snapshots'
+import { sendSnapshotToShell } from './snapshots'
 import { getResolvedRendererTheme } from './theme'
 import type { DealerWindowManager } from './window-manager'
 
 const CLEAR = '#00000000'
 
 export function createShellWindow(manager: DealerWindowManager, bounds: Rectangle): void {
-  const { query, options } = manager
+  const { options } = manager
   const platform = platformName()
   const isWindows = platform === 'windows'
   const theme = getResolvedRendererTheme(manager)
   const window = getDesktop().windows.create({
     ...bounds,
-    title: query ? `并行搜索 · ${query}` : '并行搜索',
     show: false,
     frame: false,
     transparent: true,
@@ -32,7 +31,6 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
     minimizable: false,
     maximizable: false,
     fullscreenable: false,
-    skipTaskbar: !isWindows,
     ...(isWindows && { icon: options.iconPath, backgroundMaterial: 'acrylic' }),
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
@@ -55,19 +53,19 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
 function takeLoadedPage(manager: DealerWindowManager, window: AppWindow): void {
   if (manager.shellWindow !== window || manager.shellLoaded) return
   manager.shellLoaded = true
-  if (manager.latestSnapshot) sendSnapshotToPage(window.page, manager.latestSnapshot)
+  sendSnapshotToShell(manager)
 }
 
 function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
-  const nowhere = { x: 0, y: 0, width: 0, height: 0 }
+  const bounds = { x: 0, y: 0, ...window.contentSize() }
   const view = window.addView({
-    bounds: nowhere,
-    show: false,
+    bounds,
     backgroundColor: CLEAR,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
+  view.setShape([])
   manager.overlayView = view
-  manager.lastAppliedOverlayBounds = nowhere
+  manager.lastAppliedOverlayBounds = bounds
   view.page
     .loadUrl(withThemeQuery(manager.options.overlayEntryUrl, getResolvedRendererTheme(manager)))
     .catch(error => console.error('[nuv] dealer overlay load failed', error))

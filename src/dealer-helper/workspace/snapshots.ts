@@ -18,15 +18,20 @@ export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot
   paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)
   for (const resolve of manager.snapshotResolvers.splice(0)) resolve(snapshot)
-  const { shellWindow, shellLoaded, overlayView } = manager
-  if (shellWindow && shellLoaded) sendSnapshotToPage(shellWindow.page, snapshot)
-  if (overlayView) sendSnapshotToPage(overlayView.page, snapshot)
+  sendSnapshotToShell(manager)
+  if (manager.overlayView) sendSnapshotToPage(manager, manager.overlayView.page, snapshot)
 }
 
-export function sendSnapshotToPage(page: Page, snapshot: AppSnapshot): void {
+export function sendSnapshotToShell(manager: DealerWindowManager): void {
+  const { shellWindow, shellLoaded, latestSnapshot } = manager
+  if (shellWindow && shellLoaded && latestSnapshot)
+    sendSnapshotToPage(manager, shellWindow.page, latestSnapshot)
+}
+
+function sendSnapshotToPage(manager: DealerWindowManager, page: Page, snapshot: AppSnapshot): void {
   if (page.isDestroyed()) return
   const { snapshot: channel } = EVENT_CHANNELS
-  sendToWebContents(page, channel, encodeSnapshotFor(page, channel, inOrderOfSending(snapshot)))
+  sendToWebContents(page, channel, encodeSnapshotFor(page, channel, asOfNow(manager, snapshot)))
 }
 
 /** For a page that asks, with the revision that it has. */
@@ -37,12 +42,16 @@ export async function answerWithSnapshot(
 ): Promise<SnapshotEnvelope> {
   // A page asks once it listens.
   if (page === manager.overlayView?.page) takeLoadedOverlay(manager)
-  const snapshot = inOrderOfSending(await awaitLatestSnapshot(manager))
+  const snapshot = asOfNow(manager, await awaitLatestSnapshot(manager))
   return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
 }
 
-/** A page takes a snapshot for news only when its revision is higher, and may have missed the one that it asks for. */
-const inOrderOfSending = (snapshot: AppSnapshot) => stampSnapshotRevision({ ...snapshot })
+/**
+ * What the application knows of the workspace it was told from here: by then sites may stand elsewhere. And a page takes
+ * a snapshot for news only when its revision is higher, and may have missed the one that it asks for.
+ */
+const asOfNow = (manager: DealerWindowManager, snapshot: AppSnapshot) =>
+  stampSnapshotRevision({ ...snapshot, dealer: manager.getState() })
 
 /** Waits for the first one. */
 export async function awaitLatestSnapshot(manager: DealerWindowManager): Promise<AppSnapshot> {

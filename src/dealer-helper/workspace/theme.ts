@@ -4,8 +4,8 @@ import type { DealerWindowManager } from './window-manager'
 /** What is seen of a site until it has painted something. */
 const PANE_BACKGROUND_COLORS: Record<ResolvedTheme, string> = { light: '#ffffff', dark: '#1c1e24' }
 
-export function getResolvedRendererTheme({ latestSnapshot }: DealerWindowManager): ResolvedTheme {
-  return resolveTheme(latestSnapshot?.settings.theme ?? 'light')
+export function getResolvedRendererTheme({ latestSnapshot, options }: DealerWindowManager): ResolvedTheme {
+  return resolveTheme(latestSnapshot?.settings.theme ?? options.firstTheme)
 }
 
 export function getPaneViewBackgroundColor(manager: DealerWindowManager): string {

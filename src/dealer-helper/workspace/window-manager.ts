@@ -4,6 +4,7 @@ import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { AppSnapshot } from '#shared/snapshot/records'
+import type { ResolvedTheme } from '../../main/base/windows/appearance'
 import { PaneDragState } from '../drag/drag-state'
 import { OverlayContent } from '../overlay/content'
 import type { DealerPaneGroup } from '../panes/pane-group'
@@ -18,6 +19,8 @@ export interface DealerWindowManagerOptions {
   shellEntryUrl: string
   overlayEntryUrl: string
   iconPath: string
+  /** Until a snapshot says it. */
+  firstTheme: ResolvedTheme
   /** The state is another one: whoever follows it reads it anew. */
   onDidChange(): void
   onSendSelectionToNotes(selection: DealerSelectionPayload): void

@@ -2,6 +2,7 @@
 // refused and its members of the snapshot keep their defaults.
 import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
+import { agentFeature } from '../agent'
 import type { Feature } from '../base/feature'
 import type { Host } from '../base/host'
 import { textDestinationsOf } from '../base/text-destination'
@@ -21,6 +22,7 @@ import { installedAppsFeature } from '../installed-apps'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
+import { deleteNote } from '../notes/deletion'
 import { exportRequests } from '../notes/export/requests'
 import { createPhoneMic } from '../phone-mic'
 import { phrasesFeature } from '../phrases'
@@ -151,6 +153,15 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     speechScenesFeature({ userDataFolder, settings, account }),
     statisticsFeature(account, desktop),
     installedAppsFeature(desktop),
+    agentFeature({
+      desktop,
+      client: account.client,
+      signIn: account.store,
+      stores,
+      settings,
+      applySettings: settingsWriter.applySettings,
+      deleteNote: sessionId => deleteNote(stores, filesOfNotes, sessionId),
+    }),
     developerTools(desktop.shortcuts, {
       ...speech,
       isPackaged: desktop.app.isPackaged,

@@ -1,7 +1,7 @@
 import { clearHudNotice } from '../base/notices'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
-import { applyMainWindowSizing } from './windows/reveal'
+import { applyMainWindowSizing, showMainWindow } from './windows/reveal'
 
 export const shellRequests: RequestHandlers = {
   dismissHudNotice: () => clearHudNotice({ broadcast: true }),
@@ -9,4 +9,5 @@ export const shellRequests: RequestHandlers = {
     const { mainWindow } = mainState
     if (mainWindow?.page === page) applyMainWindowSizing(mainWindow, isCompact)
   },
+  showMainWindow: () => void showMainWindow(),
 }

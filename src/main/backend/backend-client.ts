@@ -53,7 +53,7 @@ export class BackendClient {
 
   async #send(path: string, { method, headers, body, signal }: BackendRequest): Promise<Response> {
     if (isDemoModeActive()) return demoModeResponse()
-    return fetch(this.#origin + path, {
+    return fetch(new URL(path, this.#origin).href, {
       method,
       headers: body === undefined ? headers : { ...headers, 'Content-Type': 'application/json' },
       body: body === undefined ? undefined : JSON.stringify(body),

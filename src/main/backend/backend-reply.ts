@@ -11,7 +11,7 @@ export async function readReply<Reply>(
 }
 
 /** The back end writes snake_case, and null where our records have a default. */
-function inOurTerms(value: unknown): unknown {
+export function inOurTerms(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inOurTerms)
   if (typeof value !== 'object' || value === null) return value
   const members = Object.entries(value).filter(([, member]) => member !== null)

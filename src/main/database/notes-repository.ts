@@ -18,7 +18,7 @@ import {
 import { deleteFts, emptyIndex, GrowingIndex, syncFts } from './notes-index'
 import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
 import { ReadableRows } from './readable-rows'
-import type { ExpiredTrashItem, NotesStore } from './stores'
+import type { ExpiredTrashItem, NoteChange, NotesStore } from './stores'
 import { buildWelcomeNoteHtml } from './welcome-note'
 
 export interface NotesRepositoryOptions {
@@ -135,6 +135,18 @@ export class NotesRepository implements NotesStore {
 
   updateFolder(sessionId: string, folderId: string | null): void {
     this.run('UPDATE notes SET folder_id = ? WHERE session_id = ?', folderId, sessionId)
+  }
+
+  change(sessionId: string, decide: (note: NoteEntry) => NoteChange): NoteEntry | null {
+    return this.inTransaction(() => {
+      const note = this.findById(sessionId)
+      if (!note) return null
+      const { finalText, colorTag, folderId } = decide(note)
+      if (finalText !== undefined) this.updateText(sessionId, finalText)
+      if (colorTag !== undefined) this.updateColor(sessionId, colorTag)
+      if (folderId !== undefined) this.updateFolder(sessionId, folderId)
+      return this.findById(sessionId)
+    })
   }
 
   clear(): void {

@@ -9,6 +9,8 @@ import type { OutputMode } from '#shared/settings/vocabulary'
 
 export type Awaitable<T> = T | Promise<T>
 
+export type NoteChange = Partial<Pick<NoteEntry, 'finalText' | 'colorTag' | 'folderId'>>
+
 export interface NotesStore {
   /** Live notes, in the order of `compareNotes`. Without a language the welcome note keeps the one it has. */
   list(language?: ResolvedUiLanguage): Awaitable<NoteEntry[]>
@@ -24,6 +26,11 @@ export interface NotesStore {
   /** Also of a note in the trash. Fails with `NOTE_NOT_FOUND`: no text counts as saved that isn't. */
   updateText(sessionId: string, finalText: string): Awaitable<void>
   updateFolder(sessionId: string, folderId: string | null): Awaitable<void>
+  /**
+   * Looks at a live note and changes it in one step, so that nobody else's change comes in between. Gives what the note
+   * has become, or null when there is none. When `decide` throws, nothing has changed.
+   */
+  change(sessionId: string, decide: (note: NoteEntry) => NoteChange): Awaitable<NoteEntry | null>
   seedWelcomeNote(language?: ResolvedUiLanguage): Awaitable<void>
   refreshWelcomeNote(language: ResolvedUiLanguage): Awaitable<void>
   clear(): Awaitable<void>

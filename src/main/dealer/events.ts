@@ -20,10 +20,14 @@ interface EventServices {
   simulatedDrags: PendingAnswers<SimulatedDragResult>
 }
 
+/** Sites that slide tell it with every picture. Only the helper's own page shows that, and knows it already. */
+const BROADCAST_SPACING_MS = 100
+
 /** What the helper tells, unless somebody waits for it as a reply. */
 export class DealerEvents {
   readonly #services: EventServices
-  #broadcast: NodeJS.Immediate | null = null
+  #broadcast: NodeJS.Timeout | null = null
+  #broadcastAt = 0
 
   constructor(services: EventServices) {
     this.#services = services
@@ -78,9 +82,14 @@ export class DealerEvents {
 
   /** The helper may have more to tell in the same breath. */
   #broadcastSoon(): void {
-    this.#broadcast ??= setImmediate(() => {
-      this.#broadcast = null
-      broadcastSessionSnapshot()
-    })
+    const sinceLast = Date.now() - this.#broadcastAt
+    this.#broadcast ??= setTimeout(
+      () => {
+        this.#broadcast = null
+        this.#broadcastAt = Date.now()
+        broadcastSessionSnapshot()
+      },
+      Math.max(0, BROADCAST_SPACING_MS - sinceLast),
+    )
   }
 }

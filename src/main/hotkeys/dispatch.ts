@@ -12,6 +12,7 @@ export function handleDictationClick(): void {
   const { pendingHudSession, startSessionPromise, activeSession, stopping, isCancelling } = mainState
   if (pendingHudSession) {
     logHotkey('dictation click → queued stop')
+    sendTextWhereUserWrites()
     queuePendingStop('click', 'hotkey-press')
   } else if (activeSession?.state === 'idle-recovered') {
     logHotkey('dictation click → cancel recovered session')
@@ -21,6 +22,7 @@ export function handleDictationClick(): void {
     cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
   } else if (activeSession && !isCancelling) {
     logHotkey('dictation click → stop')
+    sendTextWhereUserWrites()
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
   } else if (startSessionPromise) {
     logHotkey('dictation click → ignored while starting')
@@ -28,6 +30,12 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → start')
     startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
   }
+}
+
+/** A page that began a dictation for itself gets the text by ending it too. Of another end it hears nothing. */
+function sendTextWhereUserWrites(): void {
+  const { activeSession, pendingHudSession } = mainState
+  if ((activeSession ?? pendingHudSession)?.action === 'composer') setSessionAction('insert')
 }
 
 /** Says what becomes of the text, and ends the recording. */

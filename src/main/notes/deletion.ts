@@ -2,7 +2,7 @@
 // between.
 import { setImmediate } from 'node:timers/promises'
 import { currentDemoRevision } from '../base/demo-state'
-import type { DatabaseStores } from '../database'
+import type { DatabaseStores, FallbackStores } from '../database'
 import type { NotesStore } from '../database/stores'
 
 const DELETED_AT_ONCE = 5
@@ -11,6 +11,26 @@ export interface DeletedFiles {
   permanentDeleteNoteRecordingFile(sessionId: string): unknown
   permanentDeleteHistoryRecordingFile(sessionId: string): unknown
   removeNoteAttachmentsDir(sessionId: string): unknown
+}
+
+/** Moves a note into the trash. Without a database there is none, and it is deleted for good. */
+export async function deleteNote(
+  stores: DatabaseStores | FallbackStores,
+  files: DeletedFiles & { softDeleteNoteRecordingFile(sessionId: string): unknown },
+  sessionId: string,
+): Promise<void> {
+  if (stores.kind === 'files') return deleteForGood(stores.notes, files, sessionId)
+  stores.notes.softDelete(sessionId)
+  files.softDeleteNoteRecordingFile(sessionId)
+}
+
+export async function deleteForGood(
+  notes: NotesStore,
+  files: DeletedFiles,
+  sessionId: string,
+): Promise<void> {
+  await notes.remove(sessionId)
+  deleteNoteFiles(files, sessionId)
 }
 
 /** Deletes for good what lies in the trash now, notes and history entries. */

@@ -5,7 +5,7 @@ import { broadcastNoteTextSnapshot, broadcastSnapshot } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createNote } from './create-note'
-import { clearNotes, type DeletedFiles, deleteNoteFiles, emptyTrash } from './deletion'
+import { clearNotes, type DeletedFiles, deleteForGood, deleteNote, emptyTrash } from './deletion'
 
 export interface NoteFiles extends DeletedFiles {
   hasNoteRecording(sessionId: string): boolean
@@ -19,12 +19,6 @@ export interface NoteFiles extends DeletedFiles {
  */
 export function noteRequests(stores: DatabaseStores | FallbackStores, files: NoteFiles): RequestHandlers {
   const { notes } = stores
-
-  async function deleteForGood(sessionId: string) {
-    await notes.remove(sessionId)
-    deleteNoteFiles(files, sessionId)
-    return broadcastSnapshot()
-  }
 
   return {
     createNote: () => createNote(notes),
@@ -52,9 +46,7 @@ export function noteRequests(stores: DatabaseStores | FallbackStores, files: Not
     },
 
     async deleteNote(_page, sessionId) {
-      if (stores.kind === 'files') return deleteForGood(sessionId)
-      stores.notes.softDelete(sessionId)
-      files.softDeleteNoteRecordingFile(sessionId)
+      await deleteNote(stores, files, sessionId)
       return broadcastSnapshot()
     },
 
@@ -67,7 +59,10 @@ export function noteRequests(stores: DatabaseStores | FallbackStores, files: Not
       return broadcastSnapshot()
     },
 
-    permanentDeleteNote: (_page, sessionId) => deleteForGood(sessionId),
+    async permanentDeleteNote(_page, sessionId) {
+      await deleteForGood(notes, files, sessionId)
+      return broadcastSnapshot()
+    },
 
     listDeletedNotes: () => (stores.kind === 'database' ? stores.notes.listDeleted() : []),
 

@@ -6,6 +6,7 @@ type LoadRoot = () => Promise<{ default: ComponentType }>
 const ROOTS: [word: string, load: LoadRoot][] = [
   ['capsule', () => import('./roots/CapsuleWindowRoot')],
   ['hud', () => import('./roots/HudWindowRoot')],
+  ['agent-window', () => import('./roots/AgentWindowRoot')],
   ['dealer-workspace', () => import('./roots/DealerWorkspaceRoot')],
   ['dealer-overlay', () => import('./roots/DealerOverlayRoot')],
   ['debug', () => import('./roots/DebugWindowRoot')],

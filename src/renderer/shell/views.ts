@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { ViewCode } from '../base/LoadedView'
-import { HomeView } from './HomeView'
+import { NotesScreen } from './NotesScreen'
 
 export type ViewId = 'notes' | 'phrases' | 'dictionary' | 'history' | 'stats' | 'settings'
 
@@ -9,7 +9,7 @@ type LoadView = () => Promise<{ default: ComponentType }>
 /** The views that exist. One more is a line here; it is loaded when it is first shown or pointed at. */
 const LOADERS: Partial<Record<ViewId, LoadView>> = {
   // It comes with the frame.
-  notes: async () => ({ default: HomeView }),
+  notes: async () => ({ default: NotesScreen }),
   phrases: async () => ({ default: (await import('../phrases/PhrasesView')).PhrasesView }),
   dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
   history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),

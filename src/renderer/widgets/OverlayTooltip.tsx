@@ -35,6 +35,8 @@ export function OverlayTooltip({ content, shortcut, side, sideOffset, children }
     <Slot.Root
       onPointerEnter={event => show(event.currentTarget)}
       onPointerLeave={() => tooltip.hideSoon()}
+      // What the control does may take it from under the pointer.
+      onPointerDown={() => tooltip.hide()}
       onFocus={({ currentTarget }: FocusEvent) => {
         if (currentTarget.matches(':focus-visible')) show(currentTarget)
       }}

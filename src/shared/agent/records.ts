@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { AGENT_MODEL_SOURCES } from '../settings/vocabulary'
+import { MAX_ADDITIONAL_CONTEXT_LENGTH, MAX_AGENT_MEMORY_LENGTH, MAX_STYLE_INFLUENCES_LENGTH } from './limits'
 
 export const homeAgentMessageRoleSchema = z.enum(['user', 'assistant', 'tool'])
 export type HomeAgentMessageRole = z.infer<typeof homeAgentMessageRoleSchema>
@@ -63,6 +64,8 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     /** Text is still arriving. */
     streaming: z.boolean().optional(),
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
+    /** A final answer that the back end hasn't got yet, nor the message that it answers. */
+    unsent: z.boolean().optional(),
   }),
   z.object({
     ...itemFields,
@@ -170,9 +173,9 @@ export interface HomeAgentIntegration {
 
 // Memory and writing style.
 
-const memoryTextSchema = z.string().max(4000)
-const styleInfluencesSchema = z.string().max(500)
-const additionalContextSchema = z.string().max(1000)
+const memoryTextSchema = z.string().max(MAX_AGENT_MEMORY_LENGTH)
+const styleInfluencesSchema = z.string().max(MAX_STYLE_INFLUENCES_LENGTH)
+const additionalContextSchema = z.string().max(MAX_ADDITIONAL_CONTEXT_LENGTH)
 
 export const agentMemorySchema = z.object({
   memory: z.string().default(''),

@@ -25,5 +25,5 @@ function expectedName(key: string): string {
 test('every channel is named after its key, and no two share a name', () => {
   const keys = Object.keys(IPC_CHANNELS)
   expect(IPC_CHANNELS).toEqual(Object.fromEntries(keys.map(key => [key, expectedName(key)])))
-  expect(new Set(Object.values(IPC_CHANNELS)).size).toBe(255)
+  expect(new Set(Object.values(IPC_CHANNELS)).size).toBe(256)
 })

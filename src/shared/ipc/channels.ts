@@ -170,6 +170,7 @@ export const REQUEST_CHANNELS = {
   getAsrSceneCatalog: 'nuv:get-asr-scene-catalog',
   dismissHudNotice: 'nuv:dismiss-hud-notice',
   setMainWindowCompact: 'nuv:set-main-window-compact',
+  showMainWindow: 'nuv:show-main-window',
   phoneMicStartPairing: 'nuv:phone-mic:start-pairing',
   phoneMicCancelPairing: 'nuv:phone-mic:cancel-pairing',
   phoneMicRemoveDevice: 'nuv:phone-mic:remove-device',

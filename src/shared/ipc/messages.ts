@@ -77,7 +77,14 @@ export interface PageEvents {
   dealerPaneSnapshot: DealerPaneSnapshotMessage
 
   agentConversationChanged: { conversationId: string; record: HomeAgentConversationRecord }
-  agentStreamDelta: { conversationId: string; itemId: string; delta: string; kind?: 'reasoning' }
+  agentStreamDelta: {
+    conversationId: string
+    itemId: string
+    delta: string
+    kind?: 'reasoning'
+    /** The delta is the whole text so far, for pages that came in the middle: it takes the place of what they have. */
+    reset?: true
+  }
   agentError: { conversationId: string; code: string; message: string }
   agentWindowSnapshot: AgentWindowSnapshot
 

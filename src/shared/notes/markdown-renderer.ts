@@ -12,27 +12,33 @@ import {
 
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
-const renderer = new MarkdownIt({ html: false, breaks: true, linkify: false, typographer: false })
-renderer.use(readChineseEmphasis).use(readTaskLists)
-renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
-  for (const token of tokens) keepNoteMarkup(token)
-})
+/** For texts that aren't trusted: what stands in them as HTML is shown as text. */
+export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
+  const renderer = new MarkdownIt({ html: false, breaks: true, linkify, typographer: false })
+  renderer.use(readChineseEmphasis).use(readTaskLists)
+  renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
+    for (const token of tokens) keepNoteMarkup(token)
+  })
 
-const { escapeHtml } = renderer.utils
+  // An image stays readable as its source: notes hold only images that are attached to them.
+  renderer.renderer.rules.image = (tokens, index) => {
+    const image = tokens[index]!
+    const title = image.attrGet('title')
+    return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
+  }
 
-// An image stays readable as its source: notes hold only images that are attached to them.
-renderer.renderer.rules.image = (tokens, index) => {
-  const image = tokens[index]!
-  const title = image.attrGet('title')
-  return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
+  renderer.renderer.rules.fence = (tokens, index) => {
+    const { info, content } = tokens[index]!
+    const language = info.trim().split(/\s+/)[0]!
+    const attribute = isCodeLanguage(language) ? ` class="language-${language}"` : ''
+    return `<pre><code${attribute}>${escapeHtml(content)}</code></pre>\n`
+  }
+  return renderer
 }
 
-renderer.renderer.rules.fence = (tokens, index) => {
-  const { info, content } = tokens[index]!
-  const language = info.trim().split(/\s+/)[0]!
-  const attribute = isCodeLanguage(language) ? ` class="language-${language}"` : ''
-  return `<pre><code${attribute}>${escapeHtml(content)}</code></pre>\n`
-}
+const renderer = createMarkdownRenderer()
+
+export const { escapeHtml } = renderer.utils
 
 /** Markdown as note HTML. HTML in the text is shown as text. */
 export function renderNoteMarkdown(markdown: string | null | undefined): string {

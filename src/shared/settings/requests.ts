@@ -25,6 +25,7 @@ export interface SettingsRequests {
   openPrivacySettings(kind: 'microphone' | 'accessibility'): void
   relaunch(): void
   setMainWindowCompact(compact: boolean): void
+  showMainWindow(): void
 
   importSystemContacts(): AppSnapshot
   clearSystemContacts(): AppSnapshot

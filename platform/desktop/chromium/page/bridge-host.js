@@ -132,6 +132,8 @@ function publish(name, api) {
 
 const messageOf = error => String(error?.message ?? error)
 
+const isInText = () => document.queryCommandEnabled('insertText')
+
 const EDITING_KEYS = 'acvxyz'
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
 
@@ -160,6 +162,10 @@ function handOverWishes(tell) {
   })
 }
 
+/** A layout without Latin letters has the commands on the keys where others have those letters. */
+const commandKey = ({ key, code }) =>
+  /^\P{ASCII}$/u.test(key) && code.startsWith('Key') ? code.slice(3).toLowerCase() : key
+
 /** An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. */
 function keepBrowserOut(decideKey) {
   const refuse = event => event.preventDefault()
@@ -167,7 +173,7 @@ function keepBrowserOut(decideKey) {
 
   const refuseCommand = event => {
     const isCommand = event.ctrlKey || event.metaKey
-    const isEditing = EDITING_KEYS.includes(event.key.toLowerCase()) || event.key.length > 1
+    const isEditing = EDITING_KEYS.includes(commandKey(event).toLowerCase()) || event.key.length > 1
     const isHistory = event.altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(event.key)
     const isTabSwitch = event.ctrlKey && ['Tab', 'PageUp', 'PageDown', 'F4'].includes(event.key)
     if ((isCommand && !isEditing) || isHistory || isTabSwitch || BROWSER_KEYS.includes(event.key))
@@ -177,8 +183,17 @@ function keepBrowserOut(decideKey) {
   const decide = event => {
     const isModifier = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph'].includes(event.key)
     if (isModifier || !(event.ctrlKey || event.metaKey || event.altKey)) return
-    const { type, key, code, metaKey: meta, ctrlKey: control, altKey: alt, shiftKey: shift } = event
-    const input = { type: type === 'keydown' ? 'keyDown' : 'keyUp', key, code, meta, control, alt, shift }
+    const { type, code, metaKey: meta, ctrlKey: control, altKey: alt, shiftKey: shift } = event
+    const input = {
+      type: type === 'keydown' ? 'keyDown' : 'keyUp',
+      key: commandKey(event),
+      code,
+      meta,
+      control,
+      alt,
+      shift,
+      isInText: isInText(),
+    }
     if (!decideKey(input)) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -219,7 +234,7 @@ function handOverMenu(tell) {
       point: pointInPage(event),
       selectionText: String(getSelection()),
       linkUrl: link?.href ?? '',
-      isEditable: document.queryCommandEnabled('insertText'),
+      isEditable: isInText(),
     })
   })
 }

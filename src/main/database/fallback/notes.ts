@@ -5,7 +5,7 @@ import { type NoteEntry, noteEntrySchema } from '#shared/notes/records'
 import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { htmlToPlainText } from '#shared/text/html'
 import { compareNotes } from '../note-order'
-import type { NotesStore } from '../stores'
+import type { NoteChange, NotesStore } from '../stores'
 import { buildWelcomeNoteHtml } from '../welcome-note'
 import { JsonList, patchItems } from './json-list'
 
@@ -78,6 +78,18 @@ export class NotesJsonStore implements NotesStore {
 
   updateFolder(sessionId: string, folderId: string | null): Promise<void> {
     return this.#patch(sessionId, { folderId })
+  }
+
+  async change(sessionId: string, decide: (note: NoteEntry) => NoteChange): Promise<NoteEntry | null> {
+    const isWanted = (note: NoteEntry) => note.sessionId === sessionId
+    const notes = await this.#notes.change(stored => {
+      const note = stored.find(isWanted)
+      if (!note) return stored
+      const { finalText, colorTag = note.colorTag, folderId = note.folderId } = decide(note)
+      const text = finalText !== undefined && { finalText, updatedAt: new Date().toISOString() }
+      return patchItems(stored, isWanted, { ...text, colorTag, folderId })
+    })
+    return notes.find(isWanted) ?? null
   }
 
   /** Takes all notes out of a folder. */

@@ -5,6 +5,7 @@ import { promisify } from 'node:util'
 import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
 import type { DealerCommand, DealerEvent } from '#shared/dealer/protocol'
 import { endsWithin } from '../../base/ends-within'
+import { effectiveTheme } from '../../base/windows/appearance'
 import { HelperSocket } from './helper-socket'
 
 const READY_TIMEOUT_MS = 10_000
@@ -65,6 +66,7 @@ export class HelperRun {
         ...process.env,
         [DEALER_HELPER_ENV.SOCKET]: address,
         [DEALER_HELPER_ENV.PARENT_PID]: String(process.pid),
+        [DEALER_HELPER_ENV.THEME]: effectiveTheme(),
       },
     })
     this.#exited = this.#followToItsEnd()

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { type DealerCommand, type DealerEvent, encodeDealerEnvelope } from '#shared/dealer/protocol'
+import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { DealerProcessManager } from './process-manager'
 import { resolveDealerSocketPath } from './socket-path'
 
@@ -55,6 +56,7 @@ function manage(script: string): DealerProcessManager {
 }
 
 beforeEach(() => {
+  installFakeDesktop()
   for (const method of ['info', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue()
   folder = mkdtempSync(path.join(tmpdir(), 'dealer-'))
   events.length = 0

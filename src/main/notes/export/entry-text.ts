@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import type { Dialogs, Windows } from '#desktop/contract'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import { extractNoteTitle } from '#shared/notes/note-title'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
 import { htmlToText } from '#shared/text/html'
 import { diskFailure } from '../../base/disk-failure'
@@ -8,7 +9,6 @@ import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import { placeWholeFile } from '../../base/whole-file'
 import { isMarkup, markdownForExport } from '../html-to-markdown'
-import { extractNoteTitle } from './note-title'
 import { printPdf } from './pdf'
 
 export interface ExportedEntry {

@@ -3,6 +3,7 @@
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { sanitizeFileName, uniqueExportName } from '#shared/notes/file-names'
+import { extractNoteTitle } from '#shared/notes/note-title'
 import type {
   ExportNoteMarkdownBundlePayload,
   ExportNotesMarkdownBatchPayload,
@@ -20,7 +21,6 @@ import {
   writeBundle,
   writeNoteFile,
 } from './export-folder'
-import { extractNoteTitle } from './note-title'
 
 type BundleAnswer = ReturnType<NoteRequests['exportNoteMarkdownBundle']>
 type BatchAnswer = ReturnType<NoteRequests['exportNotesMarkdownBatch']>

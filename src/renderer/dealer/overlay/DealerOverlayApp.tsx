@@ -8,7 +8,7 @@ import { Spinner } from '../../widgets/Spinner'
 import { TooltipText } from '../../widgets/TooltipText'
 import './overlay.css'
 
-/** What has to be seen above the outside sites. The window is as large as what it shows. */
+/** What has to be seen above the outside sites. */
 export function DealerOverlayApp() {
   const api = useDesktopApi()
   const [state, setState] = useState<DealerOverlayState | null>(null)

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { useEffect } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
@@ -46,10 +47,15 @@ function WorkspaceHeader() {
   const api = useDesktopApi()
   const { t } = useI18n()
   const query = useSnapshot(({ dealer }) => dealer.query)
+  const title = t('并行搜索')
+  // Among the other windows it is found by what it was opened for.
+  useEffect(() => {
+    document.title = query ? `${title} · ${query}` : title
+  }, [title, query])
   return (
     <header className="dealer-header">
       <p className="dealer-header__query">{query || '—'}</p>
-      <h1>{t('并行搜索')}</h1>
+      <h1>{title}</h1>
       <IconButton label={t('关闭全部')} onClick={() => void api.closeDealerWindows().catch(() => {})}>
         <X />
       </IconButton>

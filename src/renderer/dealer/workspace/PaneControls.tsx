@@ -4,7 +4,7 @@ import type { DealerPaneAction, DealerPaneState } from '#shared/dealer/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { IconButton } from '../../widgets/IconButton'
-import { IS_MAC } from '../../widgets/platform'
+import { IS_MAC, platformOf } from '../../widgets/platform'
 
 const KEY_SIGNS: Record<string, string> = { Shift: '⇧', ArrowLeft: '←', ArrowRight: '→' }
 
@@ -13,6 +13,9 @@ const shortcut = (...keys: string[]) => ({
   shortcut: [IS_MAC ? '⌘' : 'Ctrl', ...keys.map(key => KEY_SIGNS[key] ?? key)],
   'aria-keyshortcuts': [IS_MAC ? 'Meta' : 'Control', ...keys].join('+'),
 })
+
+/** Elsewhere the key does nothing here. */
+const closeShortcut = platformOf(navigator.platform) === 'unknown' ? {} : shortcut('W')
 
 function usePaneAction(sourceId: DealerPaneState['sourceId']) {
   const api = useDesktopApi()
@@ -64,7 +67,8 @@ export const PlaceControls = memo(function PlaceControls({ sourceId, isExpanded 
         <Link />
       </IconButton>
       <IconButton
-        label={t(isExpanded ? '收起' : '展开')}
+        // The same in both languages.
+        label={isExpanded ? '收起' : '展开'}
         {...shortcut('Shift', 'D')}
         onClick={act(isExpanded ? 'collapse' : 'expand')}
       >
@@ -73,7 +77,7 @@ export const PlaceControls = memo(function PlaceControls({ sourceId, isExpanded 
       <IconButton label={t('在浏览器中打开')} onClick={act('open-external')}>
         <ExternalLink />
       </IconButton>
-      <IconButton label={t('关闭')} {...shortcut('W')} onClick={act('close')}>
+      <IconButton label={t('关闭')} {...closeShortcut} onClick={act('close')}>
         <X />
       </IconButton>
     </div>

@@ -61,7 +61,6 @@ export const dictionary: Record<string, string> = {
   '删除 {{name}}': 'Remove {{name}}',
   确认清空: 'Yes, empty',
   词库已清空: 'The names were removed.',
-  无匹配结果: 'No matches',
   通讯录为空: 'No contacts',
   '通讯录中没有新姓名（{{excluded}} 个此前已手动移除）':
     'No new names in your contacts ({{excluded}} previously removed).',

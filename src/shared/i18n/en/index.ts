@@ -1,4 +1,5 @@
 import { account } from './account'
+import { agent } from './agent'
 import { attachments } from './attachments'
 import { capsule } from './capsule'
 import { common } from './common'
@@ -31,6 +32,7 @@ import { updates } from './updates'
 /** One table a feature; a text that several features show stands once, in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
+  agent,
   attachments,
   capsule,
   common,

@@ -61,7 +61,6 @@ export const notes: Record<string, string> = {
   更早: 'Earlier',
   '加载更多…': 'Loading more…',
   新建文件夹: 'New folder',
-  重命名: 'Rename',
   删除文件夹: 'Delete folder',
   重命名文件夹: 'Rename folder',
   输入文件夹名称: 'Enter folder name',
@@ -76,7 +75,6 @@ export const notes: Record<string, string> = {
   '其中的笔记会移到「未分类」。': 'Its notes will move to “Uncategorized”.',
   '无法解析 Markdown，请检查语法后再切换笔记':
     'Could not parse Markdown. Fix the syntax before switching notes.',
-  附件: 'Attachments',
   '笔记保存失败，正在重试': 'Note save failed. Retrying…',
   '笔记未能保存，请重新打开笔记后重试': 'Couldn’t save the note. Reopen it and try again.',
   '无法解析 Markdown，请检查语法后再保存': 'Could not parse Markdown. Fix the syntax before saving.',

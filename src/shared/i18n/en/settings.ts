@@ -18,7 +18,6 @@ export const settings: Record<string, string> = {
   '版本信息、相关链接与帮助。': 'Version details, links, and support.',
 
   全局快捷键: 'Global Shortcuts',
-  语音输入: 'Voice input',
   快速笔记: 'Quick Capture',
   录音中快捷动作: 'In-recording actions',
   系统: 'System',

@@ -2,6 +2,6 @@ import { NotesView } from '../notes/NotesView'
 import { FirstSteps } from '../onboarding/FirstSteps'
 
 /** The first thing that a user sees: their notes, and until there are any, what to do first. */
-export function HomeView() {
+export function NotesScreen() {
   return <NotesView welcome={<FirstSteps />} />
 }

@@ -1,0 +1,286 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { HomeAgentTimelineItem } from '#shared/agent/records'
+import { startTestBackend, TestUser } from '../../../../platform/backend/testing/test-user'
+import type { AgentEvents } from '../events'
+import type { AgentFetch } from '../model/agent-fetch'
+import type { AgentModelRoute } from '../model/route'
+import { AgentModelConfigError } from '../settings/model-config-store'
+import { ByokPersonalizationStore } from '../settings/personalization-store'
+import type { AgentAppApi, AgentQuestionOutcome, AgentToolApi } from '../tools/environment'
+import { type AgentRuntime, type AgentTurnRequest, NuvVantuRuntimeError } from '../turn/turn'
+import { AgentChatService } from './chat-service'
+import { createConversationApi } from './conversation-api'
+import { createMemoryApi } from './memory-api'
+import { ConversationRecordStore } from './record-store'
+
+const NUV = { name: 'Nuv', depth: 0 }
+const HELPER = { name: '子 Agent 1', depth: 1 }
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+let agentFetch: AgentFetch
+let folder: string
+let chat: AgentChatService
+let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[Name] } }[keyof AgentEvents][]
+/** What the agent does with the next message. */
+let answer: (turn: AgentTurnRequest) => Promise<string>
+let route: () => AgentModelRoute
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  const user = await TestUser.register(backend, 'ann@example.com')
+  agentFetch = (path, request) => user.fetch(path, request)
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  folder = await mkdtemp(path.join(tmpdir(), 'agent-chat-'))
+  events = []
+  answer = async () => 'Hello'
+  route = () => ({ kind: 'nuv' })
+  chat = startChat()
+})
+afterEach(async () => {
+  await chat.dispose()
+  vi.restoreAllMocks()
+  await backend.reset()
+  await rm(folder, { recursive: true })
+})
+
+function startChat() {
+  const runtime = {
+    runTurn: async turn => ({ finalText: await answer(turn) }),
+    steer: async () => true,
+    dispose: async () => {},
+  } as Partial<AgentRuntime> as AgentRuntime
+  return new AgentChatService({
+    records: new ConversationRecordStore(folder),
+    conversationApi: createConversationApi(agentFetch),
+    memoryApi: createMemoryApi(agentFetch),
+    personalization: new ByokPersonalizationStore(path.join(folder, 'personalization.json'), () => 'now'),
+    modelConfig: { getSource: async () => 'nuv', resolveModelRoute: async () => route() },
+    toolApi: {} as AgentToolApi,
+    appApi: {} as AgentAppApi,
+    directFetch: fetch,
+    runtime,
+    emit: (event, payload) => void events.push({ event, payload } as never),
+  })
+}
+
+/** Waits for the user as a model does that takes its time. */
+const untilStopped = ({ signal }: AgentTurnRequest) =>
+  new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(new NuvVantuRuntimeError('stopped', 'aborted')))
+  })
+
+const told = <Name extends keyof AgentEvents>(name: Name) =>
+  events.flatMap(({ event, payload }) => (event === name ? [payload as AgentEvents[Name]] : []))
+const lastRecord = () => told('agentConversationChanged').at(-1)!.record
+const view = (item: HomeAgentTimelineItem) => {
+  if (item.role === 'tool') return [item.toolName, item.status, item.summary, item.stdoutPreview]
+  if (item.role === 'interaction') return [item.question, item.status]
+  return 'presentation' in item
+    ? [item.content, item.presentation]
+    : 'content' in item
+      ? item.content
+      : item.role
+}
+
+test('a turn stands in the record in the order in which it happened', async () => {
+  answer = async ({ callbacks }) => {
+    const tool = {
+      timelineId: 't',
+      toolCallId: 't',
+      toolName: 'web_search',
+      input: { query: 'tea' },
+      source: HELPER,
+    }
+    callbacks.onReasoningDelta?.(' Tea', NUV)
+    callbacks.onReasoningDelta?.('? ', NUV)
+    callbacks.onTextDelta?.('Let me ', NUV)
+    callbacks.onTextDelta?.('look.', NUV)
+    callbacks.onToolRoundComplete?.(NUV)
+    callbacks.onToolStart?.(tool)
+    callbacks.onToolUpdate?.({ ...tool, partialText: 'gre' })
+    callbacks.onToolEnd?.({ ...tool, resultText: 'green', isError: false })
+    callbacks.onTextDelta?.('Green.', NUV)
+    return 'Green.'
+  }
+  const { conversationId, status } = await chat.sendMessage({ text: 'Which tea?' })
+  expect(status).toBe('done')
+  expect(lastRecord()).toMatchObject({
+    conversationId,
+    activeRun: false,
+    lastServerSeq: 2,
+    title: 'Which tea?',
+  })
+  expect(lastRecord().items.map(view)).toEqual([
+    'Which tea?',
+    ['Tea?', 'reasoning'],
+    ['Let me look.', 'intermediate'],
+    ['web_search', 'success', '执行完成', 'green'],
+    'Green.',
+  ])
+  expect(told('agentStreamDelta').map(({ delta }) => delta)).toEqual([
+    ' Tea',
+    '? ',
+    'Let me ',
+    'look.',
+    'Green.',
+  ])
+  const running = told('agentConversationChanged').flatMap(({ record }) => record.items.map(view))
+  expect(running).toContainEqual(['web_search', 'running', '子 Agent 1 正在执行', undefined])
+})
+
+test('each turn knows what was said before, also after a new start', async () => {
+  const priors: unknown[] = []
+  answer = async ({ priorMessages, userPrompt }) => {
+    priors.push(priorMessages.map(({ content }) => content))
+    return `${userPrompt}!`
+  }
+  const { conversationId } = await chat.sendMessage({ text: 'One' })
+  await chat.sendMessage({ conversationId, text: 'Two' })
+  chat = startChat()
+  await chat.sendMessage({ conversationId, text: 'Three' })
+  expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
+})
+
+test('a stopped turn keeps the words of both, and makes room for the next', async () => {
+  answer = turn => {
+    turn.callbacks.onTextDelta?.('Once upon', NUV)
+    return untilStopped(turn)
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Tell' })
+  await expect(chat.sendMessage({ conversationId, text: 'And?' })).rejects.toMatchObject({
+    code: 'conversation_busy',
+  })
+  await chat.stop(conversationId)
+  expect(await result).toMatchObject({ status: 'cancelled', finalText: '' })
+  expect(lastRecord().items.map(view)).toEqual(['Tell', ['Once upon', 'intermediate']])
+  expect([told('agentError'), lastRecord().activeRun]).toEqual([[], false])
+  answer = async () => 'Fine'
+  expect(await chat.sendMessage({ conversationId, text: 'And?' })).toMatchObject({ finalText: 'Fine' })
+})
+
+test('a page that opens in the middle gets the whole text so far', async () => {
+  answer = turn => {
+    turn.callbacks.onTextDelta?.('Once ', NUV)
+    turn.callbacks.onTextDelta?.('upon', NUV)
+    return untilStopped(turn)
+  }
+  const { conversationId } = await chat.createConversation()
+  await chat.startTurn({ conversationId, text: 'Tell' })
+  await vi.waitFor(() => expect(lastRecord().items).toHaveLength(2))
+  events = []
+  const record = await chat.loadConversation(conversationId)
+  const whole = { conversationId, itemId: record.items[1]?.id, delta: 'Once upon', reset: true }
+  expect(told('agentStreamDelta')).toEqual([whole])
+  await chat.replayActiveState()
+  expect(events.map(({ event }) => event)).toEqual([
+    'agentStreamDelta',
+    'agentConversationChanged',
+    'agentStreamDelta',
+  ])
+})
+
+test('the agent waits for the answer to its question, once', async () => {
+  let outcome: AgentQuestionOutcome | undefined
+  answer = async ({ tools, signal }) => {
+    const question = { question: 'Which?', allowCustomInput: true, source: NUV, signal }
+    outcome = await tools.askUser(question)
+    await tools.askUser(question)
+    signal.throwIfAborted()
+    return 'Thanks'
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Order' })
+  const waiting = (position: number) =>
+    vi.waitFor(() => {
+      const item = lastRecord().items[position]
+      if (item?.role !== 'interaction') throw new Error('There is no question')
+      return item.interactionId
+    })
+  const interactionId = await waiting(1)
+  for (const value of ['tea', 'coffee']) {
+    await chat.questions.answer(conversationId, interactionId, { type: 'custom', value })
+  }
+  await waiting(2)
+  expect(outcome).toEqual({ kind: 'answered', answer: { type: 'custom', value: 'tea' } })
+  await chat.stop(conversationId)
+  expect((await result).status).toBe('cancelled')
+  expect(lastRecord().items.map(view)).toEqual([
+    'Order',
+    ['Which?', 'answered'],
+    ['Which?', 'cancelled'],
+    ['', 'intermediate'],
+  ])
+})
+
+test.each([
+  ['the model', () => Promise.reject(new NuvVantuRuntimeError('busy', 'rate_limited')), 'rate_limited'],
+  ['the settings', null, 'byok_not_configured'],
+])('a turn that fails because of %s says so, and keeps the message', async (_, fail, code) => {
+  if (fail) answer = fail
+  else {
+    route = () => {
+      throw new AgentModelConfigError('incomplete')
+    }
+  }
+  const { conversationId, status } = await chat.sendMessage({ text: 'Hi' })
+  expect([status, told('agentError')]).toMatchObject(['error', [{ conversationId, code }]])
+  const { items } = await startChat().loadConversation(conversationId)
+  expect(items.map(view)).toEqual(['Hi', ['', 'intermediate']])
+})
+
+test('an answer that the back end could not take is told, and follows with the next turn', async () => {
+  const { conversationId } = await chat.createConversation()
+  const address = `/v1/agent/conversations/${conversationId}`
+  await backend.fail({ path: `${address}/turns`, status: 503 })
+  expect(await chat.sendMessage({ conversationId, text: 'One' })).toMatchObject({ status: 'done' })
+  expect(told('agentError')).toHaveLength(1)
+  await chat.sendMessage({ conversationId, text: 'Two' })
+  const { items } = await startChat().loadConversation(conversationId)
+  expect(items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
+})
+
+test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {
+  const { conversationId } = await chat.createConversation()
+  chat = startChat()
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, status: 503 })
+  await expect(chat.startTurn({ conversationId, text: 'Hi' })).rejects.toThrow()
+  expect(await chat.sendMessage({ conversationId, text: 'Hi' })).toMatchObject({ status: 'done' })
+})
+
+test.each([
+  ['auto', []],
+  ['approval', expect.arrayContaining(['bash', 'delete_note'])],
+] as const)('with permission "%s" these tools are left out: %s', async (mode, names) => {
+  let withoutTools: unknown
+  answer = async turn => {
+    withoutTools = turn.withoutTools
+    return 'Done'
+  }
+  await chat.sendMessage({ text: 'Go', mode })
+  expect(withoutTools).toEqual(names)
+})
+
+test('what the user’s own model may know of them stays apart from what the back end knows', async () => {
+  route = () => ({ kind: 'byok', baseUrl: '', model: 'm', reasoningEffort: 'off', apiKey: 'k' })
+  let turn: AgentTurnRequest | undefined
+  answer = async request => {
+    await request.tools.memoryApi.put({ memory: 'Likes tea', isEnabled: true })
+    turn = request
+    return 'Noted'
+  }
+  await chat.sendMessage({
+    text: 'One',
+    promptContext: { memory: { memory: 'From the account', isEnabled: true } },
+  })
+  await chat.sendMessage({ text: 'Two' })
+  expect(JSON.stringify(turn?.modelRoute)).toContain('Likes tea')
+  expect(JSON.stringify(turn?.modelRoute)).not.toContain('From the account')
+  expect((await createMemoryApi(agentFetch).get()).memory).toBe('')
+})

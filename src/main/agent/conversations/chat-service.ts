@@ -1,0 +1,256 @@
+import { randomUUID } from 'node:crypto'
+import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#shared/agent/records'
+import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
+import type { EmitAgentEvent } from '../events'
+import type { AgentAppApi, AgentToolApi } from '../tools/environment'
+import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
+import { AnnouncedRecords } from './announced-records'
+import type { ConversationApi } from './conversation-api'
+import { ConversationSync } from './conversation-sync'
+import { prepareTurn, type TurnSources } from './prepare-turn'
+import { AgentQuestions } from './questions'
+import type { ConversationRecordStore } from './record-store'
+import { TurnTimeline } from './timeline'
+
+/** What changes the user's files and notes, where nobody can be asked before. */
+const TOOLS_TO_APPROVE = ['bash', 'powershell', 'write', 'edit', 'delete_note']
+
+export interface AgentChatOptions extends TurnSources {
+  records: ConversationRecordStore
+  conversationApi: ConversationApi
+  toolApi: AgentToolApi
+  appApi: AgentAppApi
+  runtime: AgentRuntime
+  emit: EmitAgentEvent
+  now?(): string
+}
+
+type Turn = AgentSendMessageRequest & {
+  conversationId: string
+  timeline: TurnTimeline
+  signal: AbortSignal
+}
+
+interface RunningTurn extends Pick<Turn, 'timeline'> {
+  abort(): void
+  messageStored: Promise<unknown>
+  result: Promise<AgentTurnResult>
+}
+
+/** Conversations with the agent. In each of them one turn at a time may run. */
+export class AgentChatService {
+  readonly questions: AgentQuestions
+  readonly #options: AgentChatOptions
+  readonly #records: AnnouncedRecords
+  readonly #now: () => string
+  readonly #sync: ConversationSync
+  readonly #turns = new Map<string, RunningTurn>()
+  /** What the next turn builds on, of conversations that are known to be as the back end has them. */
+  readonly #finishedMessages = new Map<string, readonly FinishedMessage[]>()
+  #isDisposed = false
+
+  constructor(options: AgentChatOptions) {
+    const { records, conversationApi, emit, now = () => new Date().toISOString() } = options
+    this.#options = options
+    this.#now = now
+    this.#sync = new ConversationSync({ records, api: conversationApi, now })
+    this.#records = new AnnouncedRecords({ records, emit, now })
+    this.questions = new AgentQuestions(this.#records, now)
+  }
+
+  async createConversation(): Promise<{ conversationId: string; record: HomeAgentConversationRecord }> {
+    const { id: conversationId, title } = await this.#options.conversationApi.create()
+    const updatedAt = this.#now()
+    const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
+    await this.#records.write(record)
+    this.#finishedMessages.set(conversationId, [])
+    return { conversationId, record }
+  }
+
+  async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
+    const turn = this.#turns.get(conversationId)
+    await turn?.messageStored.catch(() => {})
+    const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))
+    if (running) {
+      turn?.timeline.repeatOpenTexts()
+      return running
+    }
+    const { record } = await this.#open(conversationId)
+    this.#records.announce(record)
+    return record
+  }
+
+  async deleteConversation(conversationId: string): Promise<void> {
+    await this.stop(conversationId)
+    await this.#options.conversationApi.delete(conversationId)
+    await this.#options.records.delete(conversationId)
+    this.#finishedMessages.delete(conversationId)
+  }
+
+  async renameConversation(conversationId: string, newTitle: string) {
+    const { id, title, updatedAt } = await this.#options.conversationApi.rename(conversationId, newTitle)
+    await this.#records.patch(conversationId, { title })
+    return { id, title, updatedAt }
+  }
+
+  isRunning(conversationId: string): boolean {
+    return this.#turns.has(conversationId)
+  }
+
+  /** Settles when the turn has ended. */
+  async sendMessage(request: AgentSendMessageRequest): Promise<AgentTurnResult> {
+    return (await this.startTurn(request)).result
+  }
+
+  /** Settles when the message is stored, and can't be lost any more. When it fails nothing has happened. */
+  async startTurn(request: AgentSendMessageRequest): Promise<Pick<RunningTurn, 'result'>> {
+    this.#refuseWhenDisposed()
+    const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
+    this.#refuseWhenDisposed()
+    if (this.isRunning(conversationId)) {
+      throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
+    }
+    const { emit } = this.#options
+    const controller = new AbortController()
+    const timeline = new TurnTimeline({ conversationId, records: this.#records, emit, now: this.#now })
+    const turn = { ...request, conversationId, timeline, signal: controller.signal }
+    const messageStored = this.#storeMessage(turn)
+    const result = messageStored
+      .then(priorMessages => this.#runTurn(turn, priorMessages))
+      .finally(() => this.#turns.delete(conversationId))
+    // Whoever asked may be gone when it fails.
+    result.catch(() => {})
+    this.#turns.set(conversationId, { abort: () => controller.abort(), timeline, messageStored, result })
+    await messageStored
+    return { result }
+  }
+
+  /** False when no turn could take the text. */
+  async steer(conversationId: string, text: string): Promise<boolean> {
+    return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
+  }
+
+  /** Settles when nothing of the turn runs any more. */
+  async stop(conversationId: string): Promise<void> {
+    const turn = this.#turns.get(conversationId)
+    turn?.abort()
+    await turn?.result.catch(() => {})
+  }
+
+  /** Nothing asks for an approval yet; records of other versions may hold such an item. */
+  endApproval(
+    conversationId: string,
+    approvalId: string,
+    status: HomeAgentApprovalDecision | 'dismissed',
+  ): Promise<void> {
+    return this.#records.changeItems(conversationId, item =>
+      item.role === 'approval' && item.id === approvalId && item.status === 'pending'
+        ? { ...item, status }
+        : item,
+    )
+  }
+
+  /** For pages that have just begun to listen. */
+  async replayActiveState(): Promise<void> {
+    for (const [conversationId, { timeline }] of this.#turns) {
+      const record = await this.#records.read(conversationId)
+      if (record) this.#records.announce(record)
+      timeline.repeatOpenTexts()
+    }
+  }
+
+  async dispose(): Promise<void> {
+    this.#isDisposed = true
+    await Promise.all([...this.#turns.keys()].map(id => this.stop(id)))
+    await this.#options.runtime.dispose()
+  }
+
+  #refuseWhenDisposed(): void {
+    if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
+  }
+
+  async #open(conversationId: string) {
+    const opened = await this.#sync.open(conversationId)
+    this.#finishedMessages.set(conversationId, opened.finishedMessages)
+    return opened
+  }
+
+  /** Gives what was said before. */
+  async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly FinishedMessage[]> {
+    const priorMessages =
+      this.#finishedMessages.get(conversationId) ?? (await this.#open(conversationId)).finishedMessages
+    const message = { id: randomUUID(), role: 'user', content, createdAt: this.#now() } as const
+    await this.#records.upsert(conversationId, message, { activeRun: true })
+    return priorMessages
+  }
+
+  async #runTurn(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<AgentTurnResult> {
+    const { conversationId, timeline, signal, text } = turn
+    let answer: string | null = null
+    let status: AgentTurnResult['status'] = 'done'
+    try {
+      answer = await this.#answer(turn, priorMessages)
+    } catch (error) {
+      const isCancelled = signal.aborted || codeOf(error) === 'aborted'
+      status = isCancelled ? 'cancelled' : 'error'
+      if (!isCancelled) this.#tellOfFailure(conversationId, error)
+    }
+    await timeline.finish(answer)
+    if (answer?.trim()) {
+      await this.#sendToBackEnd(conversationId, [
+        ...priorMessages,
+        { role: 'user', content: text },
+        { role: 'assistant', content: answer },
+      ])
+    }
+    return { conversationId, finalText: answer ?? '', status }
+  }
+
+  async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
+    const { conversationId, text: userPrompt, persona = 'bear', promptContext, mode, signal, timeline } = turn
+    const { runtime, toolApi, appApi } = this.#options
+    const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
+    const { finalText } = await runtime.runTurn({
+      ...prepared,
+      conversationId,
+      userPrompt,
+      priorMessages,
+      signal,
+      callbacks: timeline.callbacks,
+      withoutTools: mode === 'approval' ? TOOLS_TO_APPROVE : [],
+      tools: {
+        toolApi,
+        appApi,
+        memoryApi,
+        askUser: async question => {
+          // The question stands below what led to it.
+          await timeline.written()
+          return this.questions.ask(conversationId, question)
+        },
+      },
+    })
+    return finalText
+  }
+
+  async #sendToBackEnd(conversationId: string, finished: readonly FinishedMessage[]): Promise<void> {
+    try {
+      const record = await this.#sync.sendAnswers(conversationId)
+      if (record) this.#records.announce(record)
+      this.#finishedMessages.set(conversationId, finished)
+    } catch (error) {
+      // It may have arrived all the same: the next turn looks first.
+      this.#finishedMessages.delete(conversationId)
+      this.#tellOfFailure(conversationId, error)
+    }
+  }
+
+  #tellOfFailure(conversationId: string, error: unknown): void {
+    const message = error instanceof Error ? error.message : String(error)
+    this.#options.emit('agentError', { conversationId, code: codeOf(error) ?? 'unknown', message })
+  }
+}
+
+function codeOf(error: unknown): string | undefined {
+  const code = error instanceof Error && 'code' in error ? error.code : undefined
+  return typeof code === 'string' ? code : undefined
+}

@@ -1,0 +1,102 @@
+import type { HomeAgentConversationRecord } from '#shared/agent/records'
+import { KeyedMutex } from '../../base/keyed-mutex'
+import { HomeAgentApiError } from '../model/back-end-answer'
+import type { FinishedMessage } from '../turn/turn'
+import type { ConversationApi } from './conversation-api'
+import { markSent, reconcileRecord, spokenMessages, type Turn, turnsToSend } from './reconcile'
+import type { ConversationRecordStore } from './record-store'
+
+interface ConversationSyncOptions {
+  records: ConversationRecordStore
+  api: Pick<ConversationApi, 'get' | 'appendTurns'>
+  now(): string
+}
+
+export interface OpenedConversation {
+  record: HomeAgentConversationRecord
+  /** What the next turn builds on. */
+  finishedMessages: FinishedMessage[]
+}
+
+/** Keeps the local record of a conversation and the back end's messages together. */
+export class ConversationSync {
+  readonly #records: ConversationRecordStore
+  readonly #api: ConversationSyncOptions['api']
+  readonly #now: () => string
+  /** A turn that two callers send at once would be stored twice. */
+  readonly #locks = new KeyedMutex()
+
+  constructor({ records, api, now }: ConversationSyncOptions) {
+    this.#records = records
+    this.#api = api
+    this.#now = now
+  }
+
+  /** For a conversation in which no turn runs. Answered turns that the back end lacks are sent again. */
+  open(conversationId: string): Promise<OpenedConversation> {
+    return this.#locks.runExclusive(conversationId, async () => {
+      const opened = await this.#reconcile(conversationId)
+      // A turn that began meanwhile sends them with its own.
+      if (opened.record.activeRun) return opened
+      try {
+        return { ...opened, record: await this.#send(opened.record) }
+      } catch (error) {
+        console.warn('[nuv] answered turns could not be sent again', error)
+        return opened
+      }
+    })
+  }
+
+  /**
+   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked: open the
+   * conversation before its next turn, since they may have arrived all the same.
+   */
+  sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+    return this.#locks.runExclusive(conversationId, async () => {
+      // Unlike a mere read this fails when the record can't be read for the moment.
+      const record = await this.#records.change(conversationId, stored => stored)
+      if (!record) return null
+      const hasEarlierOnes = turnsToSend(record).length > 1
+      return this.#send(hasEarlierOnes ? (await this.#reconcile(conversationId)).record : record)
+    })
+  }
+
+  async #reconcile(conversationId: string): Promise<OpenedConversation> {
+    const before = await this.#records.read(conversationId)
+    const conversation = await this.#api.get(conversationId)
+    const record = await this.#records.change(conversationId, stored => {
+      const hasTurnBegun = stored?.activeRun && !before?.activeRun
+      return hasTurnBegun ? stored : reconcileRecord(stored, conversation, this.#now())
+    })
+    const unsent = turnsToSend(record).flatMap(turn => turn.messages)
+    const finished = [...spokenMessages(conversation), ...unsent]
+    return { record, finishedMessages: finished.map(({ role, content }) => ({ role, content })) }
+  }
+
+  /** One by one: a turn that the back end never takes holds up none that follows. */
+  async #send(record: HomeAgentConversationRecord): Promise<HomeAgentConversationRecord> {
+    let current = record
+    let refusal: unknown = null
+    for (const turn of turnsToSend(record)) {
+      try {
+        current = await this.#sendTurn(current, turn)
+        refusal = null
+      } catch (error) {
+        if (!(error instanceof HomeAgentApiError) || error.httpStatus >= 500) throw error
+        refusal = error
+      }
+    }
+    if (refusal) throw refusal
+    return current
+  }
+
+  async #sendTurn(record: HomeAgentConversationRecord, turn: Turn): Promise<HomeAgentConversationRecord> {
+    const { conversationId } = record
+    const { lastSeq, title } = await this.#api.appendTurns(conversationId, turn.messages)
+    const updatedAt = this.#now()
+    return this.#records.change(conversationId, stored => {
+      const sent = markSent(stored ?? record, turn, lastSeq)
+      return { ...sent, title: title ?? sent.title, updatedAt }
+    })
+  }
+}

@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto'
+import type { HomeAgentInteractionAnswer } from '#shared/agent/records'
+import type { AgentQuestion, AgentQuestionOutcome } from '../tools/environment'
+import type { AnnouncedRecords } from './announced-records'
+
+interface WaitingQuestion {
+  conversationId: string
+  end(outcome: AgentQuestionOutcome): void
+}
+
+const DISMISSED = { kind: 'dismissed', reason: 'user_dismissed' } as const
+const CANCELLED = { kind: 'cancelled', reason: 'runtime_aborted' } as const
+
+/** What the agent asks its user, and waits for. */
+export class AgentQuestions {
+  readonly #records: AnnouncedRecords
+  readonly #now: () => string
+  readonly #waiting = new Map<string, WaitingQuestion>()
+
+  constructor(records: AnnouncedRecords, now: () => string) {
+    this.#records = records
+    this.#now = now
+  }
+
+  async ask(
+    conversationId: string,
+    { question, description, options, allowCustomInput, source, signal }: AgentQuestion,
+  ): Promise<AgentQuestionOutcome> {
+    if (signal.aborted) return CANCELLED
+    const interactionId = randomUUID()
+    const createdAt = this.#now()
+    await this.#records.upsert(conversationId, {
+      id: randomUUID(),
+      role: 'interaction',
+      interactionId,
+      sessionId: conversationId,
+      kind: 'ask_user',
+      status: 'pending',
+      question,
+      description,
+      options,
+      allowCustomInput,
+      agentName: source.name,
+      agentDepth: source.depth,
+      createdAt,
+      updatedAt: createdAt,
+    })
+    return new Promise(resolve => {
+      const cancel = () => {
+        this.#end(conversationId, interactionId, CANCELLED).catch(error =>
+          console.warn('[nuv] cancelled interaction update failed', error),
+        )
+      }
+      this.#waiting.set(interactionId, {
+        conversationId,
+        end(outcome) {
+          signal.removeEventListener('abort', cancel)
+          resolve(outcome)
+        },
+      })
+      signal.addEventListener('abort', cancel)
+      if (signal.aborted) cancel()
+    })
+  }
+
+  answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {
+    return this.#end(conversationId, interactionId, { kind: 'answered', answer })
+  }
+
+  dismiss(conversationId: string, interactionId: string): Promise<void> {
+    return this.#end(conversationId, interactionId, DISMISSED)
+  }
+
+  /** The agent goes on also when the record can't be written. */
+  async #end(conversationId: string, interactionId: string, outcome: AgentQuestionOutcome): Promise<void> {
+    const waiting = this.#waiting.get(interactionId)
+    if (waiting?.conversationId !== conversationId) return
+    this.#waiting.delete(interactionId)
+    const end = {
+      status: outcome.kind,
+      updatedAt: this.#now(),
+      ...(outcome.kind === 'answered' && { answer: outcome.answer }),
+    }
+    try {
+      await this.#records.changeItems(conversationId, item =>
+        item.role === 'interaction' && item.interactionId === interactionId && item.status === 'pending'
+          ? { ...item, ...end }
+          : item,
+      )
+    } finally {
+      waiting.end(outcome)
+    }
+  }
+}

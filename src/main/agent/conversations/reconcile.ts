@@ -1,0 +1,139 @@
+import type {
+  HomeAgentConversation,
+  HomeAgentConversationRecord,
+  HomeAgentTimelineItem,
+} from '#shared/agent/records'
+import type { FinishedMessage } from '../turn/turn'
+
+type SpokenMessage = FinishedMessage & { seq: number }
+type Answer = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
+
+/** A message of the user, and everything up to the next one. */
+export interface Turn {
+  items: HomeAgentTimelineItem[]
+  /** What the back end keeps of it. */
+  messages: FinishedMessage[]
+  state: 'sent' | 'to-be-sent' | 'unanswered'
+}
+
+/** In front of the back end's number of a message. */
+const SERVER_ID = 'srv-'
+
+/**
+ * What a conversation looks like when it is opened. The record stays, with its steps and thoughts, when the back end
+ * agrees with every turn that it got. Otherwise its messages count, and whatever it never got follows them.
+ */
+export function reconcileRecord(
+  stored: HomeAgentConversationRecord | null,
+  conversation: HomeAgentConversation,
+  now: string,
+): HomeAgentConversationRecord {
+  const { id, title, messages } = conversation
+  const spoken = spokenMessages(conversation)
+  const lastServerSeq = messages.at(-1)?.seq ?? 0
+  const record = stored && markArrived(closeRun(stored, now), spoken)
+  const turns = turnsOf(record?.items ?? [])
+  const sent = turns.filter(({ state }) => state === 'sent').flatMap(turn => turn.messages)
+  const agrees = record?.lastServerSeq === lastServerSeq && areEqual(sent, spoken)
+  if (record && agrees && !stored.activeRun) return record.title === title ? record : { ...record, title }
+
+  const serverItems = spoken.map(({ seq, role, content }) => ({
+    id: SERVER_ID + seq,
+    role,
+    content,
+    createdAt: '',
+  }))
+  const unsentItems = turns.filter(({ state }) => state !== 'sent').flatMap(turn => turn.items)
+  return {
+    conversationId: id,
+    title,
+    items: [...serverItems, ...unsentItems],
+    lastServerSeq,
+    activeRun: false,
+    updatedAt: now,
+  }
+}
+
+export const spokenMessages = ({ messages }: HomeAgentConversation): SpokenMessage[] =>
+  messages.flatMap(({ seq, role, content }) => (role === 'tool' ? [] : [{ seq, role, content }]))
+
+/** The answered turns that the back end hasn't got, oldest first. */
+export function turnsToSend({ items }: HomeAgentConversationRecord): Turn[] {
+  return turnsOf(items).filter(({ state }) => state === 'to-be-sent')
+}
+
+export function markSent(
+  record: HomeAgentConversationRecord,
+  turn: Turn,
+  lastServerSeq: number,
+): HomeAgentConversationRecord {
+  const items = record.items.map(item => {
+    if (item.role !== 'assistant' || !turn.items.some(({ id }) => id === item.id)) return item
+    const { unsent, ...answer } = item
+    return answer
+  })
+  return { ...record, items, lastServerSeq }
+}
+
+/** The back end may have taken a turn though its reply got lost: then the turn is among its newer messages. */
+function markArrived(
+  record: HomeAgentConversationRecord,
+  messages: SpokenMessage[],
+): HomeAgentConversationRecord {
+  let current = record
+  for (const turn of turnsToSend(record)) {
+    const newer = messages.filter(({ seq }) => seq > current.lastServerSeq)
+    const { length } = turn.messages
+    const start = newer.findIndex((_, index) => areEqual(newer.slice(index, index + length), turn.messages))
+    const last = start < 0 ? undefined : newer[start + length - 1]
+    if (last) current = markSent(current, turn, last.seq)
+  }
+  return current
+}
+
+/** The application ended in the middle of a turn: nothing of it goes on. */
+function closeRun(record: HomeAgentConversationRecord, now: string): HomeAgentConversationRecord {
+  return record.activeRun ? { ...record, items: record.items.map(item => closeItem(item, now)) } : record
+}
+
+function closeItem(item: HomeAgentTimelineItem, now: string): HomeAgentTimelineItem {
+  if (item.role === 'assistant' && item.streaming) {
+    const { streaming, ...text } = item
+    return { ...text, presentation: text.presentation ?? 'intermediate' }
+  }
+  if (item.role === 'tool' && item.status === 'running') {
+    return { ...item, status: 'failed', summary: '执行失败' }
+  }
+  if (item.role === 'interaction' && item.status === 'pending') {
+    return { ...item, status: 'cancelled', updatedAt: now }
+  }
+  return item
+}
+
+function turnsOf(items: readonly HomeAgentTimelineItem[]): Turn[] {
+  const groups: HomeAgentTimelineItem[][] = []
+  for (const item of items) {
+    const group = groups.at(-1)
+    if (group && item.role !== 'user') group.push(item)
+    else groups.push([item])
+  }
+  return groups.map(toTurn)
+}
+
+function toTurn(items: HomeAgentTimelineItem[]): Turn {
+  const answers = items.filter(isAnswer)
+  const messages = items
+    .filter(item => item.role === 'user' || isAnswer(item))
+    .map(({ role, content }) => ({ role, content }))
+  if (answers.some(({ unsent }) => unsent)) return { items, messages, state: 'to-be-sent' }
+  const isSent =
+    answers.some(({ content }) => content.trim()) || items.some(({ id }) => id.startsWith(SERVER_ID))
+  return { items, messages, state: isSent ? 'sent' : 'unanswered' }
+}
+
+const isAnswer = (item: HomeAgentTimelineItem): item is Answer =>
+  item.role === 'assistant' && !item.presentation && !item.streaming
+
+const areEqual = (some: readonly FinishedMessage[], others: readonly FinishedMessage[]) =>
+  some.length === others.length &&
+  some.every(({ role, content }, index) => role === others[index]?.role && content === others[index].content)

@@ -1,0 +1,182 @@
+// What the pages see of a turn while it runs. Pieces of text go out at once; the record follows in order.
+import { randomUUID } from 'node:crypto'
+import type { HomeAgentTimelineItem } from '#shared/agent/records'
+import type { EmitAgentEvent } from '../events'
+import type { AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
+import type { AnnouncedRecords } from './announced-records'
+
+const PREVIEW_LENGTH = 4_000
+/** A crash costs no more than that of a growing text. */
+const TEXT_KEPT_AFTER_MS = 1_000
+
+type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
+
+/** A text that still grows. */
+interface Stretch {
+  id: string
+  createdAt: string
+  text: string
+  kind?: 'reasoning'
+}
+
+interface TurnTimelineOptions {
+  conversationId: string
+  records: AnnouncedRecords
+  emit: EmitAgentEvent
+  now(): string
+}
+
+export class TurnTimeline {
+  readonly #options: TurnTimelineOptions
+  #answer: Stretch | null = null
+  #reasoning: Stretch | null = null
+  #changes: Promise<void> = Promise.resolve()
+  #keeping: NodeJS.Timeout | undefined
+
+  constructor(options: TurnTimelineOptions) {
+    this.#options = options
+  }
+
+  /** Only the agent that the user talks to writes text; what the others do is shown too. */
+  readonly callbacks: Required<AgentTurnCallbacks> = {
+    onTextDelta: (delta, { depth }) => {
+      if (depth > 0) return
+      if (!this.#answer) this.#closeReasoning()
+      this.#answer ??= this.#begin()
+      this.#grow(this.#answer, delta)
+    },
+    onReasoningDelta: (delta, { depth }) => {
+      if (depth > 0) return
+      this.#reasoning ??= this.#begin('reasoning')
+      this.#grow(this.#reasoning, delta)
+    },
+    onToolRoundComplete: ({ depth }) => {
+      if (depth > 0) return
+      this.#closeReasoning()
+      if (this.#answer) this.#upsert({ ...itemOf(this.#answer), presentation: 'intermediate' })
+      this.#answer = null
+    },
+    onToolStart: event => this.#upsert(startedTool(event, this.#options.now())),
+    onToolUpdate: ({ timelineId, partialText }) => this.#changeTool(timelineId, output(partialText)),
+    onToolEnd: ({ timelineId, resultText, isError }) =>
+      this.#changeTool(timelineId, {
+        status: isError ? 'failed' : 'success',
+        summary: isError ? '执行失败' : '执行完成',
+        ...output(resultText),
+      }),
+  }
+
+  /** For pages that came in the middle. */
+  repeatOpenTexts(): void {
+    for (const stretch of this.#openStretches()) this.#tell(stretch, stretch.text, { reset: true })
+  }
+
+  /** Settles when the record holds everything that has happened. */
+  async written(): Promise<void> {
+    let awaited: Promise<void>
+    do {
+      awaited = this.#changes
+      await awaited
+    } while (awaited !== this.#changes)
+  }
+
+  /** Null for a turn without an answer: whatever there was of it stays. */
+  async finish(answer: string | null): Promise<void> {
+    clearTimeout(this.#keeping)
+    this.#closeReasoning()
+    await this.written()
+    const { records, conversationId } = this.#options
+    const item = itemOf(this.#answer ?? this.#newStretch())
+    this.#answer = null
+    const outcome =
+      answer === null
+        ? ({ presentation: 'intermediate' } as const)
+        : { content: answer, unsent: answer.trim() ? true : undefined }
+    await records.upsert(conversationId, { ...item, ...outcome }, { activeRun: false })
+  }
+
+  #openStretches(): Stretch[] {
+    return [this.#reasoning, this.#answer].filter(stretch => stretch !== null)
+  }
+
+  #newStretch(kind?: 'reasoning'): Stretch {
+    return { id: randomUUID(), createdAt: this.#options.now(), text: '', kind }
+  }
+
+  #begin(kind?: 'reasoning'): Stretch {
+    const stretch = this.#newStretch(kind)
+    this.#upsert({ ...itemOf(stretch), streaming: true })
+    return stretch
+  }
+
+  #grow(stretch: Stretch, delta: string): void {
+    stretch.text += delta
+    this.#keeping ??= setTimeout(() => this.#keepOpenTexts(), TEXT_KEPT_AFTER_MS)
+    this.#tell(stretch, delta)
+  }
+
+  #keepOpenTexts(): void {
+    this.#keeping = undefined
+    const { records, conversationId } = this.#options
+    for (const stretch of this.#openStretches()) {
+      const item = { ...itemOf(stretch), streaming: true }
+      this.#change(() => records.keepGrowingText(conversationId, item))
+    }
+  }
+
+  #tell({ id: itemId, kind }: Stretch, delta: string, more?: { reset: true }): void {
+    const { emit, conversationId } = this.#options
+    emit('agentStreamDelta', { conversationId, itemId, delta, ...(kind && { kind }), ...more })
+  }
+
+  #closeReasoning(): void {
+    if (!this.#reasoning) return
+    this.#upsert(itemOf({ ...this.#reasoning, text: this.#reasoning.text.trim() }))
+    this.#reasoning = null
+  }
+
+  #upsert(item: HomeAgentTimelineItem): void {
+    const { records, conversationId } = this.#options
+    this.#change(() => records.upsert(conversationId, item))
+  }
+
+  #changeTool(id: string, change: Partial<ToolItem>): void {
+    const { records, conversationId } = this.#options
+    this.#change(() =>
+      records.changeItems(conversationId, item =>
+        item.id === id && item.role === 'tool' ? { ...item, ...change } : item,
+      ),
+    )
+  }
+
+  /** Whatever can't be written is missing in the record; the turn goes on. */
+  #change(change: () => Promise<void>): void {
+    this.#changes = this.#changes
+      .then(change)
+      .catch(error => console.error('[nuv] Vantu timeline update failed', error))
+  }
+}
+
+const itemOf = ({ id, createdAt, text: content, kind }: Stretch) =>
+  ({ id, createdAt, role: 'assistant', content, presentation: kind }) as const
+
+function startedTool({ timelineId, toolName, input, source }: AgentToolEvent, createdAt: string): ToolItem {
+  const command = JSON.stringify(input)
+  return {
+    id: timelineId,
+    createdAt,
+    role: 'tool',
+    toolName,
+    summary: source.depth > 0 ? `${source.name} 正在执行` : '正在执行',
+    status: 'running',
+    command: command === '{}' ? undefined : preview(command),
+    agentName: source.name,
+    agentDepth: source.depth,
+  }
+}
+
+/** An empty text takes nothing away from what was shown before. */
+const output = (text: string): Partial<ToolItem> => (text ? { stdoutPreview: preview(text) } : {})
+
+const preview = (text: string) =>
+  text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH - 3)}...` : text

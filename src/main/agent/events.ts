@@ -1,0 +1,6 @@
+import type { PageEvents } from '#shared/ipc/contract'
+
+export type AgentEvents = Pick<PageEvents, 'agentConversationChanged' | 'agentStreamDelta' | 'agentError'>
+
+/** Tells the pages. */
+export type EmitAgentEvent = <Name extends keyof AgentEvents>(event: Name, payload: AgentEvents[Name]) => void

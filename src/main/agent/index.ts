@@ -1,0 +1,65 @@
+// A conversation that can act. Until somebody uses it, only its window and its settings are loaded.
+import path from 'node:path'
+import type { Feature } from '../base/feature'
+import type { Agent, AgentServices } from './agent'
+import { agentRequests } from './requests'
+import { AgentModelConfigStore } from './settings/model-config-store'
+import { agentModelRequests } from './settings/requests'
+import { VoiceHandoff } from './voice-handoff'
+import { AgentWindowHost } from './window/agent-window'
+import { AgentEventRouter } from './window/event-router'
+import { agentWindowRequests } from './window/requests'
+
+export function agentFeature(services: AgentServices): Feature {
+  const { desktop, settings, signIn } = services
+  const configFile = path.join(desktop.app.folder('user-data'), 'agent-model-config.json')
+  const modelConfig = new AgentModelConfigStore(configFile, desktop.vault)
+  const window = new AgentWindowHost()
+  const events = new AgentEventRouter(window)
+
+  let agent: Promise<Agent> | null = null
+  const getAgent = () => {
+    agent ??= import('./agent').then(({ createAgent }) =>
+      createAgent({ ...services, modelConfig, emit: events.emit }),
+    )
+    return agent
+  }
+  const disposeAgent = async () => {
+    const disposed = agent
+    agent = null
+    await (await disposed)?.chat.dispose()
+  }
+  const handoff = new VoiceHandoff({
+    getChat: async () => (await getAgent()).chat,
+    window,
+    isSignedIn: async () => Boolean((await signIn.read()).accessToken),
+    readSettings: () => settings.read(),
+  })
+  return {
+    name: 'agent',
+    requests: {
+      ...agentRequests({ getAgent, agentInUse: () => agent, events }),
+      ...agentWindowRequests(window),
+      ...agentModelRequests({
+        config: modelConfig,
+        fetch,
+        testSearchKey: async credentials =>
+          (await import('./web/own-search')).testSearchKey(credentials, fetch),
+      }),
+    },
+    textDestination: {
+      action: 'agent',
+      isInFront: () => window.isAgentWindowFocused(),
+      take: dictated => handoff.take(dictated),
+    },
+    snapshotSent: () => window.sendAgentWindowSnapshot(),
+    signedOut() {
+      window.closeAgentWindow()
+      // A request of the agent may be what ended the signed-in state: it waits for this, and must not be waited for.
+      disposeAgent().catch(error => console.error('[nuv] the agent could not be ended', error))
+    },
+    async shutDown() {
+      await Promise.all([handoff.end(), disposeAgent()])
+    },
+  }
+}

@@ -1,0 +1,60 @@
+import { type AuthorizedClient, NotSignedInError } from '../../backend/authorized-client'
+import { parseBackendError } from '../../backend/backend-error'
+import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
+
+export interface AgentRequest {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  /** Sent as JSON. */
+  body?: unknown
+  accept?: 'json' | 'sse'
+  headers?: Record<string, string>
+  signal?: AbortSignal
+}
+
+/**
+ * Asks the back end in the name of the signed-in user. Error answers come back as answers; without a user to ask for
+ * it throws `AgentAuthError`.
+ */
+export type AgentFetch = (path: string, request?: AgentRequest) => Promise<Response>
+
+export class AgentAuthError extends Error {
+  override readonly name = 'AgentAuthError'
+  readonly code: string
+  readonly httpStatus: number
+
+  constructor(code: string, message: string, httpStatus: number) {
+    super(message)
+    this.code = code
+    this.httpStatus = httpStatus
+  }
+}
+
+/** Only the caller ends an answer that comes piece by piece: it takes its time. */
+const never = new AbortController().signal
+
+export function createAgentFetch(client: Pick<AuthorizedClient, 'request'>): AgentFetch {
+  return async (path, { method, body, accept = 'json', headers, signal } = {}) => {
+    const demoRevision = currentDemoRevision()
+    const refuseDemoMode = () => {
+      if (isDemoModeActive() || currentDemoRevision() !== demoRevision) {
+        throw new AgentAuthError('demo_mode', 'Demo mode', 409)
+      }
+    }
+    refuseDemoMode()
+    const response = await client
+      .request(path, {
+        method: method ?? (body === undefined ? 'GET' : 'POST'),
+        body,
+        headers: { Accept: accept === 'sse' ? 'text/event-stream' : 'application/json', ...headers },
+        signal: signal ?? (accept === 'sse' ? never : undefined),
+      })
+      .catch(error => {
+        throw error instanceof NotSignedInError ? new AgentAuthError('unauthorized', '请先登录', 401) : error
+      })
+    refuseDemoMode()
+    if (response.status !== 401) return response
+    // The client has tried a new token already, or the back end has ended the signed-in state.
+    const { code, message } = await parseBackendError(response)
+    throw new AgentAuthError(code, message, 401)
+  }
+}

@@ -1,0 +1,17 @@
+import { NuvVantuRuntimeError } from '../turn/turn'
+import { AgentAuthError } from './agent-fetch'
+import { errorMessageWithCause } from './provider-errors'
+
+/** The message begins with the code: whoever hands on only the message tells it too. */
+export function modelFailure(message: string, code?: string): NuvVantuRuntimeError {
+  return code
+    ? new NuvVantuRuntimeError(`${code}: ${message}`, code)
+    : new NuvVantuRuntimeError(message, 'provider_error')
+}
+
+/** What a request to the back end threw. */
+export function asModelFailure(error: unknown): NuvVantuRuntimeError {
+  if (error instanceof NuvVantuRuntimeError) return error
+  if (error instanceof AgentAuthError) return modelFailure(error.message, error.code)
+  return modelFailure(errorMessageWithCause(error), 'network_error')
+}

@@ -1,0 +1,95 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { createOpenAICompatible } from '@ai-sdk/openai-compatible'
+import {
+  APICallError,
+  type LanguageModelV3CallOptions,
+  type LanguageModelV3StreamPart,
+  type LanguageModelV3StreamResult,
+} from '@ai-sdk/provider'
+import { toAnswerStream } from './answer-stream'
+import { modelFailure } from './model-failure'
+import {
+  classifyByokError,
+  errorMessageWithCause,
+  extractProviderErrorMessage,
+  redactSecrets,
+} from './provider-errors'
+import type { OwnKeyRoute } from './route'
+
+const MAX_OUTPUT_TOKENS = 8_192
+const PAUSE_BEFORE_RETRY_MS = 1_000
+
+export async function streamByokChat(
+  { baseUrl, model, apiKey, reasoningEffort, systemPrompt, fetch }: OwnKeyRoute,
+  options: LanguageModelV3CallOptions,
+): Promise<LanguageModelV3StreamResult> {
+  const signal = options.abortSignal
+  const endpoint = createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model)
+  const messages = options.prompt.filter(({ role }) => role !== 'system')
+  const ask: Ask = limit =>
+    endpoint.doStream({
+      ...options,
+      prompt: systemPrompt ? [{ role: 'system', content: systemPrompt }, ...messages] : messages,
+      providerOptions: {
+        byok: { ...limit, ...(reasoningEffort !== 'off' && { reasoningEffort }) },
+      },
+    })
+  const asFailure = (error: unknown) => {
+    const { text, message } = describeFailure(error)
+    return modelFailure(redactSecrets(message, [apiKey]), classifyByokError(text))
+  }
+  try {
+    const { stream } = await askAgainOnce(ask, signal)
+    return { stream: toAnswerStream(onlyWhole(stream), asFailure, signal) }
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw asFailure(error)
+  }
+}
+
+type Ask = (limit: Record<string, number>) => PromiseLike<LanguageModelV3StreamResult>
+
+async function askAgainOnce(ask: Ask, signal?: AbortSignal): Promise<LanguageModelV3StreamResult> {
+  try {
+    return await ask({ max_tokens: MAX_OUTPUT_TOKENS })
+  } catch (error) {
+    if (!APICallError.isInstance(error)) throw error
+    // Some models take the limit by its newer name only, and say so.
+    if (error.responseBody?.includes('max_completion_tokens')) {
+      return ask({ max_completion_tokens: MAX_OUTPUT_TOKENS })
+    }
+    if (!error.isRetryable) throw error
+    await delay(PAUSE_BEFORE_RETRY_MS, undefined, { signal })
+    return ask({ max_tokens: MAX_OUTPUT_TOKENS })
+  }
+}
+
+/** Tools must not run for an answer that breaks off: their calls come when it has ended. */
+async function* onlyWhole(
+  stream: ReadableStream<LanguageModelV3StreamPart>,
+): AsyncGenerator<LanguageModelV3StreamPart> {
+  const calls: LanguageModelV3StreamPart[] = []
+  for await (const part of stream) {
+    if (part.type === 'error') throw part.error
+    if (part.type === 'finish') yield* calls
+    if (part.type === 'tool-call') calls.push(part)
+    else yield part
+  }
+}
+
+/** What is told is shorter than the text that shows what kind of failure it is. */
+function describeFailure(error: unknown): { text: string; message: string } {
+  if (APICallError.isInstance(error) && error.statusCode && error.statusCode >= 400) {
+    const body = error.responseBody || error.message
+    return {
+      text: `${error.statusCode} ${body}`,
+      message: `${error.statusCode} ${extractProviderErrorMessage(body)}`,
+    }
+  }
+  if (error instanceof Error) {
+    const message = errorMessageWithCause(error)
+    return { text: message, message }
+  }
+  const body = JSON.stringify({ error })
+  return { text: body, message: extractProviderErrorMessage(body) }
+}

@@ -1,0 +1,31 @@
+import { type LanguageModelV3, UnsupportedFunctionalityError } from '@ai-sdk/provider'
+import type { AgentFetch } from './agent-fetch'
+import { streamBackendChat } from './backend-chat'
+import { streamByokChat } from './own-key-chat'
+import type { PromptVariables } from './prompt-variables'
+import type { AgentModelRoute } from './route'
+
+export interface TurnModelOptions {
+  route: AgentModelRoute
+  promptVariables: PromptVariables
+  agentFetch: AgentFetch
+}
+
+/**
+ * The model that answers one turn. It brings its own instructions and leaves out those of the caller, tries again by
+ * itself where that can help, and fails with `NuvVantuRuntimeError`, or with what an aborted request throws.
+ */
+export function createTurnModel({ route, promptVariables, agentFetch }: TurnModelOptions): LanguageModelV3 {
+  const isOwnKey = route.kind === 'byok'
+  return {
+    specificationVersion: 'v3',
+    provider: isOwnKey ? 'nuv-byok' : 'nuv-home-agent',
+    modelId: isOwnKey ? route.model : 'chat-agent',
+    supportedUrls: {},
+    doStream: options =>
+      isOwnKey ? streamByokChat(route, options) : streamBackendChat(agentFetch, promptVariables, options),
+    async doGenerate() {
+      throw new UnsupportedFunctionalityError({ functionality: 'an answer in one piece' })
+    },
+  }
+}

@@ -1,0 +1,100 @@
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Page } from '#desktop/contract'
+import type { AgentModelProbeResult } from '#shared/agent/model'
+import { installFakeDesktop } from '../../base/testing/fake-desktop'
+import { AgentModelConfigStore } from './model-config-store'
+import { probeByokModel } from './model-probe'
+import { agentModelRequests } from './requests'
+
+const KEY = 'sk-0123456789abcdef'
+const page = null as unknown as Page
+
+let server: Server
+let baseUrl: string
+let answer: { status?: number; body: string } | null
+let asked: { url?: string; headers: IncomingMessage['headers']; body: { model: string } }
+let folder: string
+let config: AgentModelConfigStore
+const testSearchKey = vi.fn(async () => ({ ok: true as const, latencyMs: 1, resultCount: 1 }))
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'model-requests-'))
+  server = createServer(async (request, response) => {
+    asked = { url: request.url, headers: request.headers, body: JSON.parse(await text(request)) }
+    if (answer) response.writeHead(answer.status ?? 200).end(answer.body)
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+})
+afterAll(async () => {
+  server.closeAllConnections()
+  server.close()
+  await rm(folder, { recursive: true })
+})
+beforeEach(async () => {
+  config = new AgentModelConfigStore(path.join(folder, 'config.json'), installFakeDesktop().vault)
+  await config.setSecret('model', KEY)
+  await config.update({ baseUrl, model: 'large' })
+})
+
+const requests = () => agentModelRequests({ config, fetch, testSearchKey })
+const testModel = async () => requests().agentModelTest!(page) as Promise<AgentModelProbeResult>
+const reply = (message: object) => JSON.stringify({ choices: [{ message }] })
+
+test.each([
+  ['calls the tool', { body: reply({ tool_calls: [{}] }) }, { ok: true, toolCalls: true }],
+  ['only talks', { body: reply({ content: 'Pong', tool_calls: [] }) }, { ok: true, toolCalls: false }],
+  [
+    'refuses the key and repeats it',
+    { status: 401, body: `{"error":{"message":"Wrong key ${KEY}"}}` },
+    { ok: false, reason: 'unauthorized', status: 401, detail: 'Wrong key [redacted]' },
+  ],
+  [
+    'tells an error as if all were well',
+    { body: '{"error":{"message":"The model does not exist"}}' },
+    { ok: false, reason: 'model_not_found', status: 200, detail: 'The model does not exist' },
+  ],
+  ['is a web page', { body: '<html>' }, { ok: false, reason: 'invalid_response', detail: '<html>' }],
+  ['says nothing', { body: '{"choices":[]}' }, { ok: false, reason: 'invalid_response' }],
+])('the test of a model that %s', async (_, given, result) => {
+  answer = given
+  expect(await testModel()).toMatchObject(result)
+  expect(asked).toMatchObject({
+    url: '/v1/chat/completions',
+    headers: { authorization: `Bearer ${KEY}` },
+    body: { model: 'large', tool_choice: 'auto' },
+  })
+})
+
+test('a model that doesn’t answer in time, or isn’t there, is told as that', async () => {
+  answer = null
+  const probe = { baseUrl, apiKey: KEY, model: 'large', fetchImpl: fetch }
+  expect(await probeByokModel({ ...probe, timeoutMs: 50 })).toMatchObject({ ok: false, reason: 'timeout' })
+  const nobody = await probeByokModel({ ...probe, baseUrl: 'http://127.0.0.1:1' })
+  expect(nobody).toMatchObject({ ok: false, reason: 'network' })
+})
+
+test('what is missing is told before anything is sent', async () => {
+  await config.update({ model: '' })
+  expect(await testModel()).toEqual({ ok: false, reason: 'missing_model' })
+  await config.setSecret('model', null)
+  expect(await testModel()).toEqual({ ok: false, reason: 'missing_key' })
+
+  const testSearch = () => requests().agentSearchTest!(page, { provider: 'exa' })
+  expect(await testSearch()).toEqual({ ok: false, reason: 'missing_key' })
+  await config.setSecret('exa', KEY)
+  expect(await testSearch()).toMatchObject({ ok: true })
+  expect(testSearchKey).toHaveBeenCalledExactlyOnceWith({ provider: 'exa', apiKey: KEY })
+})
+
+test('a change of another form is refused', async () => {
+  await expect(requests().agentModelConfigUpdate!(page, { key: KEY } as never)).rejects.toThrow('key')
+  await expect(requests().agentModelConfigSetSecret!(page, { slot: 'exa', key: ' ' })).rejects.toThrow()
+})

@@ -1,0 +1,125 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { noteEntrySchema } from '#shared/notes/records'
+import type { AgentSettingsPatch } from '#shared/settings/agent-schema'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { type Host, initHost } from '../../base/host'
+import { installFakeDesktop } from '../../base/testing/fake-desktop'
+import { createStores, type DatabaseStores, type FallbackStores } from '../../database'
+import { createAgentAppApi } from './app-api'
+import type { AgentAppApi } from './environment'
+
+describe.each([
+  ['database', false],
+  ['files', true],
+])('with notes in a %s', (_, forceFiles) => {
+  let folder: string
+  let stores: DatabaseStores | FallbackStores
+  let settings: UserSettings
+  let api: AgentAppApi
+  const broadcastSnapshot = vi.fn(async () => ({}) as AppSnapshot)
+  const deleteNote = vi.fn(async () => {})
+
+  beforeEach(() => {
+    vi.clearAllMocks()
+    installFakeDesktop()
+    initHost({ broadcastSnapshot } as unknown as Host)
+    folder = mkdtempSync(path.join(tmpdir(), 'agent-notes-'))
+    stores = createStores({ userDataFolder: folder, interfaceLanguage: () => 'en', forceFiles })
+    settings = DEFAULT_SETTINGS
+    api = createAgentAppApi({
+      stores,
+      settings: { read: async () => settings },
+      applySettings: async update => {
+        settings = typeof update === 'function' ? update(settings) : update
+        return { settings } as AppSnapshot
+      },
+      deleteNote,
+    })
+  })
+  afterEach(async () => {
+    if (stores.kind === 'database') stores.database.closeDatabase()
+    else await stores.notes.flush()
+    rmSync(folder, { recursive: true })
+  })
+
+  const addNote = (sessionId: string, finalText: string) =>
+    stores.notes.append(
+      noteEntrySchema.parse({ sessionId, finalText, rawText: '', createdAt: '2026-01-01T00:00:00.000Z' }),
+    )
+
+  test('a note that the agent writes is found, read and shown to the user', async () => {
+    const created = await api.createNote({ title: 'Trip', content: 'pack\nthe   tent', colorTag: 'red' })
+    expect(created).toMatchObject({
+      title: 'Trip',
+      preview: 'pack the tent',
+      colorTag: 'red',
+      folderId: null,
+    })
+    expect(broadcastSnapshot).toHaveBeenCalledOnce()
+    await api.createNote({ content: 'another tent' })
+
+    expect(await api.readNote(created.id)).toMatchObject({
+      html: '<h1>Trip</h1><p>pack</p><p>the   tent</p>',
+      text: 'Trip\npack\nthe   tent',
+      version: created.createdAt,
+    })
+    expect((await api.listNotes()).notes).toContainEqual(created)
+    expect(await api.searchNotes('pack tent')).toEqual([created])
+    expect(await api.searchNotes('tent', 1)).toHaveLength(1)
+    await expect(api.createNote({ title: ' ', content: '\n' })).rejects.toThrow('requires a title or content')
+  })
+
+  test('an edit keeps the heading, and a note without one gets none', async () => {
+    const heading = 'T'.repeat(200)
+    await addNote('titled', `<h1>${heading}</h1><p>old</p>`)
+    await addNote('dictated', '<p>teh old text</p>')
+    await api.updateNote({ id: 'titled', content: 'new' })
+    await api.updateNote({ id: 'dictated', content: 'the old text' })
+    expect(await api.readNote('titled')).toMatchObject({ html: `<h1>${heading}</h1><p>new</p>` })
+    expect(await api.readNote('dictated')).toMatchObject({ html: '<p>the old text</p>' })
+  })
+
+  test('a note moves into a folder and out again with its text left alone', async () => {
+    await addNote('note', '<p>text</p>')
+    const { id: folderId } = await stores.folders.create('Travel')
+    expect(await api.updateNote({ id: 'note', folderId })).toMatchObject({ folderId, colorTag: 'blue' })
+    expect(await api.updateNote({ id: 'note', colorTag: 'green' })).toMatchObject({ folderId })
+    expect(await api.updateNote({ id: 'note', folderId: null })).toMatchObject({
+      folderId: null,
+      colorTag: 'green',
+      preview: '',
+      title: 'text',
+    })
+  })
+
+  test('a refused edit changes nothing', async () => {
+    await addNote('note', '<p>text</p>')
+    const { version } = (await api.readNote('note'))!
+    await stores.notes.updateText('note', '<p>the user’s words</p>')
+    const stored = await stores.notes.findById('note')
+
+    const change = { id: 'note', content: 'new', colorTag: 'red' } as const
+    await expect(api.updateNote({ ...change, ifUnmodifiedSince: version })).rejects.toThrow(
+      `Conflict: the note was modified at ${stored?.updatedAt} (expected ${version})`,
+    )
+    await expect(api.updateNote({ ...change, folderId: 'gone' })).rejects.toThrow('Folder not found: gone')
+    await expect(api.updateNote({ ...change, id: 'gone' })).rejects.toThrow('Note not found: gone')
+    await expect(api.deleteNote('gone')).rejects.toThrow('Note not found: gone')
+    expect(await stores.notes.findById('note')).toEqual(stored)
+    expect([broadcastSnapshot.mock.calls, deleteNote.mock.calls]).toEqual([[], []])
+  })
+
+  test('of the settings only the agent’s own are read and changed', async () => {
+    const changed = await api.updateSettings({ theme: 'dark' })
+    expect(changed).toMatchObject({ theme: 'dark', speechLanguage: 'auto' })
+    expect(changed).not.toHaveProperty('hotkey')
+    expect(settings).toEqual({ ...DEFAULT_SETTINGS, theme: 'dark' })
+    expect(await api.getSettings()).toEqual(changed)
+    await expect(api.updateSettings({ hotkey: 'Fn' } as AgentSettingsPatch)).rejects.toThrow('hotkey')
+    await expect(api.updateSettings({})).rejects.toThrow('at least one field')
+  })
+})

@@ -1,0 +1,111 @@
+// What the tools of a turn reach. Each turn brings its own; agents that it delegates to share it.
+import type {
+  AgentMemory,
+  AgentMemoryUpdate,
+  HomeAgentIntegration,
+  HomeAgentInteractionAnswer,
+  HomeAgentInteractionOption,
+} from '#shared/agent/records'
+import type { NoteColorTag } from '#shared/notes/colors'
+import type { AgentSettingsPatch } from '#shared/settings/agent-schema'
+import type { AgentSource } from '../turn/turn'
+
+export interface AgentToolEnvironment {
+  toolApi: AgentToolApi
+  memoryApi: AgentMemoryApi
+  appApi?: AgentAppApi
+  askUser(question: AgentQuestion): Promise<AgentQuestionOutcome>
+}
+
+export function appApiOf({ appApi }: AgentToolEnvironment): AgentAppApi {
+  if (!appApi) throw new Error('该工具只能在 Nuvra 内置 Agent 中使用')
+  return appApi
+}
+
+interface Abortable {
+  signal?: AbortSignal
+}
+
+export interface AgentMemoryApi {
+  get(request?: Abortable): Promise<AgentMemory>
+  put(update: AgentMemoryUpdate, request?: Abortable): Promise<AgentMemory>
+  delete(): Promise<AgentMemory>
+}
+
+export interface AgentQuestion {
+  question: string
+  description?: string
+  options?: HomeAgentInteractionOption[]
+  allowCustomInput: boolean
+  source: AgentSource
+  signal: AbortSignal
+}
+
+export type AgentQuestionOutcome =
+  | { kind: 'answered'; answer: HomeAgentInteractionAnswer }
+  | { kind: 'dismissed'; reason: 'user_dismissed' }
+  | { kind: 'cancelled'; reason: 'runtime_aborted' }
+
+// The web and the services that the user has connected.
+
+export interface WebSearchResult {
+  title: string
+  url: string
+  snippet: string
+  publishedAt?: string
+}
+
+export interface FetchedPage {
+  status: number
+  contentType: string
+  body: string
+  url?: string
+  finalUrl?: string
+  title?: string
+  truncated?: true
+  source?: 'local'
+}
+
+export interface AgentToolApi {
+  listIntegrations(request?: Abortable): Promise<HomeAgentIntegration[]>
+  webFetch(request: Abortable & { url: string; headers?: Record<string, string> }): Promise<FetchedPage>
+  webSearch(
+    request: Abortable & { query: string; count?: number },
+  ): Promise<{ query: string; results: WebSearchResult[]; source?: string }>
+  notionSearch(request: Abortable & { query: string; pageSize?: number }): Promise<unknown>
+  gmailSearch(request: Abortable & { query: string; maxResults?: number }): Promise<unknown>
+  googleCalendarList(
+    request: Abortable & { timeMin?: string; timeMax?: string; maxResults?: number },
+  ): Promise<unknown>
+}
+
+// The user's notes and some settings.
+
+export interface AgentNoteSummary {
+  id: string
+  title: string
+  preview: string
+  colorTag: NoteColorTag
+  folderId: string | null
+  createdAt: string
+  updatedAt?: string
+  /** Changes with every edit. */
+  version: string
+}
+
+export interface AgentAppApi {
+  listNotes(): Promise<{ notes: AgentNoteSummary[]; folders: { id: string; name: string }[] }>
+  readNote(id: string): Promise<(AgentNoteSummary & { html: string; text: string }) | null>
+  searchNotes(query: string, limit?: number): Promise<AgentNoteSummary[]>
+  createNote(note: { title?: string; content?: string; colorTag?: NoteColorTag }): Promise<AgentNoteSummary>
+  updateNote(change: {
+    id: string
+    content?: string
+    colorTag?: NoteColorTag
+    folderId?: string | null
+    ifUnmodifiedSince?: string
+  }): Promise<AgentNoteSummary>
+  deleteNote(id: string): Promise<void>
+  getSettings(): Promise<Required<AgentSettingsPatch>>
+  updateSettings(patch: AgentSettingsPatch): Promise<Required<AgentSettingsPatch>>
+}

@@ -1,0 +1,52 @@
+import { Mutex } from 'async-mutex'
+import { z } from 'zod'
+import { agentMemoryUpdateSchema } from '#shared/agent/records'
+import type { AgentMemoryApi, AgentToolEnvironment } from './environment'
+import { defineTool } from './tool'
+import { withToolTimeout } from './tool-time'
+
+const LONGEST_ENTRY = 500
+
+/** Each addition writes the whole memory: of two at once, one would be lost. */
+const additions = new Mutex()
+
+export function memoryTools({ memoryApi }: AgentToolEnvironment) {
+  return {
+    read_memory: defineTool({
+      label: '读取记忆',
+      description: 'Read durable Nuvra Agent memory about stable preferences and long-running context.',
+      parameters: z.strictObject({}),
+      execute: (_, { signal }) => withToolTimeout('read_memory', signal, signal => memoryApi.get({ signal })),
+    }),
+    remember_context: defineTool({
+      label: '记住上下文',
+      description:
+        'Append one durable memory. Store stable preferences/project facts, never secrets, credentials, or one-off tasks.',
+      parameters: z.strictObject({ memory: z.string().max(LONGEST_ENTRY) }),
+      async execute({ memory }, { signal }) {
+        const entry = memory.replace(/\s+/g, ' ').trim()
+        if (!entry) throw new Error('remember_context requires a memory entry')
+        return additions.runExclusive(() =>
+          withToolTimeout('remember_context', signal, signal => remember(memoryApi, entry, signal)),
+        )
+      },
+    }),
+  }
+}
+
+async function remember(memoryApi: AgentMemoryApi, entry: string, signal: AbortSignal) {
+  const { memory, isEnabled } = await memoryApi.get({ signal })
+  signal.throwIfAborted()
+  if (!isEnabled) return { ok: false, reason: 'memory_disabled' }
+  if (memory.split('\n').some(line => withoutBullet(line).toLowerCase() === entry.toLowerCase())) {
+    return { ok: true, stored: false, reason: 'already_present' }
+  }
+  const extended = { memory: `${memory.trim()}\n- ${entry}`.trim(), isEnabled }
+  if (!agentMemoryUpdateSchema.safeParse(extended).success) {
+    throw new Error('Memory is full; prune older memories first')
+  }
+  const stored = await memoryApi.put(extended, { signal })
+  return { ok: true, stored: true, memory: stored.memory }
+}
+
+const withoutBullet = (line: string) => line.trim().replace(/^[-*]\s*/, '')

@@ -1,0 +1,32 @@
+import { noteEntryPlainText } from '#shared/capsule/drag-payload'
+import { extractNoteTitle } from '#shared/notes/note-title'
+import type { NoteEntry } from '#shared/notes/records'
+import type { AgentNoteSummary } from './environment'
+
+const LONGEST_PREVIEW = 160
+
+export function noteSummaryForAgent(note: NoteEntry): AgentNoteSummary {
+  const { sessionId, colorTag, folderId = null, createdAt, updatedAt } = note
+  const title = extractNoteTitle(note)
+  return {
+    id: sessionId,
+    title,
+    preview: notePreview(note, title),
+    colorTag,
+    folderId,
+    createdAt,
+    updatedAt,
+    version: noteVersion(note),
+  }
+}
+
+export function noteVersion({ updatedAt, createdAt }: NoteEntry): string {
+  return updatedAt ?? createdAt
+}
+
+/** The beginning of what follows the title. */
+function notePreview(note: NoteEntry, title: string): string {
+  const text = noteEntryPlainText(note).trim()
+  const rest = text.startsWith(title) ? text.slice(title.length) : text
+  return rest.replace(/\s+/g, ' ').trim().slice(0, LONGEST_PREVIEW)
+}

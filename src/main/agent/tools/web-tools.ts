@@ -1,0 +1,69 @@
+// The tools that ask others over the network, each for a limited time.
+import { z } from 'zod'
+import type { AgentToolEnvironment } from './environment'
+import { defineTool } from './tool'
+import { withToolTimeout } from './tool-time'
+
+export function webTools({ toolApi }: AgentToolEnvironment) {
+  return {
+    web_search: defineTool({
+      label: '搜索网页',
+      description:
+        "Search the web and return ranked title/url/snippet results (uses the user's own search API when configured in Nuvra, otherwise the Nuvra backend).",
+      parameters: z.strictObject({ query: z.string(), count: z.number().min(1).max(10).optional() }),
+      execute: ({ query, count }, call) =>
+        withToolTimeout('web_search', call.signal, signal => toolApi.webSearch({ query, count, signal })),
+    }),
+    web_fetch: defineTool({
+      label: '抓取网页',
+      description:
+        "Fetch a public http(s) page from the user's own computer and return its readable text as markdown (long pages are truncated; falls back to the Nuvra backend). Local-network addresses are refused.",
+      parameters: z.strictObject({
+        url: z.string(),
+        headers: z.record(z.string(), z.string()).optional(),
+      }),
+      async execute({ url, headers }, call) {
+        if (!['http:', 'https:'].includes(new URL(url).protocol)) {
+          throw new Error('web_fetch only supports http and https URLs')
+        }
+        return withToolTimeout('web_fetch', call.signal, signal => toolApi.webFetch({ url, headers, signal }))
+      },
+    }),
+    notion_search: defineTool({
+      label: '搜索 Notion',
+      description: 'Search the user-connected Notion workspace through the Nuvra backend.',
+      parameters: z.strictObject({ query: z.string(), page_size: z.number().min(1).max(10).optional() }),
+      execute: ({ query, page_size: pageSize }, call) =>
+        withToolTimeout('notion_search', call.signal, signal =>
+          toolApi.notionSearch({ query, pageSize, signal }),
+        ),
+    }),
+    gmail_search: defineTool({
+      label: '搜索 Gmail',
+      description: 'Search the user-connected Gmail mailbox through the Nuvra backend.',
+      parameters: z.strictObject({ query: z.string(), max_results: z.number().min(1).max(10).optional() }),
+      execute: ({ query, max_results: maxResults }, call) =>
+        withToolTimeout('gmail_search', call.signal, signal =>
+          toolApi.gmailSearch({ query, maxResults, signal }),
+        ),
+    }),
+    google_calendar_list: defineTool({
+      label: '读取日历',
+      description: 'List events from the user-connected primary Google Calendar through the Nuvra backend.',
+      parameters: z.strictObject({
+        time_min: z.string().optional(),
+        time_max: z.string().optional(),
+        max_results: z.number().min(1).max(20).optional(),
+      }),
+      execute: (wanted, call) =>
+        withToolTimeout('google_calendar_list', call.signal, signal =>
+          toolApi.googleCalendarList({
+            timeMin: wanted.time_min || undefined,
+            timeMax: wanted.time_max || undefined,
+            maxResults: wanted.max_results,
+            signal,
+          }),
+        ),
+    }),
+  }
+}

@@ -1,0 +1,85 @@
+import type { LanguageModel } from 'ai'
+import { withinTime } from '../../base/within-time'
+import type { AgentTool, Delegate, SubAgentRequest, SubAgentResult } from '../tools/tool'
+import { type Agent, type AgentTask, runAgent } from './agent'
+import type { AgentSource, AgentTurnCallbacks } from './turn'
+
+const MAX_SUB_AGENT_DEPTH = 3
+const MAX_CONCURRENT_SUB_AGENTS = 6
+const SUB_AGENT_TIMEOUT_MS = 120_000
+
+export interface AgentTeamOptions {
+  model: LanguageModel
+  callbacks: AgentTurnCallbacks
+  createTools(source: AgentSource, delegate: Delegate): AgentTool[]
+}
+
+/** The agents of one turn: the one that the user talks to, and those that work for it. */
+export class AgentTeam {
+  readonly #options: AgentTeamOptions
+  #subAgentCount = 0
+  #subAgentsAtWork = 0
+
+  constructor(options: AgentTeamOptions) {
+    this.#options = options
+  }
+
+  /** Ends with everything that it began. */
+  answer(task: AgentTask, signal: AbortSignal): Promise<string | null> {
+    return runAgent(
+      this.#createAgent({ name: 'Nuv', depth: 0 }, () => true),
+      task,
+      signal,
+    )
+  }
+
+  #createAgent(source: AgentSource, mayUse: (toolName: string) => boolean): Agent {
+    const { model, callbacks, createTools } = this.#options
+    const agent: Agent = {
+      source,
+      model,
+      callbacks,
+      tools: createTools(source, (request, signal) => this.#delegate(agent, request, signal)).filter(tool =>
+        mayUse(tool.name),
+      ),
+    }
+    return agent
+  }
+
+  async #delegate(parent: Agent, request: SubAgentRequest, signal: AbortSignal): Promise<SubAgentResult> {
+    if (parent.source.depth >= MAX_SUB_AGENT_DEPTH) {
+      return { ok: false, error: `Maximum sub-agent nesting depth (${MAX_SUB_AGENT_DEPTH}) reached` }
+    }
+    if (this.#subAgentsAtWork >= MAX_CONCURRENT_SUB_AGENTS) {
+      return { ok: false, error: 'Too many concurrent sub-agents' }
+    }
+
+    const { task, context, allowedTools } = request
+    const mayUse = (name: string) =>
+      parent.tools.some(tool => tool.name === name) && (allowedTools?.includes(name) ?? true)
+    const source = { name: `子 Agent ${++this.#subAgentCount}`, depth: parent.source.depth + 1 }
+    const who = { agent: source.name, depth: source.depth }
+    const prompt = context ? `${task}\n\n上下文：\n${context}` : task
+
+    this.#subAgentsAtWork++
+    try {
+      return await withinTime(SUB_AGENT_TIMEOUT_MS, signal, async end => {
+        try {
+          const result = await runAgent(this.#createAgent(source, mayUse), { prompt }, end)
+          if (result === null) return { ok: false, error: 'Sub-agent returned no result', ...who }
+          return { ok: true, result, ...who }
+        } catch (error) {
+          return { ok: false, error: reasonOf(error, end), ...who }
+        }
+      })
+    } finally {
+      this.#subAgentsAtWork--
+    }
+
+    function reasonOf(error: unknown, end: AbortSignal) {
+      if (signal.aborted) return 'Sub-agent was cancelled'
+      if (end.aborted) return 'Sub-agent timed out'
+      return error instanceof Error ? error.message : String(error)
+    }
+  }
+}

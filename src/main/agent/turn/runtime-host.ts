@@ -1,0 +1,95 @@
+import type { LanguageModel } from 'ai'
+import type { AgentToolEnvironment } from '../tools/environment'
+import type { AgentTool, Delegate } from '../tools/tool'
+import { createWorkspaceTools } from '../workspace/workspace-tools'
+import { AgentTeam } from './agent-team'
+import { type AgentRuntime, type AgentSource, type AgentTurnRequest, NuvVantuRuntimeError } from './turn'
+
+export interface AgentRuntimeOptions {
+  createModel(turn: Pick<AgentTurnRequest, 'modelRoute' | 'promptVariables'>): LanguageModel
+  buildTools(agent: {
+    environment: AgentToolEnvironment
+    source: AgentSource
+    delegate: Delegate
+  }): AgentTool[]
+  /** Where the agent finds the user's files. */
+  workspaceDir: string
+}
+
+interface RunningTurn {
+  controller: AbortController
+  /** What the user adds to it. */
+  steering: string[]
+  answer: Promise<string | null>
+}
+
+/** Runs the turns of all conversations, one at a time in each. Nothing of a turn is left when it has ended. */
+export class AgentRuntimeHost implements AgentRuntime {
+  readonly #options: AgentRuntimeOptions
+  readonly #workspaceTools: AgentTool[]
+  readonly #turns = new Map<string, RunningTurn>()
+  #isDisposed = false
+
+  constructor(options: AgentRuntimeOptions) {
+    this.#options = options
+    this.#workspaceTools = createWorkspaceTools(options.workspaceDir)
+  }
+
+  async runTurn(request: AgentTurnRequest): Promise<{ finalText: string }> {
+    const { conversationId, signal } = request
+    if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
+    if (signal.aborted) throw cancelled()
+    if (this.#turns.has(conversationId)) {
+      throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
+    }
+
+    const controller = new AbortController()
+    const steering: string[] = []
+    const answer = this.#answer(request, steering, controller.signal)
+    this.#turns.set(conversationId, { controller, steering, answer })
+    const stop = () => controller.abort()
+    signal.addEventListener('abort', stop)
+    try {
+      const finalText = await answer
+      if (finalText === null) {
+        throw new NuvVantuRuntimeError('Vantu 没有返回 assistant 消息', 'empty_response')
+      }
+      return { finalText }
+    } catch (error) {
+      throw controller.signal.aborted ? cancelled() : error
+    } finally {
+      signal.removeEventListener('abort', stop)
+      this.#turns.delete(conversationId)
+    }
+  }
+
+  async #answer(request: AgentTurnRequest, steering: string[], signal: AbortSignal): Promise<string | null> {
+    const { priorMessages, userPrompt, callbacks, tools: environment, withoutTools = [] } = request
+    const team = new AgentTeam({
+      model: this.#options.createModel(request),
+      callbacks,
+      createTools: (source, delegate) =>
+        [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools].filter(
+          ({ name }) => !withoutTools.includes(name),
+        ),
+    })
+    return team.answer({ earlier: priorMessages, prompt: userPrompt, steering }, signal)
+  }
+
+  async steer(conversationId: string, text: string): Promise<boolean> {
+    const turn = this.#turns.get(conversationId)
+    const addition = text.trim()
+    if (!turn || !addition) return false
+    turn.steering.push(addition)
+    return true
+  }
+
+  async dispose(): Promise<void> {
+    this.#isDisposed = true
+    const turns = [...this.#turns.values()]
+    for (const { controller } of turns) controller.abort()
+    await Promise.allSettled(turns.map(({ answer }) => answer))
+  }
+}
+
+const cancelled = () => new NuvVantuRuntimeError('请求已取消', 'aborted')

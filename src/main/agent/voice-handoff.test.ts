@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AgentSendMessageRequest } from '#shared/agent/requests'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { type Host, initHost } from '../base/host'
+import { mainState } from '../base/state'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
+import type { AgentChatService } from './conversations/chat-service'
+import { VoiceHandoff } from './voice-handoff'
+import { AgentWindowHost } from './window/agent-window'
+
+let happened: string[]
+let failing: string | null
+let creating: Promise<void>
+let isSignedIn: boolean
+let window: AgentWindowHost
+let handoff: VoiceHandoff
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  installFakeDesktop()
+  initHost({ broadcastSessionSnapshot() {} } as Partial<Host> as Host)
+  happened = []
+  failing = null
+  creating = Promise.resolve()
+  isSignedIn = true
+  window = new AgentWindowHost()
+  const note = async (what: string) => {
+    if (what === failing) throw new Error(`${what} failed`)
+    happened.push(what)
+  }
+  const chat = {
+    stop: (id: string) => note(`stop ${id}`),
+    async createConversation() {
+      await creating
+      await note('create')
+      return { conversationId: 'new' }
+    },
+    startTurn: ({ conversationId, text }: AgentSendMessageRequest) => note(`${text} to ${conversationId}`),
+  }
+  handoff = new VoiceHandoff({
+    getChat: async () => chat as unknown as AgentChatService,
+    window,
+    isSignedIn: async () => isSignedIn,
+    readSettings: async () => DEFAULT_SETTINGS,
+  })
+})
+
+const say = (text: string) =>
+  handoff.take({
+    text,
+    isCurrent: () => true,
+    keepInHistory: async () => void happened.push('kept in the history'),
+  })
+
+test('the first words open a conversation, the next ones go on in it', async () => {
+  await Promise.all([say('Hi'), say('You')])
+  expect(happened).toEqual(['create', 'Hi to new', 'stop new', 'You to new'])
+  expect([window.conversationId, mainState.hudNotice]).toEqual(['new', null])
+})
+
+test.each([
+  ['nobody said a word', '。 …', () => {}, [], '未识别到有效内容，已取消发送'],
+  ['nobody is signed in', 'Hi', () => (isSignedIn = false), ['kept in the history'], '登录后才能使用 Agent'],
+  [
+    'there is no conversation to be had',
+    'Hi',
+    () => (failing = 'create'),
+    ['kept in the history'],
+    'Agent 暂不可用，原文已保存到历史',
+  ],
+  [
+    'the message can’t be stored',
+    'Hi',
+    () => (failing = 'Hi to new'),
+    ['create', 'kept in the history'],
+    'Agent 暂不可用，原文已保存到历史',
+  ],
+])('when %s the user hears of it, and loses nothing', async (_, text, prepare, outcome, message) => {
+  installFakeDesktop().app.languages = ['zh-CN']
+  prepare()
+  await say(text)
+  expect(happened).toEqual(outcome)
+  expect(mainState.hudNotice?.message).toBe(message)
+})
+
+test('words that the agent hasn’t got when the application ends are in the history', async () => {
+  creating = new Promise(() => {})
+  const taken = say('Hi')
+  await handoff.end()
+  await taken
+  expect(happened).toEqual(['kept in the history'])
+})

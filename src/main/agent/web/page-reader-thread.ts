@@ -1,0 +1,35 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { Worker } from 'node:worker_threads'
+import type { HtmlPage } from './html-page'
+
+/** Enough for any page of the length that is fetched, unless it was made to fill the memory. */
+const MAX_MEMORY_MB = 512
+
+/** Without holding up the process; the thread ends with the signal. */
+export async function readHtmlPageInThread(
+  html: string,
+  address: string,
+  signal: AbortSignal,
+  script = findPageReader(),
+): Promise<HtmlPage> {
+  signal.throwIfAborted()
+  const thread = new Worker(script, {
+    workerData: { html, address },
+    resourceLimits: { maxOldGenerationSizeMb: MAX_MEMORY_MB },
+  })
+  try {
+    return await new Promise((resolve, reject) => {
+      thread.on('message', resolve).on('error', reject)
+      signal.addEventListener('abort', () => reject(signal.reason))
+    })
+  } finally {
+    void thread.terminate()
+  }
+}
+
+/** The build puts it beside the main bundle, whose parts lie one level deeper. */
+function findPageReader(): string {
+  const candidates = ['page-reader.js', '../page-reader.js'].map(file => path.join(import.meta.dirname, file))
+  return candidates.find(file => existsSync(file)) ?? candidates[0]!
+}

@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type HomeAgentTimelineItem, homeAgentConversationRecordSchema } from '#shared/agent/records'
+import { mainState } from '../../base/state'
+import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
+import type { FakeWindow } from '../../base/testing/fake-windows'
+import { AgentWindowHost } from './agent-window'
+import { AgentEventRouter } from './event-router'
+
+let desktop: FakeDesktop
+let main: FakeWindow
+let host: AgentWindowHost
+let events: AgentEventRouter
+
+beforeEach(() => {
+  desktop = installFakeDesktop()
+  main = desktop.windows.create({ width: 1000, height: 700, page: {} })
+  mainState.mainWindow = main
+  main.focus()
+  host = new AgentWindowHost()
+  events = new AgentEventRouter(host)
+})
+
+function open(conversationId = 'a'): FakeWindow {
+  host.showAgentWindowForConversation(conversationId)
+  const window = desktop.windows.created.at(-1)!
+  window.emit('readyToShow')
+  return window
+}
+
+const snapshots = (window: FakeWindow) => window.page.received('nuv:agent-window:snapshot')
+
+test('the window comes above the others, leaves the focus, and shows another conversation on demand', async () => {
+  const window = open()
+  expect([window.isVisible(), window.isAlwaysOnTop(), host.isAgentWindowFocused()]).toEqual([
+    true,
+    true,
+    false,
+  ])
+  await vi.waitFor(() => expect(window.page.address).toMatch(/theme=light#\/agent-window$/))
+  window.minimize()
+  expect(open('b')).toBe(window)
+  expect(window.isMinimized()).toBe(false)
+  expect(snapshots(window)).toMatchObject([{ conversationId: 'b', pinned: true, collapsed: false }])
+  host.setAgentWindowPinned(false)
+  expect([window.isAlwaysOnTop(), snapshots(window).at(-1)]).toMatchObject([false, { pinned: false }])
+})
+
+test('a collapsed window gets its height back, also when it is opened anew', () => {
+  const window = open()
+  window.setBounds({ x: 300, height: 500 })
+  host.setAgentWindowCollapsed(true)
+  host.setAgentWindowCollapsed(true)
+  expect([window.bounds().height, window.isResizable]).toEqual([40, false])
+  host.setAgentWindowCollapsed(false)
+  expect([window.bounds().height, window.isResizable]).toEqual([500, true])
+  host.setAgentWindowCollapsed(true)
+  window.close()
+  expect([host.conversationId, mainState.agentWindow]).toEqual([null, null])
+  expect(open().bounds()).toMatchObject({ x: 300, height: 500 })
+  expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
+})
+
+test('the main window hears everything, the agent’s only of its conversation', () => {
+  const window = open()
+  for (const conversationId of ['a', 'b']) {
+    events.emit('agentStreamDelta', { conversationId, itemId: 'i', delta: conversationId })
+  }
+  const deltas = (of: FakeWindow) => of.page.received('nuv:agent:stream-delta').length
+  expect([deltas(main), deltas(window)]).toEqual([2, 1])
+})
+
+test('a question is seen, also in a collapsed window', () => {
+  open()
+  host.setAgentWindowCollapsed(true)
+  host.focusAgentWindow()
+  expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
+})
+
+test('each question brings the window to the front once', () => {
+  const window = open()
+  const change = (...questions: string[]) => {
+    const items = questions.map(
+      id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem,
+    )
+    const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
+    main.focus()
+    events.emit('agentConversationChanged', { conversationId: 'a', record })
+    return window.isFocused()
+  }
+  expect([change(), change('1'), change('1'), change(), change('2')]).toEqual([
+    false,
+    true,
+    false,
+    false,
+    true,
+  ])
+})
+
+test('a failure that came before the page is told when the page is there, and not again', () => {
+  const window = open()
+  const fail = (code: string) => events.emit('agentError', { conversationId: 'a', code, message: '' })
+  const told = () => window.page.received('nuv:agent:error').splice(0)
+  fail('early')
+  window.page.sent.length = 0
+  events.follow(main.page, 'a')
+  expect(told()).toEqual([])
+  events.follow(window.page, 'a')
+  expect(told()).toMatchObject([{ code: 'early' }])
+  fail('late')
+  window.page.sent.length = 0
+  events.follow(window.page, 'a')
+  expect(told()).toEqual([])
+})

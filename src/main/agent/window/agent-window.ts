@@ -1,0 +1,166 @@
+// The agent's window: a small one above the others that shows one conversation. It never takes the focus by itself,
+// but when the agent has a question.
+import type { AppWindow, Page, Rectangle, WindowOptions } from '#desktop/contract'
+import type { SessionPlatform } from '#shared/dictation/records'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import type { AgentWindowSnapshot, AppSnapshot } from '#shared/snapshot/records'
+import { getDesktop } from '../../base/desktop'
+import { devLog } from '../../base/dev-log'
+import { resolveAppUiLocale } from '../../base/language'
+import { platformName } from '../../base/platform'
+import { sendEvent } from '../../base/requests'
+import { mainState } from '../../base/state'
+import { PAGE_BRIDGE, rendererUrl, withThemeQuery } from '../../base/windows/address'
+import { effectiveTheme, type ResolvedTheme, WINDOW_BACKGROUND_COLORS } from '../../base/windows/appearance'
+import { appIconPath } from '../../base/windows/icons'
+import { guardWindowNavigation } from '../../base/windows/navigation'
+import { AGENT_WINDOW_MIN_SIZE, placeAgentWindow } from './placement'
+
+/** That of the page's title bar. */
+const COLLAPSED_HEIGHT = 40
+
+/** The live window stands in the state of the main process; this is what is known of it besides. */
+export class AgentWindowHost {
+  #conversationId: string | null = null
+  #isPinned = true
+  /** Null while the window is expanded. */
+  #heightBeforeCollapse: number | null = null
+  /** Those of the last window, too. */
+  #lastBounds: Rectangle | null = null
+
+  get conversationId(): string | null {
+    return this.#conversationId
+  }
+
+  isPage(page: Page): boolean {
+    return mainState.agentWindow?.page === page
+  }
+
+  isAgentWindowFocused(): boolean {
+    const { agentWindow } = mainState
+    return Boolean(agentWindow?.isVisible() && agentWindow.isFocused())
+  }
+
+  showAgentWindowForConversation(conversationId: string): void {
+    this.#conversationId = conversationId
+    const { agentWindow } = mainState
+    if (!agentWindow) {
+      this.#create()
+      return
+    }
+    this.sendAgentWindowSnapshot()
+    if (agentWindow.isMinimized()) agentWindow.restore()
+    if (!agentWindow.isVisible()) agentWindow.showInactive()
+  }
+
+  /** With all of it to be seen. */
+  focusAgentWindow(): void {
+    const { agentWindow } = mainState
+    this.setAgentWindowCollapsed(false)
+    if (agentWindow?.isMinimized()) agentWindow.restore()
+    agentWindow?.show()
+  }
+
+  setAgentWindowPinned(isPinned: boolean): void {
+    this.#isPinned = isPinned
+    mainState.agentWindow?.setAlwaysOnTop(isPinned)
+    this.sendAgentWindowSnapshot()
+  }
+
+  setAgentWindowCollapsed(isCollapsed: boolean): void {
+    const { agentWindow } = mainState
+    if (agentWindow && isCollapsed !== (this.#heightBeforeCollapse !== null)) {
+      if (this.#heightBeforeCollapse === null) this.#collapse(agentWindow)
+      else this.#expand(agentWindow, this.#heightBeforeCollapse)
+    }
+    this.sendAgentWindowSnapshot()
+  }
+
+  closeAgentWindow(): void {
+    mainState.agentWindow?.close()
+  }
+
+  sendAgentWindowSnapshot(): void {
+    const { agentWindow, lastBroadcastedSnapshot } = mainState
+    sendEvent(agentWindow, 'agentWindowSnapshot', this.buildAgentWindowSnapshot(lastBroadcastedSnapshot))
+  }
+
+  buildAgentWindowSnapshot(snapshot: AppSnapshot | null): AgentWindowSnapshot {
+    const settings = snapshot?.settings ?? DEFAULT_SETTINGS
+    return {
+      uiLocale: snapshot?.uiLocale ?? resolveAppUiLocale(settings),
+      conversationId: this.#conversationId,
+      pinned: this.#isPinned,
+      collapsed: this.#heightBeforeCollapse !== null,
+      themePreference: snapshot?.settings.theme,
+      persona: settings.nuvPersona,
+      loggedIn: snapshot?.auth.status === 'authenticated',
+      voiceHotkey: settings.hotkey || settings.hotkeySecondary,
+    }
+  }
+
+  #create(): void {
+    const { screen, windows } = getDesktop()
+    const theme = effectiveTheme()
+    const display = screen.displayNearest(screen.cursorPoint())
+    const bounds = placeAgentWindow(this.#lastBounds, screen.displays(), display)
+    const window = windows.create({ ...agentWindowOptions(theme), ...bounds })
+    mainState.agentWindow = window
+    const url = withThemeQuery(rendererUrl('agent-window'), theme)
+    guardWindowNavigation(window, url)
+    window.onReadyToShow(() => {
+      window.setAlwaysOnTop(this.#isPinned)
+      window.showInactive()
+    })
+    window.onClosed(() => this.#forget(window))
+    window.loadUrl(url).catch(error => console.error('[nuv] agent window failed to load', error))
+    devLog('agent window created')
+  }
+
+  #forget(window: AppWindow): void {
+    const bounds = window.bounds()
+    this.#lastBounds = { ...bounds, height: this.#heightBeforeCollapse ?? bounds.height }
+    this.#conversationId = null
+    this.#heightBeforeCollapse = null
+    mainState.agentWindow = null
+  }
+
+  // Where the desktop puts a frame around the page, the title bar has to fit into what is left.
+  #collapse(window: AppWindow): void {
+    const { width } = window.contentSize()
+    this.#heightBeforeCollapse = window.bounds().height
+    window.setMinimumSize({ ...AGENT_WINDOW_MIN_SIZE, height: COLLAPSED_HEIGHT })
+    window.setContentSize({ width, height: COLLAPSED_HEIGHT })
+    window.setResizable(false)
+  }
+
+  #expand(window: AppWindow, height: number): void {
+    this.#heightBeforeCollapse = null
+    window.setResizable(true)
+    // Told the smallest size first, the desktop would show the window in that one on the way.
+    window.setBounds({ height: Math.max(AGENT_WINDOW_MIN_SIZE.height, height) })
+    window.setMinimumSize(AGENT_WINDOW_MIN_SIZE)
+  }
+}
+
+function agentWindowOptions(
+  theme: ResolvedTheme,
+  platform: SessionPlatform = platformName(),
+): Omit<WindowOptions, 'width' | 'height'> {
+  const { width: minWidth, height: minHeight } = AGENT_WINDOW_MIN_SIZE
+  return {
+    title: 'Nuvra Agent',
+    minWidth,
+    minHeight,
+    show: false,
+    maximizable: false,
+    fullscreenable: false,
+    backgroundColor: WINDOW_BACKGROUND_COLORS[theme],
+    icon: appIconPath(),
+    // The page has a title bar of its own.
+    ...(platform === 'macos'
+      ? { titleBarStyle: 'hiddenInset', trafficLightPosition: { x: 14, y: 13 } }
+      : { titleBarStyle: 'hidden' }),
+    page: { bridge: PAGE_BRIDGE },
+  }
+}

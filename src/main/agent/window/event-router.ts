@@ -1,0 +1,57 @@
+import type { Page } from '#desktop/contract'
+import type { HomeAgentConversationRecord } from '#shared/agent/records'
+import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { sendEvent } from '../../base/requests'
+import { sendToWindow } from '../../base/send-to-page'
+import { mainState } from '../../base/state'
+import type { AgentEvents, EmitAgentEvent } from '../events'
+import type { AgentWindowHost } from './agent-window'
+
+/** Brings what the agent does to the pages: all of it to the main window, and its conversation to the agent's own. */
+export class AgentEventRouter {
+  readonly #window: AgentWindowHost
+  #knownQuestionId: string | null = null
+  /** The last one of each conversation that the agent's window didn't show when it happened. */
+  readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
+  /** What the page of the agent's window shows. */
+  #followed: { page: Page; conversationId: string } | null = null
+
+  constructor(window: AgentWindowHost) {
+    this.#window = window
+  }
+
+  readonly emit: EmitAgentEvent = (event, payload) => {
+    const { conversationId } = payload
+    const isShown = conversationId === this.#window.conversationId
+    if ('record' in payload) {
+      if (isShown) this.#bringUpQuestion(payload.record)
+      if (payload.record.activeRun) this.#unseenErrors.delete(conversationId)
+    }
+    if ('code' in payload && !this.#isFollowed(conversationId))
+      this.#unseenErrors.set(conversationId, payload)
+    sendToWindow(mainState.mainWindow, EVENT_CHANNELS[event], payload)
+    if (isShown) sendToWindow(mainState.agentWindow, EVENT_CHANNELS[event], payload)
+  }
+
+  /** The page shows the conversation from now on. Its turn can have failed while the window was still loading. */
+  follow(page: Page, conversationId: string): void {
+    if (!this.#window.isPage(page)) return
+    const error = this.#unseenErrors.get(conversationId)
+    if (error) sendEvent(mainState.agentWindow, 'agentError', error)
+    this.#unseenErrors.delete(conversationId)
+    this.#followed = { page, conversationId }
+  }
+
+  #isFollowed(conversationId: string): boolean {
+    const { agentWindow } = mainState
+    return this.#followed?.conversationId === conversationId && this.#followed.page === agentWindow?.page
+  }
+
+  /** Once for each question: the user may have better things to do than to answer. */
+  #bringUpQuestion({ items }: HomeAgentConversationRecord): void {
+    const question = items.find(item => item.role === 'interaction' && item.status === 'pending')
+    const questionId = question?.id ?? null
+    if (questionId !== null && questionId !== this.#knownQuestionId) this.#window.focusAgentWindow()
+    this.#knownQuestionId = questionId
+  }
+}

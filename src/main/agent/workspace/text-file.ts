@@ -1,0 +1,27 @@
+import { chmod, readFile, stat, writeFile } from 'node:fs/promises'
+import { placeWholeFile } from '../../base/whole-file'
+
+const MAX_SIZE = 10 * 1024 * 1024
+
+/** Refuses what could not be written back as it was. */
+export async function readTextFile(filePath: string): Promise<string> {
+  const stats = await stat(filePath)
+  if (!stats.isFile()) throw new Error(`Not a file: ${filePath}`)
+  if (stats.size > MAX_SIZE) throw new Error(`Larger than 10 MB: ${filePath}`)
+  const bytes = await readFile(filePath)
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
+  } catch {
+    throw new Error(`Not a UTF-8 text file: ${filePath}`)
+  }
+}
+
+/** A file that is replaced keeps its permissions. */
+export async function writeTextFile(filePath: string, text: string): Promise<void> {
+  const before = await stat(filePath).catch(() => null)
+  if (before && !before.isFile()) throw new Error(`Not a file: ${filePath}`)
+  await placeWholeFile(filePath, async temporaryPath => {
+    await writeFile(temporaryPath, text, { mode: before?.mode })
+    if (before) await chmod(temporaryPath, before.mode)
+  })
+}

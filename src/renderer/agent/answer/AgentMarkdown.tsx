@@ -1,0 +1,62 @@
+import { createElement, type MouseEvent, memo, type ReactNode, useMemo } from 'react'
+import { isSafeExternalLink } from '#shared/notes/note-html'
+import { sanitizeNoteHtml } from '../../note-text/sanitize'
+import { renderAnswerBlocks } from './answer-blocks'
+import { CodeBlock } from './CodeBlock'
+import './AgentMarkdown.css'
+
+/** What the agent has written. It may grow while it is read: what is there stays as it is, also what is selected. */
+export const AgentMarkdown = memo(({ text }: { text: string }) => {
+  const blocks = useMemo(() => renderAnswerBlocks(text), [text])
+  return (
+    <div className="agent-markdown selectable">
+      {blocks.map((html, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a text grows at its end
+        <MarkdownBlock key={index} html={html} />
+      ))}
+    </div>
+  )
+})
+
+const MarkdownBlock = memo(({ html }: { html: string }) => {
+  const { body } = new DOMParser().parseFromString(sanitizeNoteHtml(html), 'text/html')
+  return childrenOf(body)
+})
+
+const PROPERTIES: Record<string, string> = { class: 'className', colspan: 'colSpan', rowspan: 'rowSpan' }
+
+function childrenOf(element: Element): ReactNode[] {
+  // The line breaks between the parts of a list or a table mean nothing.
+  return [...element.childNodes].filter(({ nodeValue }) => nodeValue !== '\n').map(elementOf)
+}
+
+function elementOf(node: Node, key: number): ReactNode {
+  if (!(node instanceof Element)) return node.nodeValue
+  if (node.localName === 'pre') return <CodeBlock key={key} code={node.textContent.trimEnd()} />
+  const children = childrenOf(node)
+  if (node.localName === 'a') {
+    const address = node.getAttribute('href')
+    return isSafeExternalLink(address) ? <AnswerLink key={key} url={address!} text={children} /> : children
+  }
+  const attributes = [...node.attributes].map(({ name, value }) => [PROPERTIES[name] ?? name, value])
+  const element = createElement(node.localName, { key, ...Object.fromEntries(attributes) }, ...children)
+  if (node.localName !== 'table') return element
+  return (
+    <div key={key} className="agent-markdown__table">
+      {element}
+    </div>
+  )
+}
+
+/** Tells where it leads, since the agent may have it from anybody, and opens in the user's browser. */
+function AnswerLink({ url, text }: { url: string; text: ReactNode }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault()
+    window.open(url)
+  }
+  return (
+    <a href={url} title={url} onClick={open}>
+      {text}
+    </a>
+  )
+}

@@ -1,0 +1,209 @@
+// The page with its real conversation. The test stands for the agent.
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { SourcePage } from '../../../../test/support/source-page'
+
+const createdAt = '2026-12-31T12:00:00.000Z'
+const calls: [channel: string, ...args: unknown[]][] = []
+const callsOf = (channel: string) => calls.filter(([called]) => called === channel).map(([, sent]) => sent)
+let endTurn = (_answer: { failure?: string }) => {}
+
+let page: SourcePage
+beforeAll(async () => {
+  page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/agent-chat.tsx'))
+  await page.expose('askMain', (channel: string, ...args: unknown[]) => {
+    calls.push([channel, ...args])
+    if (channel === 'nuv:agent-model:get') return { value: { source: 'cloud' } }
+    if (channel !== 'nuv:agent:send-message') return { value: [] }
+    return new Promise(settle => {
+      endTurn = answer => settle({ value: { conversationId: 'c', finalText: '', status: 'done' }, ...answer })
+    })
+  })
+  await page.call('show')
+  await vi.waitFor(() => expect(callsOf('nuv:agent:replay-active-state')).toHaveLength(1))
+}, 60_000)
+afterAll(() => page?.close())
+
+const tell = (event: string, payload: object) =>
+  page.call('tell', `nuv:agent:${event}`, { conversationId: 'c', ...payload })
+const record = (items: object[], activeRun = true) =>
+  tell('conversation-changed', {
+    record: { conversationId: 'c', title: '', items, activeRun, updatedAt: createdAt },
+  })
+const delta = (itemId: string, text: string) => tell('stream-delta', { itemId, delta: text })
+const user = (content: string) => ({ id: content, createdAt, role: 'user', content })
+const text = (id: string, content: string, more = {}) => ({
+  id,
+  createdAt,
+  role: 'assistant',
+  content,
+  ...more,
+})
+const tool = (status: string) => ({
+  id: 't',
+  createdAt,
+  role: 'tool',
+  toolName: 'web_search',
+  summary: '',
+  status,
+})
+const press = (name: string) => page.call('press', name)
+const read = (selector: string) => page.call('read', selector)
+const seen = (selector: string) => expect.poll(() => read(selector))
+
+const ANSWER = '.agent-answer .agent-markdown'
+const LIVE = '.agent-turn > .agent-trace'
+
+test('an answer grows as it arrives, and what led to it is folded up in the end', async () => {
+  await expect.poll(() => page.hear()).toBe('textbox What do you need?')
+  await page.type('Weather?')
+  await page.press('Enter')
+  await expect
+    .poll(() => callsOf('nuv:agent:send-message'))
+    .toEqual([{ text: 'Weather?', mode: 'auto', persona: 'bear' }])
+  const question = user('Weather?')
+  await record([question, text('a', '', { streaming: true })])
+  await seen('.agent-turn__thinking').toEqual(['Thinking…'])
+  await delta('a', 'Let me ')
+  await delta('a', 'look.')
+  await seen(ANSWER).toEqual(['Let me look.'])
+  expect(await read('.agent-answer__actions')).toEqual([])
+
+  const narration = text('a', 'Let me look.', { presentation: 'intermediate' })
+  await record([question, narration, tool('running')])
+  await seen(LIVE).toEqual(['Let me look.Search the web'])
+  expect(await read(`${LIVE} [aria-current]`)).toEqual(['Let me look.'])
+
+  await record([question, narration, tool('success'), text('b', 'It is **sunny**.')], false)
+  endTurn({})
+  await seen(ANSWER).toEqual(['It is sunny.'])
+  expect(await read(LIVE)).toEqual([])
+  expect(await read('.agent-process__head')).toEqual(['Tools: 1 · Steps: 1'])
+  expect(await read('.agent-answer__actions')).toHaveLength(1)
+})
+
+test('a question is answered by a click', async () => {
+  const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
+  const question = {
+    id: 'q',
+    createdAt,
+    updatedAt: createdAt,
+    role: 'interaction',
+    interactionId: 'i',
+    sessionId: 's',
+    kind: 'ask_user',
+    question: 'Which?',
+  }
+  await record([user('Go'), { ...question, status: 'pending', options, allowCustomInput: true }])
+  await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', '10.'])
+  await press('B.No 2')
+  await expect
+    .poll(() => callsOf('nuv:agent:answer-interaction'))
+    .toEqual([
+      {
+        conversationId: 'c',
+        interactionId: 'i',
+        answer: { type: 'option', optionId: '2', value: 'value 2' },
+      },
+    ])
+  await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
+  await expect.poll(() => read('.agent-question kbd')).toEqual(['A.'])
+  await page.click('.agent-question input')
+  await page.type('  none of them ')
+  await page.press('Enter')
+  await expect
+    .poll(() => callsOf('nuv:agent:answer-interaction').at(-1))
+    .toMatchObject({
+      answer: { type: 'custom', value: 'none of them' },
+    })
+  await record([user('Go'), { ...question, status: 'answered', allowCustomInput: true }], false)
+  await seen('.agent-question').toEqual([])
+})
+
+test('a message that got no answer can be sent again; one that has its answer can’t', async () => {
+  const failure = { code: 'rate_limited', message: '429' }
+  await record([user('Hello')])
+  // A turn tells its failure before it ends.
+  await tell('error', failure)
+  await seen('.toast strong').toEqual(['Too many requests. Try again in a moment.'])
+  await record([user('Hello')], false)
+  await seen('.toast .btn').toEqual(['Try again'])
+  await press('Try again')
+  await expect.poll(() => callsOf('nuv:agent:send-message').at(-1)).toMatchObject({ text: 'Hello' })
+  await seen('.toast').toEqual([])
+
+  await record([user('Hello'), text('h', 'Hi')], false)
+  endTurn({})
+  await tell('error', { code: 'rename_failed', message: '' })
+  await seen('.toast strong').toEqual(['The chat couldn’t be renamed. Try again.'])
+  expect(await read('.toast .btn')).toEqual([])
+})
+
+test('words that went nowhere come back', async () => {
+  await page.click('.agent-composer textarea')
+  await page.type('Remember this')
+  await page.press('Enter')
+  await expect.poll(() => callsOf('nuv:agent:send-message').at(-1)).toMatchObject({ text: 'Remember this' })
+  expect(await page.hear()).toBe('textbox Go on…')
+  endTurn({ failure: 'offline' })
+  await expect.poll(() => page.hear()).toBe('textbox Go on… Remember this')
+})
+
+test('of two answers the one that was copied last is marked, for a moment', async () => {
+  await record([user('One'), text('a', '**First**'), user('Two'), text('b', 'Second')], false)
+  await seen(ANSWER).toEqual(['First', 'Second'])
+  await page.click('.agent-turn:first-child [aria-label="Copy as text"]')
+  await page.click('.agent-turn:last-child [aria-label="Copy as text"]')
+  await expect.poll(() => page.call('readCopied')).toEqual(['**First**', 'Second'])
+  await seen('.agent-turn:first-child [aria-label="Copied"]').toEqual([])
+  await seen('.agent-answer [aria-label="Copied"]').toEqual([])
+})
+
+test('an answer can’t make the window load anything', async () => {
+  const hostile =
+    '![secret](https://x.test/?q=notes) <img src=x> [a](javascript:alert(1)) README.md https://y.test'
+  await record([user('Read'), text('h', hostile)], false)
+  await seen(`${ANSWER} a`).toEqual(['secret', 'https://y.test'])
+  expect(await read(`${ANSWER} img`)).toEqual([])
+})
+
+test('a long answer stands still while it arrives, unless the user goes along with its end', async () => {
+  const lines = (count: number) => 'A line of a long answer.\n\n'.repeat(count)
+  const place = () => page.call('readPlace', ANSWER)
+  const items = [user('Long'), tool('success')]
+  await record([...items, text('l', '', { streaming: true })])
+  await delta('l', lines(40))
+  await expect.poll(place).toBe(12)
+  await delta('l', lines(10))
+  expect(await place()).toBe(12)
+
+  await page.call('scrollBy', 100)
+  await delta('l', lines(10))
+  expect(await place()).toBe(-88)
+  await page.call('show', { isFolded: true })
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(false)
+  await page.call('show')
+  await expect.poll(() => page.call('isShown', ANSWER)).toBe(true)
+  expect(await place()).toBe(-88)
+
+  await page.call('scrollBy', 10_000)
+  const atEnd = Number(await place())
+  await delta('l', lines(10))
+  await expect.poll(place).toBeLessThan(atEnd - 200)
+})
+
+test('where there is a list of conversations, a key begins a new one', async () => {
+  await page.call('show', { showHistory: true })
+  await press('Show chats')
+  await seen('.page-sidebar__header').toEqual(['Nuvra Agent Beta'])
+  await page.call('pressShortcut', 'e')
+  await seen('.agent-turn').toEqual([])
+  expect(callsOf('nuv:agent:stop')).toHaveLength(1)
+  await press('Hide chats')
+  await seen('.page-sidebar').toEqual([])
+})
+
+test('nobody talks to the agent without an account', async () => {
+  await page.call('show', { loggedIn: false })
+  await seen('.agent-chat__footer').toEqual(['Sign in to use Nuvra Agent'])
+})

@@ -1,0 +1,193 @@
+import { Feather, PanelLeftOpen } from 'lucide-react'
+import { useCallback, useMemo, useRef, useState } from 'react'
+import type { HomeAgentPromptContext } from '#shared/agent/records'
+import type { NuvPersona } from '#shared/settings/vocabulary'
+import { useI18n } from '../../base/i18n'
+import { Button } from '../../widgets/Button'
+import { IconButton } from '../../widgets/IconButton'
+import { PageSidebar } from '../../widgets/PageSidebar'
+import { useWindowEvent } from '../../widgets/useWindowEvent'
+import { useCopying } from '../answer/useCopying'
+import { AgentComposer } from '../composer/AgentComposer'
+import { ByokReasoningPicker } from '../composer/ByokReasoningPicker'
+import type { AgentConversationController } from '../conversation/controller'
+import { AgentHistoryPanel } from '../history/AgentHistoryPanel'
+import { AgentInteractionCard } from './AgentInteractionCard'
+import { AgentTurnView } from './AgentTurnView'
+import { appendDictatedText } from './dictated-text'
+import { type AssistantItem, groupAgentTurns } from './turns'
+import { useErrorToasts } from './useErrorToasts'
+import { useReadingPosition } from './useReadingPosition'
+import './AgentChatView.css'
+
+interface AgentChatViewProps {
+  agent: AgentConversationController
+  /** Also offers the key that begins a new conversation. */
+  showHistory?: boolean
+  loggedIn: boolean
+  persona: NuvPersona
+  promptContext?: HomeAgentPromptContext
+  onRequestLogin?: () => void
+  /** Before every message, and before a conversation of the list is opened. */
+  onConversationOpened?: () => void
+  onNewConversation?: () => void
+  /** Gives what was dictated. */
+  onVoiceInput?: () => Promise<string | null>
+  voiceActive?: boolean
+  voiceDisabled?: boolean
+}
+
+/** A conversation with the agent, and where the user goes on with it. */
+export function AgentChatView(props: AgentChatViewProps) {
+  const { agent, showHistory = true, loggedIn, onRequestLogin, onConversationOpened } = props
+  const { record, streamDeltas, sending } = agent
+  const { t } = useI18n()
+  const thread = useRef<HTMLDivElement>(null)
+  const copying = useCopying()
+  const items = record?.items
+  const turns = useMemo(() => groupAgentTurns(items ?? []), [items])
+  const textOf = useCallback(
+    ({ id, content }: AssistantItem) => content || (streamDeltas.get(id) ?? ''),
+    [streamDeltas],
+  )
+  const isRunning = sending || Boolean(record?.activeRun)
+  const questions = items
+    ?.filter(item => item.role === 'interaction')
+    .filter(({ status }) => status === 'pending')
+
+  const send = (message: string) => {
+    onConversationOpened?.()
+    return agent.send(message, 'auto', props.persona, props.promptContext)
+  }
+  useErrorToasts({ agent, lastTurn: turns.at(-1), onRetry: message => void send(message) })
+  useReadingPosition(thread, turns, streamDeltas)
+
+  return (
+    <div className="agent-chat">
+      {showHistory && <ChatHistory {...props} />}
+      <div className="agent-chat__conversation">
+        <div ref={thread} className="agent-chat__thread">
+          {turns.map((turn, index) => (
+            <AgentTurnView
+              key={turn.id}
+              turn={turn}
+              isRunning={isRunning && index === turns.length - 1}
+              textOf={textOf}
+              copying={copying}
+            />
+          ))}
+          {turns.length === 0 && (
+            <div className="agent-chat__nothing">
+              <Feather size={22} strokeWidth={1.5} aria-hidden />
+              <p>{t('新的一页。说事。')}</p>
+            </div>
+          )}
+        </div>
+        {loggedIn ? (
+          <footer className="agent-chat__footer">
+            {questions?.map(item => (
+              <AgentInteractionCard
+                key={item.id}
+                item={item}
+                onAnswer={agent.answerInteraction}
+                onDismiss={agent.dismissInteraction}
+              />
+            ))}
+            <ChatComposer
+              {...props}
+              placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
+              onSend={send}
+            />
+          </footer>
+        ) : (
+          <footer className="agent-chat__footer">
+            <Button variant="primary" size="lg" onClick={onRequestLogin}>
+              {t('登录后使用 Nuvra Agent')}
+            </Button>
+          </footer>
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface ChatComposerProps extends AgentChatViewProps {
+  placeholder: string
+  onSend: (message: string) => Promise<boolean>
+}
+
+function ChatComposer({
+  agent,
+  placeholder,
+  onSend,
+  onVoiceInput,
+  voiceActive,
+  voiceDisabled,
+}: ChatComposerProps) {
+  const [draft, setDraft] = useState('')
+  const send = async (composed = draft) => {
+    const message = composed.trim()
+    if (!message) return
+    setDraft('')
+    // Words that went nowhere come back, unless others stand there already.
+    if (!(await onSend(message))) setDraft(current => current || message)
+  }
+  const dictate = async () => {
+    const dictated = await onVoiceInput!()
+    setDraft(current => appendDictatedText(current, dictated ?? ''))
+  }
+  return (
+    <AgentComposer
+      value={draft}
+      onChange={setDraft}
+      onSend={message => void send(message)}
+      onStop={agent.stop}
+      sending={agent.sending}
+      placeholder={placeholder}
+      autoFocus
+      onVoiceInput={onVoiceInput && (() => void dictate())}
+      voiceActive={voiceActive}
+      voiceDisabled={voiceDisabled}
+      controls={<ByokReasoningPicker />}
+    />
+  )
+}
+
+function ChatHistory({ agent, onConversationOpened, onNewConversation }: AgentChatViewProps) {
+  const { t } = useI18n()
+  const [isOpen, setOpen] = useState(false)
+  const startNew = () => {
+    agent.startNew()
+    onNewConversation?.()
+  }
+  useWindowEvent('keydown', event => {
+    if (event.key.toLowerCase() !== 'e' || !event.metaKey || event.ctrlKey || event.altKey || event.shiftKey)
+      return
+    event.preventDefault()
+    startNew()
+  })
+  if (!isOpen) {
+    return (
+      <IconButton
+        className="agent-chat__show-history"
+        label={t('显示消息记录')}
+        onClick={() => setOpen(true)}
+      >
+        <PanelLeftOpen />
+      </IconButton>
+    )
+  }
+  return (
+    <PageSidebar>
+      <AgentHistoryPanel
+        agent={agent}
+        onOpen={id => {
+          onConversationOpened?.()
+          void agent.openConversation(id)
+        }}
+        onNew={startNew}
+        onToggleHistory={() => setOpen(false)}
+      />
+    </PageSidebar>
+  )
+}

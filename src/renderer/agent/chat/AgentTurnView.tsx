@@ -1,0 +1,38 @@
+import { useI18n } from '../../base/i18n'
+import { AgentAnswer } from '../answer/AgentAnswer'
+import type { useCopying } from '../answer/useCopying'
+import { AgentProcessSummary } from '../trace/AgentProcessSummary'
+import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
+import type { AgentTurn, AssistantItem } from './turns'
+
+interface AgentTurnViewProps {
+  turn: AgentTurn
+  /** It is the last one, and its answer is still to come or arriving. */
+  isRunning: boolean
+  textOf: (item: AssistantItem) => string
+  copying: ReturnType<typeof useCopying>
+}
+
+export function AgentTurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
+  const { user, traceItems, streamingFinal, final } = turn
+  const { t } = useI18n()
+  const answer = streamingFinal ?? final
+  const answerText = answer ? textOf(answer) : ''
+  const Trace = isRunning && !final ? AgentLiveTrace : AgentProcessSummary
+  return (
+    <section className="agent-turn">
+      {user && <p className="agent-turn__message selectable">{user.content}</p>}
+      <Trace items={traceItems} textOf={textOf} />
+      {answer && answerText && (
+        <AgentAnswer
+          id={answer.id}
+          text={answerText}
+          isComplete={!answer.streaming}
+          isCopied={copying.copiedId === answer.id}
+          onCopy={copying.copy}
+        />
+      )}
+      {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
+    </section>
+  )
+}

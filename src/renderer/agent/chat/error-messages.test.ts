@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { agentErrorMessage } from './error-messages'
+
+test.each([
+  ['rate_limited', 'fetch failed', '请求太频繁，请稍后再试。'],
+  ['unknown', 'TypeError: Fetch failed', '网络连接失败，请检查网络后重试。'],
+  ['constructor', 'x', '出错了，请重试。'],
+])('a failure with the code %s and the message %j is told as %s', (code, message, text) => {
+  expect(agentErrorMessage({ code, message }, known => known)).toBe(text)
+})

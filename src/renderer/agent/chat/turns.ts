@@ -1,0 +1,44 @@
+import type { HomeAgentTimelineItem } from '#shared/agent/records'
+
+type UserItem = Extract<HomeAgentTimelineItem, { role: 'user' }>
+export type AssistantItem = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
+export type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
+export type InteractionItem = Extract<HomeAgentTimelineItem, { role: 'interaction' }>
+/** What the agent did on its way to the answer. */
+export type TraceItem = ToolItem | AssistantItem
+
+/** A message of the user and all that the agent made of it. */
+export interface AgentTurn {
+  id: string
+  /** Missing where the record begins in the middle of a turn. */
+  user?: UserItem
+  traceItems: TraceItem[]
+  /** The answer while it arrives. */
+  streamingFinal?: AssistantItem
+  final?: AssistantItem
+}
+
+export function groupAgentTurns(items: readonly HomeAgentTimelineItem[]): AgentTurn[] {
+  const turns: AgentTurn[] = []
+  for (const item of items) {
+    if (item.role === 'user') {
+      turns.push({ id: item.id, user: item, traceItems: [] })
+      continue
+    }
+    if (turns.length === 0) turns.push({ id: `pre-${item.id}`, traceItems: [] })
+    const turn = turns.at(-1)!
+    if (item.role === 'tool') turn.traceItems.push(item)
+    else if (item.role === 'assistant') addText(turn, item)
+  }
+  return turns
+}
+
+function addText(turn: AgentTurn, item: AssistantItem): void {
+  if (!item.streaming && !item.content.trim()) return
+  if (item.presentation) turn.traceItems.push(item)
+  else if (item.streaming) turn.streamingFinal = item
+  else {
+    turn.final = item
+    turn.streamingFinal = undefined
+  }
+}

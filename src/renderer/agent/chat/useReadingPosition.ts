@@ -1,0 +1,62 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import type { AgentTurn } from './turns'
+
+const MARGIN = 12
+/** While the user gets there, another line may arrive. */
+const CLOSE_TO_END = 48
+
+/**
+ * Keeps the newest in sight while it arrives. An answer that is longer than the view stands still with its first line
+ * at the top, so that it can be read from there; whoever scrolls to its end goes along with it.
+ */
+export function useReadingPosition(
+  thread: RefObject<HTMLElement | null>,
+  turns: readonly AgentTurn[],
+  streamDeltas: ReadonlyMap<string, string>,
+): void {
+  /** Nothing, once the user has gone to some other place. */
+  const followed = useRef<'answer' | 'end' | null>('answer')
+  const ownPosition = useRef(0)
+  const follow = useCallback(() => {
+    if (!followed.current) return
+    const view = thread.current!
+    const end = view.scrollHeight - view.clientHeight
+    const answer = view.querySelector<HTMLElement>('.agent-turn:last-child > .agent-answer')
+    const isRead = followed.current === 'answer' && answer
+    view.scrollTop = isRead ? Math.min(end, answer.offsetTop - MARGIN) : end
+    ownPosition.current = view.scrollTop
+  }, [thread])
+
+  const shownTurnId = useRef<string>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what arrives moves the end
+  useLayoutEffect(() => {
+    const lastTurnId = turns.at(-1)?.id
+    // A window that was folded shows the same turn in the same place.
+    if (lastTurnId !== shownTurnId.current) followed.current = 'answer'
+    shownTurnId.current = lastTurnId
+    follow()
+  }, [turns, streamDeltas, follow])
+
+  useEffect(() => {
+    const view = thread.current!
+    const noteScroll = () => {
+      if (Math.abs(view.scrollTop - ownPosition.current) <= 1) return
+      const isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop < CLOSE_TO_END
+      followed.current = isAtEnd ? 'end' : null
+    }
+    // Who unfolds something is about to read it.
+    const noteClick = ({ target }: Event) => {
+      if ((target as Element).closest('[aria-expanded]')) followed.current = null
+    }
+    view.addEventListener('scroll', noteScroll, { passive: true })
+    view.addEventListener('click', noteClick)
+    // A question or a long draft takes some of its height.
+    const resizes = new ResizeObserver(follow)
+    resizes.observe(view)
+    return () => {
+      view.removeEventListener('scroll', noteScroll)
+      view.removeEventListener('click', noteClick)
+      resizes.disconnect()
+    }
+  }, [thread, follow])
+}

@@ -1,0 +1,79 @@
+export interface TextAttachment {
+  name: string
+  content: string
+}
+
+const MAX_ATTACHMENTS = 5
+const MAX_FILE_BYTES = 100_000
+/** Of all attachments together. */
+const MAX_CONTENT_LENGTH = 90_000
+
+/** Besides these goes whatever the system takes for text. */
+const ATTACHMENT_EXTENSIONS = [
+  ...['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'jsonl', 'yaml', 'yml', 'xml', 'html', 'htm', 'css'],
+  ...['scss', 'js', 'jsx', 'ts', 'tsx', 'mjs', 'cjs', 'py', 'rs', 'go', 'java', 'c', 'h', 'cpp', 'hpp'],
+  ...['sh', 'zsh', 'bash', 'sql', 'toml', 'ini', 'conf', 'log', 'swift', 'rb', 'php', 'vue', 'svelte'],
+]
+
+/** For the file picker. */
+export const ACCEPTED_ATTACHMENTS = ATTACHMENT_EXTENSIONS.map(extension => `.${extension}`).join(',')
+
+/** Its message is what the user reads, in Chinese: `text`, which has a translation, and the file that it is about. */
+export class AttachmentError extends Error {
+  constructor(
+    readonly text: string,
+    readonly fileName = '',
+  ) {
+    super(text + fileName)
+  }
+}
+
+/** Gives all attachments, or none of the new ones. */
+export async function readTextAttachments(
+  picked: readonly File[],
+  attached: readonly TextAttachment[],
+): Promise<TextAttachment[]> {
+  if (picked.length + attached.length > MAX_ATTACHMENTS) throw new AttachmentError('最多添加 5 个附件')
+  picked.forEach(refuseUnreadable)
+  const all = [...attached, ...(await Promise.all(picked.map(readText)))]
+  const length = all.reduce((sum, { content }) => sum + content.length, 0)
+  if (length > MAX_CONTENT_LENGTH) throw new AttachmentError('附件总内容不能超过 9 万字符')
+  return all
+}
+
+function refuseUnreadable({ name, type, size }: File): void {
+  const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  if (!ATTACHMENT_EXTENSIONS.includes(extension) && !type.startsWith('text/')) {
+    throw new AttachmentError('仅支持文本、代码、Markdown 和 CSV 文件')
+  }
+  if (size > MAX_FILE_BYTES) throw new AttachmentError('单个附件不能超过 100 KB')
+}
+
+async function readText(file: File): Promise<TextAttachment> {
+  const { name } = file
+  const bytes = await file.arrayBuffer().catch(() => {
+    throw new AttachmentError('无法读取附件：', name)
+  })
+  const content = decodeText(bytes)
+  if (content === null) throw new AttachmentError('附件必须是 UTF-8 文本：', name)
+  return { name, content }
+}
+
+/** Null for what isn't text. */
+function decodeText(bytes: ArrayBuffer): string | null {
+  try {
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return text.includes('\0') ? null : text
+  } catch {
+    return null
+  }
+}
+
+/** The message as the agent gets it. */
+export function composeAttachmentMessage(text: string, attachments: readonly TextAttachment[]): string {
+  if (attachments.length === 0) return text.trim()
+  const blocks = attachments.map(
+    ({ name, content }) => `附件：${name}\n<attachment>\n${content}\n</attachment>`,
+  )
+  return [text.trim() || '请阅读这些附件。', ...blocks].join('\n\n')
+}

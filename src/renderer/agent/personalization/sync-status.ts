@@ -1,0 +1,26 @@
+import type { PersonalizationState } from './personalization'
+
+interface SyncStatus {
+  tone: 'muted' | 'error' | 'ok'
+  /** To be translated. */
+  text: string
+}
+
+type PersonalRecordStates = Pick<
+  PersonalizationState,
+  'loadState' | 'saveState' | 'memoryLoadState' | 'memorySaveState'
+>
+
+/** One line for both records: of what can be said of them, the most pressing. */
+export function personalizationSyncStatus(states: PersonalRecordStates): SyncStatus {
+  const loads = [states.loadState, states.memoryLoadState]
+  const saves = [states.saveState, states.memorySaveState]
+  if (loads.includes('loading')) return { tone: 'muted', text: '正在同步...' }
+  if (loads.includes('unauthenticated')) return { tone: 'muted', text: '登录后可同步个性化档案' }
+  if (loads.includes('error')) return { tone: 'error', text: '加载失败' }
+  if (saves.includes('dirty')) return { tone: 'muted', text: '等待保存' }
+  if (saves.includes('saving')) return { tone: 'muted', text: '保存中...' }
+  if (saves.includes('error')) return { tone: 'error', text: '保存失败' }
+  if (saves.includes('saved')) return { tone: 'ok', text: '已保存' }
+  return { tone: 'muted', text: '未变更' }
+}

@@ -1,0 +1,31 @@
+import { useI18n } from '../../base/i18n'
+import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
+import { SettingRow } from '../../widgets/SettingRow'
+import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { Switch } from '../../widgets/Switch'
+import { PersonalizationPanel } from '../personalization/PersonalizationPanel'
+import { usePersonalization } from '../personalization/usePersonalization'
+import { AgentModelPanel } from './AgentModelPanel'
+
+/** The agent: whether there is one, where it thinks, and what it knows of its user. */
+export function NuvPlusTab() {
+  const { t } = useI18n()
+  const change = useSettingsChange()
+  const isEnabled = useSettings(settings => settings.nuvPlusAutoEnable)
+  const personalization = usePersonalization({ notifyLoadErrors: true })
+  return (
+    <>
+      <SettingsGroup>
+        <SettingRow label={t('启用 Nuvra Agent')}>
+          <Switch
+            checked={isEnabled}
+            onChange={nuvPlusAutoEnable => change({ nuvPlusAutoEnable })}
+            ariaLabel={t('启用 Nuvra Agent')}
+          />
+        </SettingRow>
+      </SettingsGroup>
+      <AgentModelPanel onSourceChange={personalization.refresh} />
+      <PersonalizationPanel personalization={personalization} />
+    </>
+  )
+}

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react'
+import type { AgentModelProbeResult, AgentSearchProbeResult } from '#shared/agent/model'
+import { Button } from '../../widgets/Button'
+import { Spinner } from '../../widgets/Spinner'
+import type { ProbeState } from './model-settings'
+import { ProbeStatus } from './ProbeStatus'
+
+interface TestRowProps {
+  probe: ProbeState<AgentModelProbeResult | AgentSearchProbeResult>
+  variant: 'primary' | 'secondary'
+  onTest: () => void
+  /** What stands on the button. */
+  children: ReactNode
+}
+
+/** Tries what the rows above it say. */
+export function TestRow({ probe, variant, onTest, children }: TestRowProps) {
+  const isRunning = probe.phase === 'running'
+  return (
+    <div className="setting-row">
+      <ProbeStatus state={probe} />
+      <Button variant={variant} disabled={isRunning} onClick={onTest}>
+        {isRunning && <Spinner />}
+        {children}
+      </Button>
+    </div>
+  )
+}

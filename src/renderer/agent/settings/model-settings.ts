@@ -1,0 +1,182 @@
+import { Mutex } from 'async-mutex'
+import type { AgentModelConfigView, AgentModelProbeResult, AgentSearchProbeResult } from '#shared/agent/model'
+import type { DesktopApi } from '#shared/desktop-api'
+import type { AgentModelSource, AgentSecretSlot, SearchProviderId } from '#shared/settings/vocabulary'
+
+export type ProbeState<Result> = { phase: 'idle' } | { phase: 'running' } | { phase: 'ended'; result: Result }
+
+type TextName = 'baseUrl' | 'model'
+
+export interface AgentModelSettingsState {
+  /** Null until it was read. */
+  config: AgentModelConfigView | null
+  isLoadFailed: boolean
+  /** Why the last change was not saved; to be translated. */
+  saveFailure: string | null
+  /** What the user has typed and isn't saved yet. */
+  texts: Partial<Record<TextName, string>>
+  keys: Partial<Record<AgentSecretSlot, string>>
+  modelProbe: ProbeState<AgentModelProbeResult>
+  searchProbe: ProbeState<AgentSearchProbeResult>
+}
+
+export type AgentModelSettingsApi = Pick<
+  DesktopApi,
+  | 'agentModelConfigGet'
+  | 'agentModelConfigUpdate'
+  | 'agentModelConfigSetSecret'
+  | 'agentModelTest'
+  | 'agentSearchTest'
+>
+
+export const ENCRYPTION_UNAVAILABLE = '系统加密存储不可用，无法安全保存密钥。'
+const IDLE = { phase: 'idle' } as const
+const RUNNING = { phase: 'running' } as const
+
+/**
+ * Which model answers the user and who searches the web, as the user sees and edits it. A text is saved when its field is
+ * left, and what is typed in one field stays while another one is saved.
+ */
+export class AgentModelSettings {
+  readonly #api: AgentModelSettingsApi
+  readonly #onSourceChange: () => void
+  readonly #listeners = new Set<() => void>()
+  // A test that is started with the click that leaves a field waits until that field is saved.
+  readonly #requests = new Mutex()
+  #state: AgentModelSettingsState = {
+    config: null,
+    isLoadFailed: false,
+    saveFailure: null,
+    texts: {},
+    keys: {},
+    modelProbe: IDLE,
+    searchProbe: IDLE,
+  }
+
+  constructor(api: AgentModelSettingsApi, onSourceChange: () => void) {
+    this.#api = api
+    this.#onSourceChange = onSourceChange
+  }
+
+  read = (): AgentModelSettingsState => this.#state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  load = (): Promise<void> =>
+    this.#requests.runExclusive(async () => {
+      try {
+        this.#set({ config: await this.#api.agentModelConfigGet(), isLoadFailed: false })
+      } catch (error) {
+        console.error('[nuv-renderer] get agent model config failed', error)
+        this.#set({ isLoadFailed: true })
+      }
+    })
+
+  selectSource = (source: AgentModelSource): void => {
+    void this.#requests.runExclusive(() => this.#save(() => this.#api.agentModelConfigUpdate({ source })))
+  }
+
+  selectSearchProvider = (searchProvider: SearchProviderId): void => {
+    const { config } = this.#state
+    // With the user's own model, the back end doesn't search.
+    if (searchProvider === 'nuv' && config?.source === 'byok') return
+    this.#set({ searchProbe: IDLE })
+    void this.#requests.runExclusive(() =>
+      this.#save(() => this.#api.agentModelConfigUpdate({ searchProvider })),
+    )
+  }
+
+  writeText = (name: TextName, text: string): void =>
+    this.#set({ texts: { ...this.#state.texts, [name]: text } })
+
+  /** False when it couldn't be saved. What isn't changed needs no saving. */
+  saveTexts = (...names: TextName[]): Promise<boolean> =>
+    this.#requests.runExclusive(async () => {
+      const { config, texts } = this.#state
+      const written = names.filter(name => texts[name] !== undefined)
+      const changed = written.filter(name => texts[name]!.trim() !== config?.byok[name])
+      const patch = Object.fromEntries(changed.map(name => [name, texts[name]!.trim()]))
+      const isSaved =
+        changed.length === 0 || (await this.#save(() => this.#api.agentModelConfigUpdate(patch)))
+      if (isSaved) this.#set({ texts: withoutSaved(this.#state.texts, texts, written) })
+      return isSaved
+    })
+
+  writeKey = (slot: AgentSecretSlot, key: string): void =>
+    this.#set({ keys: { ...this.#state.keys, [slot]: key } })
+
+  /** False when it couldn't be saved. No key is replaced by a blank one. */
+  saveKey = (slot: AgentSecretSlot): Promise<boolean> =>
+    this.#requests.runExclusive(async () => {
+      const { keys } = this.#state
+      const key = keys[slot]?.trim()
+      if (!key) return true
+      if (!(await this.#save(() => this.#api.agentModelConfigSetSecret({ slot, key })))) return false
+      this.#set({ keys: withoutSaved(this.#state.keys, keys, [slot]) })
+      // What an earlier key gave says nothing of this one.
+      const probe = slot === 'model' ? 'modelProbe' : 'searchProbe'
+      if (this.#state[probe].phase === 'ended') this.#set({ [probe]: IDLE })
+      return true
+    })
+
+  testModel = async (): Promise<void> => {
+    const end = (modelProbe: AgentModelSettingsState['modelProbe']) => this.#set({ modelProbe })
+    end(RUNNING)
+    if (!(await this.saveTexts('baseUrl', 'model'))) {
+      return end({ phase: 'ended', result: { ok: false, reason: 'invalid_url' } })
+    }
+    if (!(await this.saveKey('model'))) return end(IDLE)
+    const result = await this.#api.agentModelTest().catch(unreachable)
+    end({ phase: 'ended', result })
+  }
+
+  testSearch = async (): Promise<void> => {
+    const provider = this.#state.config?.search.provider ?? 'nuv'
+    if (provider === 'nuv') return
+    // Another provider may be chosen meanwhile, which knows nothing of this test.
+    const running = { ...RUNNING }
+    const end = (searchProbe: AgentModelSettingsState['searchProbe']) => {
+      if (this.#state.searchProbe === running) this.#set({ searchProbe })
+    }
+    this.#set({ searchProbe: running })
+    if (!(await this.saveKey(provider))) return end(IDLE)
+    const result = await this.#api.agentSearchTest(provider).catch(unreachable)
+    end({ phase: 'ended', result })
+  }
+
+  async #save(ask: () => Promise<AgentModelConfigView>): Promise<boolean> {
+    this.#set({ saveFailure: null })
+    try {
+      const config = await ask()
+      const isOtherSource = config.source !== (this.#state.config?.source ?? 'nuv')
+      this.#set({ config })
+      if (isOtherSource) this.#onSourceChange()
+      return true
+    } catch (error) {
+      console.error('[nuv-renderer] save agent model config failed', error)
+      const isUnsealed = /encrypt|加密/.test(String(error))
+      this.#set({ saveFailure: isUnsealed ? ENCRYPTION_UNAVAILABLE : '保存失败，请重试。' })
+      return false
+    }
+  }
+
+  #set(changed: Partial<AgentModelSettingsState>): void {
+    this.#state = { ...this.#state, ...changed }
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+/** What was typed on while it was being saved stays. */
+function withoutSaved<Name extends string>(
+  drafts: Partial<Record<Name, string>>,
+  saved: Partial<Record<Name, string>>,
+  names: readonly Name[],
+): Partial<Record<Name, string>> {
+  const done = names.filter(name => drafts[name] === saved[name])
+  return { ...drafts, ...Object.fromEntries(done.map(name => [name, undefined])) }
+}
+
+const unreachable = () => ({ ok: false, reason: 'network' }) as const

@@ -1,0 +1,42 @@
+import { Check, X } from 'lucide-react'
+import { useState } from 'react'
+import type { HomeAgentToolItemStatus } from '#shared/agent/records'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
+import { Spinner } from '../../widgets/Spinner'
+import type { ToolItem } from '../chat/turns'
+import { labelOfTool } from './tool-labels'
+
+export function AgentToolItem({ item }: { item: ToolItem }) {
+  const { command, stdoutPreview, stderrPreview, status, summary, agentDepth = 0 } = item
+  const { t } = useI18n()
+  const [isOpen, setOpen] = useState(false)
+  const { text, icon: Icon } = labelOfTool(item.toolName)
+  const agentName = item.agentName ?? t('子 Agent')
+  const detail = [command, stdoutPreview, stderrPreview].filter(Boolean).join('\n')
+  return (
+    <div className="agent-trace__row" data-status={status}>
+      <PlainButton
+        className="agent-trace__head"
+        disabled={!detail}
+        aria-expanded={detail ? isOpen : undefined}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon aria-hidden />
+        <span className="agent-trace__label">
+          {agentDepth > 0 && `${agentName} · `}
+          {t(text)}
+        </span>
+        {/* The label has named the agent already. */}
+        <span className="agent-trace__summary">{t(summary.replace(`${item.agentName} `, ''))}</span>
+        <AgentToolStatusIcon status={status} />
+      </PlainButton>
+      {isOpen && <pre className="agent-trace__detail selectable">{detail}</pre>}
+    </div>
+  )
+}
+
+function AgentToolStatusIcon({ status }: { status: HomeAgentToolItemStatus }) {
+  if (status === 'running') return <Spinner size={13} />
+  return status === 'success' ? <Check size={13} aria-hidden /> : <X size={13} aria-hidden />
+}

@@ -1,0 +1,45 @@
+import { AgentMarkdown } from '../answer/AgentMarkdown'
+import type { AssistantItem, TraceItem } from '../chat/turns'
+import { AgentReasoningItem } from './AgentReasoningItem'
+import { AgentToolItem } from './AgentToolItem'
+import './AgentTraceTimeline.css'
+
+export interface TraceProps {
+  items: readonly TraceItem[]
+  /** Also of what still arrives. */
+  textOf: (item: AssistantItem) => string
+}
+
+/** What a running turn does, with the agent's latest words about it marked. */
+export function AgentLiveTrace(props: TraceProps) {
+  return props.items.length > 0 && <AgentTraceTimeline {...props} highlightCurrent />
+}
+
+export function AgentTraceTimeline({
+  items,
+  textOf,
+  highlightCurrent = false,
+}: TraceProps & { highlightCurrent?: boolean }) {
+  const current = highlightCurrent && items.findLast(isNarration)
+  return (
+    <ol className="agent-trace">
+      {items.map(item => (
+        <li key={item.id} aria-current={item === current ? 'step' : undefined}>
+          {item.role === 'tool' ? (
+            <AgentToolItem item={item} />
+          ) : isNarration(item) ? (
+            <Narration text={textOf(item).trim()} />
+          ) : (
+            <AgentReasoningItem text={textOf(item).trim()} />
+          )}
+        </li>
+      ))}
+    </ol>
+  )
+}
+
+const isNarration = (item: TraceItem) => item.role === 'assistant' && item.presentation === 'intermediate'
+
+function Narration({ text }: { text: string }) {
+  return text && <AgentMarkdown text={text} />
+}

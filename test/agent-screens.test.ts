@@ -1,0 +1,137 @@
+// The agent's screens of the main window, which no entry leads to yet, with the whole application behind them.
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DictatingUser } from './support/dictating-user'
+import { bundle } from './support/source-page'
+
+const RIGHT_KEY = 'sk-right-0123456789'
+let user: DictatingUser
+let ownModel: Server
+beforeAll(async () => {
+  // It answers without calling a tool.
+  ownModel = createServer((request, response) => {
+    const isRight = request.headers.authorization === `Bearer ${RIGHT_KEY}`
+    const answer = isRight ? { choices: [{ message: { content: 'Pong' } }] } : { error: { message: 'Who?' } }
+    response.writeHead(isRight ? 200 : 401).end(JSON.stringify(answer))
+  }).listen(0, '127.0.0.1')
+  await once(ownModel, 'listening')
+  user = await DictatingUser.start()
+  await user.page.evaluate(await bundle(path.join(import.meta.dirname, 'pages/agent-screens.tsx')))
+})
+afterAll(async () => {
+  await user.leave()
+  ownModel.close()
+})
+
+const show = (screen: 'Settings' | 'Home') => user.page.evaluate(`loadedModule.show${screen}()`)
+const press = (name: string) => user.page.locator(`::-p-aria([name="${name}"])`).click()
+const read = (selector: string) =>
+  user.page.$$eval(selector, found => found.map(({ textContent }) => textContent))
+const seen = (selector: string) => expect.poll(() => read(selector))
+
+/** In place of what stands there. */
+async function write(field: string, text: string) {
+  await user.page.locator(`::-p-aria([name="${field}"])`).click({ count: 3 })
+  await user.page.keyboard.type(text)
+}
+
+async function startNew() {
+  await user.page.keyboard.down('Control')
+  await user.page.keyboard.press('e')
+  await user.page.keyboard.up('Control')
+  await seen('.persona-hero').toHaveLength(1)
+}
+
+test('from the start into a conversation and back, to begin another while one goes on elsewhere', async () => {
+  const composer = () => user.page.$eval('.home textarea', field => (field as HTMLTextAreaElement).value)
+  await user.backend.set({ agentReplies: [{ text: 'Good morning.' }, { text: 'Once', hangs: true }] })
+  await show('Home')
+  await press('Voice input')
+  await user.speak('hello')
+  await press('Voice input')
+  await expect.poll(composer).toBe('Hello.')
+  await user.page.locator('.home textarea').click()
+  await user.page.keyboard.press('Enter')
+  await seen('.agent-chat__thread').toEqual([expect.stringContaining('Good morning.')])
+  await seen('.agent-history__title').toHaveLength(1)
+
+  await startNew()
+  const { conversationId } = await user.page.evaluate(() => nuv.agentCreateConversation())
+  const elsewhere = () => user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
+  await user.page.evaluate(async id => {
+    const begun = new Promise(resolve => nuv.onAgentStreamDelta(resolve))
+    nuv.agentSendMessage({ conversationId: id, text: 'A story' }).catch(() => {})
+    await begun
+  }, conversationId)
+  expect(await read('.persona-hero')).toHaveLength(1)
+
+  await user.backend.set({ agentReplies: [{ text: 'Good night.' }] })
+  await user.page.locator('.home textarea').click()
+  await user.page.keyboard.type('Bye')
+  await user.page.keyboard.press('Enter')
+  await seen('.agent-chat__thread').toEqual([expect.stringMatching(/^Bye.*Good night\./)])
+  expect(await elsewhere()).toMatchObject({ activeRun: true, items: [{ content: 'A story' }, {}] })
+})
+
+test('a dictation into the composer can be ended by its key too', async () => {
+  await startNew()
+  await press('Voice input')
+  await user.speak('buy bread')
+  await user.finish()
+  await expect
+    .poll(() => user.page.$eval('.home textarea', field => (field as HTMLTextAreaElement).value))
+    .toBe('Buy bread.')
+})
+
+test('words that don’t reach the agent are where they were written, and the user is told', async () => {
+  await startNew()
+  await user.backend.fail({ path: '/v1/agent/conversations', status: 503 })
+  await user.page.locator('.home textarea').click()
+  await user.page.keyboard.type('Remember the milk')
+  await user.page.keyboard.press('Enter')
+  await seen('.toast strong').toEqual(['The message couldn’t be sent. Try again.'])
+  await expect
+    .poll(() => user.page.$$eval('.home__start textarea', fields => fields.map(field => field.value)))
+    .toEqual(['Remember the milk'])
+  await user.backend.reset()
+})
+
+test('a model of the user’s own is set up and tried in one go, and another memory belongs to it', async () => {
+  const { port } = ownModel.address() as AddressInfo
+  await show('Settings')
+  await write('Memory file', 'Likes tea')
+  await seen('.agent-personalize-sync').toEqual(['Saved'])
+  await press('Your own key Any OpenAI-compatible API.')
+  await write('Base URL', `http://127.0.0.1:${port}/v1/chat/completions`)
+  await write('Model name', 'large')
+  await write('API Key', 'sk-wrong-0123456789')
+  await press('Test connection')
+  await seen('.probe-status p').toEqual(['The API key is invalid or has expired. (HTTP 401)', 'Who?'])
+
+  await write('API Key', RIGHT_KEY)
+  await press('Test connection')
+  await seen('.probe-status p').toEqual([
+    expect.stringMatching(/^Connected · \d+ ms$/),
+    expect.stringContaining('The model called no tool'),
+  ])
+  const config = await user.page.evaluate(() => nuv.agentModelConfigGet())
+  expect(config.byok).toMatchObject({ baseUrl: `http://127.0.0.1:${port}/v1`, model: 'large' })
+  const fields = await user.page.$$eval('.setting-input--wide', found =>
+    found.map(field => (field as HTMLInputElement).value || (field as HTMLInputElement).placeholder),
+  )
+  expect(fields).toEqual([config.byok.baseUrl, `Saved: ${config.byok.key.masked}`, 'large'])
+
+  const memories = () =>
+    user.page.evaluate(async () => [
+      (await nuv.agentGetMemory('nuv')).memory,
+      (await nuv.agentGetMemory('byok')).memory,
+    ])
+  expect(await memories()).toEqual(['Likes tea', ''])
+  await write('Memory file', 'Lives in Rome')
+  await expect.poll(memories).toEqual(['Likes tea', 'Lives in Rome'])
+  await press('Nuvra Cloud Ready to use, nothing to set up.')
+  await seen('.setting-textarea').toContain('Likes tea')
+})

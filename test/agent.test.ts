@@ -1,0 +1,162 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import type { AgentTurnResult } from '#shared/agent/requests'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  process.env.NODE_OPTIONS = `--import ${new URL('support/agent-dictation.mjs', import.meta.url)}`
+  user = await DictatingUser.start()
+})
+afterEach(() => user.backend.reset())
+afterAll(() => user.leave())
+
+const contents = (items: object[]) =>
+  items.map(item => ('content' in item ? item.content : 'toolName' in item && item.toolName))
+
+/** The conversation of the agent's window, once its last answer is there. */
+function conversationEndingWith(answer: string) {
+  return waitUntil(`the agent has said "${answer}"`, async () => {
+    const page = await user.application.page('agent-window')
+    const { items } = await page.evaluate(async () => {
+      const { conversationId } = await nuv.agentWindowGetSnapshot()
+      return nuv.agentLoadConversation(conversationId!)
+    })
+    return contents(items).at(-1) === answer && items
+  })
+}
+
+const send = (text: string, conversationId?: string): Promise<AgentTurnResult> =>
+  user.page.evaluate(request => nuv.agentSendMessage(request), { text, conversationId })
+
+const conversations = () => path.join(user.application.userData, 'home-agent/conversations')
+
+/** An endpoint as many services have one. It repeats a wrong key, as some of them do. */
+async function startOwnModel(key: string) {
+  const server = createServer(async (request, response) => {
+    const { stream } = JSON.parse(await text(request))
+    const given = request.headers.authorization
+    if (given !== `Bearer ${key}`) {
+      response.writeHead(401).end(JSON.stringify({ error: { message: `Incorrect API key: ${given}` } }))
+      return
+    }
+    const answer = { content: 'Hello from home' }
+    if (!stream) {
+      response.end(JSON.stringify({ choices: [{ message: answer }] }))
+      return
+    }
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    response.write(`data: ${JSON.stringify({ choices: [{ delta: answer, finish_reason: 'stop' }] })}\n\n`)
+    response.end('data: [DONE]\n\n')
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  return { baseUrl: `http://127.0.0.1:${port}/v1`, close: () => server.close() }
+}
+
+test('the agent does what it is told: the note stands in the list, and the conversation tells how', async () => {
+  const note = { title: 'Meeting', content: 'At three' }
+  await user.backend.set({
+    agentReplies: [
+      { reasoning: 'A note.', text: 'I write.', toolCalls: [{ name: 'create_note', arguments: note }] },
+      { text: 'Done.' },
+      { text: 'You are welcome.' },
+    ],
+  })
+  process.kill(user.application.pid, 'SIGUSR2')
+  await user.speak('write down that we meet at three')
+  await user.finish()
+  const request = 'Write down that we meet at three'
+  const first = [request, 'A note.', 'I write.', 'create_note', 'Done.']
+  expect(contents(await conversationEndingWith('Done.'))).toEqual(first)
+  await user.page.locator('::-p-text(Meeting)').wait()
+  expect(await user.editor.hasFocus()).toBe(true)
+
+  // Whoever speaks with the agent's window in front of them speaks to it.
+  const page = await user.application.page('agent-window')
+  const titleBar = await page.evaluate(() => [screenX + 100, screenY + 10])
+  await user.desktop.run('xdotool', 'mousemove', ...titleBar.map(String), 'click', '1')
+  await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))
+  await user.beginToSpeak('thank you')
+  await user.finish()
+  const items = await conversationEndingWith('You are welcome.')
+  expect(contents(items)).toEqual([...first, 'Thank you', 'You are welcome.'])
+  const { history } = await user.snapshot()
+  expect(history).toEqual([])
+  expect(await user.page.evaluate(() => nuv.getStorageInfo())).toMatchObject({ fileCount: 0 })
+})
+
+test('a turn that a crash cut off is there after the next start, with what had been answered', async () => {
+  await user.backend.set({ agentReplies: [{ text: 'Once upon a time', hangs: true }] })
+  const { conversationId } = await user.page.evaluate(() => nuv.agentCreateConversation())
+  send('Tell me a story', conversationId).catch(() => {})
+  const file = path.join(conversations(), `${conversationId}.json`)
+  await waitUntil('the answer has begun', async () =>
+    (await readFile(file, 'utf8')).includes('Once upon a time'),
+  )
+  await user.restartAfterCrash()
+  const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
+  expect(contents(items)).toEqual(['Tell me a story', 'Once upon a time'])
+})
+
+test('the agent gets nothing out of this computer’s own network', async () => {
+  let connections = 0
+  const server = createServer().on('connection', () => connections++)
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const toolCalls = ['127.0.0.1', 'localhost'].map(host => {
+    const url = `http://${host}:${port}/`
+    return { name: 'web_fetch', arguments: { url } }
+  })
+  await user.backend.set({ agentReplies: [{ toolCalls }, { text: 'It won’t let me.' }] })
+  const { conversationId } = await send('Look there')
+  const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
+  expect(items.filter(item => item.role === 'tool').map(item => item.status)).toEqual(['failed', 'failed'])
+  expect(connections).toBe(0)
+  server.close()
+})
+
+test('a command that the agent runs ends with its turn', async () => {
+  const command = `sleep ${600 + process.pid}`
+  const running = () => user.desktop.run('pgrep', '-fx', command).catch(() => null)
+  await user.backend.set({ agentReplies: [{ toolCalls: [{ name: 'bash', arguments: { command } }] }] })
+  const { conversationId } = await user.page.evaluate(() => nuv.agentCreateConversation())
+  const turn = send('Wait', conversationId)
+  await waitUntil('the command runs', running)
+  await user.page.evaluate(id => nuv.agentStop(id), conversationId)
+  expect([(await turn).status, await running()]).toEqual(['cancelled', null])
+})
+
+test('a model of the user’s own answers with the right key, which nobody gets to see', async () => {
+  const model = await startOwnModel('sk-right-0123456789')
+  const configure = (key: string) =>
+    user.page.evaluate(
+      async ([baseUrl, key]) => {
+        await nuv.agentModelConfigUpdate({ source: 'byok', baseUrl, model: 'large' })
+        await nuv.agentModelConfigSetSecret({ slot: 'model', key })
+        return nuv.agentModelTest()
+      },
+      [model.baseUrl, key] as const,
+    )
+  expect(await configure('sk-wrong-0123456789')).toMatchObject({ ok: false, reason: 'unauthorized' })
+  const failure = user.page.evaluate(() => new Promise(resolve => nuv.onAgentError(error => resolve(error))))
+  expect(await send('Hi')).toMatchObject({ status: 'error' })
+  expect(await failure).toMatchObject({ code: 'byok_unauthorized' })
+
+  expect(await configure('sk-right-0123456789')).toMatchObject({ ok: true })
+  expect(await send('Hi')).toMatchObject({ status: 'done', finalText: 'Hello from home' })
+  const { userData, output } = user.application
+  const seen = JSON.stringify(await failure) + output
+  expect(seen).not.toMatch(/sk-(right|wrong)-0/)
+  const found = user.desktop.run('grep', '-rlE', 'sk-(right|wrong)-0', userData)
+  await expect(found).rejects.toMatchObject({ code: 1 })
+  await model.close()
+})
