@@ -9,6 +9,7 @@ import { textDestinationsOf } from '../base/text-destination'
 import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDealer } from '../dealer'
+import { developerTools } from '../dev'
 import { demoFeature } from '../demo'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
@@ -87,7 +88,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const hotkeys = createHotkeys({
     runtime,
     settings,
-    shortcuts: desktop.shortcuts,
     toggleCapsuleByHotkey: () => void capsule.host.toggleCapsuleByHotkey(),
   })
   const userDataFolder = desktop.app.folder('user-data')
@@ -154,6 +154,18 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     speechScenesFeature({ userDataFolder, settings, account }),
     statisticsFeature(account, desktop),
     installedAppsFeature(desktop),
+    developerTools(desktop.shortcuts, {
+      ...speech,
+      isPackaged: desktop.app.isPackaged,
+      backend: account.client,
+      accountCache: account.cache,
+      warm: warmSessions.warm,
+      recordings: recordings.recordingsModule,
+      notes: stores.notes,
+      updater: updates.updater,
+      versions: updates.versions,
+      registerHotkeys: hotkeys.registerHotkeys,
+    }),
   ]
   if (!desktop.app.isPackaged) {
     features.push(
