@@ -60,6 +60,12 @@ export class AccountCache {
       .catch(error => console.error('[nuv] account cache write failed', error))
   }
 
+  /** Only until the application ends. */
+  show(email: string, profile: UserProfile): void {
+    this.#email = email
+    this.#profile = profile
+  }
+
   async clear(reason: string): Promise<void> {
     if (isDemoModeActive()) return
     this.#email = null

@@ -31,6 +31,7 @@ export interface Account {
   /** Through this every feature speaks to the back end in the name of the user. */
   client: AuthorizedClient
   store: AuthStore
+  cache: AccountCache
   refresher: TokenRefresher
   /** For a request that found the access token expired: nothing was heard of the account for a while. */
   refreshProfile: () => void
@@ -67,6 +68,7 @@ export function createAccount({
   return {
     client,
     store,
+    cache,
     refresher,
     refreshProfile,
     feature: {

@@ -5,10 +5,13 @@ import { createAccount } from '../account'
 import { agentFeature } from '../agent'
 import type { Feature } from '../base/feature'
 import type { Host } from '../base/host'
+import { mainState } from '../base/state'
 import { textDestinationsOf } from '../base/text-destination'
 import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDealer } from '../dealer'
+import { demoFeature } from '../demo'
+import { developerTools } from '../dev'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
 import { createWarmSessions } from '../dictation/warm'
@@ -37,6 +40,7 @@ import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
 import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
 import type { QuitSequence } from './quit'
+import { saveDraftsOf } from './save-drafts'
 import { shellRequests } from './shell-requests'
 import type { SnapshotHost } from './snapshot/broadcast'
 import { trashFeature } from './trash'
@@ -86,7 +90,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const hotkeys = createHotkeys({
     runtime,
     settings,
-    shortcuts: desktop.shortcuts,
     toggleCapsuleByHotkey: () => void capsule.host.toggleCapsuleByHotkey(),
   })
   const userDataFolder = desktop.app.folder('user-data')
@@ -162,7 +165,33 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       applySettings: settingsWriter.applySettings,
       deleteNote: sessionId => deleteNote(stores, filesOfNotes, sessionId),
     }),
+    developerTools(desktop.shortcuts, {
+      ...speech,
+      isPackaged: desktop.app.isPackaged,
+      backend: account.client,
+      accountCache: account.cache,
+      warm: warmSessions.warm,
+      recordings: recordings.recordingsModule,
+      notes: stores.notes,
+      updater: updates.updater,
+      versions: updates.versions,
+      registerHotkeys: hotkeys.registerHotkeys,
+    }),
   ]
+  if (!desktop.app.isPackaged) {
+    features.push(
+      demoFeature({
+        settings,
+        settingsWriter,
+        database: stores.kind === 'database' ? stores.database : null,
+        refresher: account.refresher,
+        theme: desktop.theme,
+        saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages),
+        loadTodoStore: async () => (await import('../todo/todo-store')).HelpDoTodoStore,
+        demoModeChanged: () => tell('demoModeChanged'),
+      }),
+    )
+  }
   const host = {
     ...account.feature.host,
     ...hotkeys.feature.host,

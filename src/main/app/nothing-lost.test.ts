@@ -86,11 +86,9 @@ class World {
       await writeText(text)
     }
     const { runtime, settings } = dictation
-    const { shortcuts } = dictation.desktop
     const hotkeys = createHotkeys({
       runtime,
       settings: { read: async () => settings },
-      shortcuts,
     })
     const wishes: Feature = {
       name: 'wishes',

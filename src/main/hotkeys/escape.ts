@@ -54,7 +54,7 @@ function registerEscapeCancel(chosenHotkeys: readonly string[]): void {
   mainState.escCancelRegistered = accepted.length > 0
 }
 
-function unregisterEscapeCancel(): void {
+export function unregisterEscapeCancel(): void {
   if (!mainState.escCancelRegistered) return
   const { shortcuts } = getDesktop()
   for (const accelerator of ESCAPE_ACCELERATORS) shortcuts.unregister(accelerator)

@@ -68,7 +68,7 @@ beforeEach(() => {
   program = new KeyProgram()
   runtime = new RuntimeClient(() => program)
   const store = { read: async () => settings }
-  hotkeys = createHotkeys({ ...deeds, runtime, shortcuts: desktop.shortcuts, settings: store })
+  hotkeys = createHotkeys({ ...deeds, runtime, settings: store })
   hotkeys.feature.start!()
 })
 afterEach(() => vi.restoreAllMocks())

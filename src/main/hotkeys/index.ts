@@ -1,4 +1,3 @@
-import type { GlobalShortcuts } from '#desktop/contract'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Serving } from '../base/feature'
 import { mt } from '../base/language'
@@ -19,7 +18,6 @@ const HIDDEN_KEYS_NOTICE_MS = 8000
 interface HotkeyServices {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
-  shortcuts: GlobalShortcuts
   /** Without a capsule its key is left to the applications. */
   toggleCapsuleByHotkey?(): void
 }
@@ -28,8 +26,10 @@ interface HotkeyServices {
 export function createHotkeys(services: HotkeyServices): {
   feature: Serving<'unregisterActionHotkeys'>
   actions: ActionHotkeys
+  /** Takes the keys that work at any time anew, as the settings name them. */
+  registerHotkeys(): Promise<void>
 } {
-  const { runtime, settings, shortcuts, toggleCapsuleByHotkey } = services
+  const { runtime, settings, toggleCapsuleByHotkey } = services
   const hasCapsule = toggleCapsuleByHotkey !== undefined
   const actions = new ActionHotkeys(runtime)
   const presses = new HotkeyPresses({
@@ -38,16 +38,18 @@ export function createHotkeys(services: HotkeyServices): {
     actionPressed: handleActionHotkey,
   })
   const registerPrimaryHotkeys = primaryHotkeyRegistration({ runtime, presses, actions, hasCapsule })
+  const registerHotkeys = async () => registerPrimaryHotkeys(await settings.read())
   let stopListening = () => {}
 
   return {
     actions,
+    registerHotkeys,
     feature: {
       name: 'hotkeys',
       host: {
         unregisterActionHotkeys: () => actions.unregisterActionHotkeys(),
       },
-      requests: hotkeyRequests({ shortcuts, settings, runtime, registerPrimaryHotkeys }),
+      requests: hotkeyRequests({ settings, runtime, registerPrimaryHotkeys }),
       start() {
         stopListening = presses.attachHotkeyListeners(runtime)
       },
@@ -55,7 +57,7 @@ export function createHotkeys(services: HotkeyServices): {
         const problem = hiddenKeys()
         if (problem) showNoticeInHud({ kind: 'info', message: mt(problem.source) }, HIDDEN_KEYS_NOTICE_MS)
       },
-      runtimeReady: async () => registerPrimaryHotkeys(await settings.read()),
+      runtimeReady: registerHotkeys,
       async settingsChanged({ before, after }) {
         if (!deepEqual(hotkeysOf(before), hotkeysOf(after))) await registerPrimaryHotkeys(after)
       },

@@ -1,12 +1,12 @@
 // While a page records a new hotkey, or shows the settings of hotkeys, none of the registered ones may act.
-import type { GlobalShortcuts, Page, Unsubscribe } from '#desktop/contract'
+import type { Page, Unsubscribe } from '#desktop/contract'
 import type { UserSettings } from '#shared/settings/schema'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import type { SettingsStore } from '../settings/settings-store'
+import { unregisterEscapeCancel } from './escape'
 
 interface HotkeyServices {
-  shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>
   settings: Pick<SettingsStore, 'read'>
   runtime: {
     clearHotkeys(): Promise<unknown>
@@ -17,7 +17,6 @@ interface HotkeyServices {
 }
 
 export function hotkeyRequests({
-  shortcuts,
   settings,
   runtime,
   registerPrimaryHotkeys,
@@ -30,8 +29,7 @@ export function hotkeyRequests({
     stopWatchingPage = whenPageIsLost(page, () => {
       resume().catch(error => console.error('[nuv] hotkeys could not be resumed', error))
     })
-    shortcuts.unregisterAll()
-    mainState.escCancelRegistered = false
+    unregisterEscapeCancel()
     await runtime.clearHotkeys().catch(() => {})
   }
 

@@ -25,6 +25,7 @@ export interface SupportedVersions {
 
 export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): {
   feature: Feature
+  updater: Updater
   versions: SupportedVersions
 } {
   const { app, outside, updates } = desktop
@@ -47,6 +48,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
   })
 
   return {
+    updater,
     versions: {
       waitForFirstCheck: () => policy.waitForFirstCheck(),
       isUpdateRequired: () => updater.getState().updateRequired,

@@ -59,6 +59,11 @@ export class Updater {
     return this.#state
   }
 
+  /** For the developer tools, which show states that aren't there. Tells nobody. */
+  replaceState(state: UpdateInfo): void {
+    this.#state = state
+  }
+
   /** Finds out whether this is the first start after an update. */
   async start(): Promise<void> {
     const { app, fetchReleaseNote } = this.#options

@@ -16,6 +16,7 @@ export function prepareDocument({ hash, search }: Pick<Location, 'hash' | 'searc
   }
   if (isOne(['debug'])) {
     showTheme('light')
+    document.title = 'Nuvra · Debug'
     root.style.background = DEBUG_GROUND
     body.style.background = DEBUG_GROUND
   }

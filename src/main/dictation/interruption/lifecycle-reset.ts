@@ -20,6 +20,12 @@ export function resetAfterRuntimeCrash(warm: Pick<WarmSessions, 'runtimeCrashed'
   warm.runtimeCrashed()
   const decision = decideLifecycleReset()
   setSessionLifecycleToken(decision.nextLifecycleToken)
+  forgetDictation()
+  return decision
+}
+
+/** Nothing of it stands in the state record any more, but for the mute, which is to be released. */
+export function forgetDictation(): void {
   clearHudNotice()
   clearPendingHudSession()
   Object.assign(mainState, {
@@ -33,7 +39,6 @@ export function resetAfterRuntimeCrash(warm: Pick<WarmSessions, 'runtimeCrashed'
   for (const kept of [asrReadyEvents, firstFrameSentEvents, startupWsCloseEvents, startupTelemetry])
     kept.clear()
   stopPowerSaveBlocker()
-  return decision
 }
 
 function decideLifecycleReset(): LifecycleResetDecision {

@@ -1,0 +1,16 @@
+import { REQUEST_CHANNELS } from '#shared/ipc/channels'
+import type { RequestKey } from '#shared/ipc/contract'
+import { isE2EMode } from '../base/automation'
+import type { RequestHandlers } from '../base/requests'
+
+/** Outside that mode these would meddle with a real user, a real runtime program or a real back end. */
+export function onlyInAutomationMode<Handlers extends RequestHandlers>(handlers: Handlers): Handlers {
+  if (isE2EMode) return handlers
+  const refusals: RequestHandlers = {}
+  for (const key of Object.keys(handlers) as RequestKey[]) {
+    refusals[key] = () => {
+      throw new Error(`${REQUEST_CHANNELS[key]} is only available in E2E mode`)
+    }
+  }
+  return refusals as Handlers
+}

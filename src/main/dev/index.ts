@@ -1,0 +1,57 @@
+// Tools for those who carry the application on: a window that puts it into any state, replays of recordings, probes of
+// the back end, and requests by which scripts drive it. Users pay nothing for them: all but this file is loaded when it
+// is first used.
+import type { GlobalShortcuts, Page } from '#desktop/contract'
+import { REQUEST_CHANNELS } from '#shared/ipc/channels'
+import { devLog } from '../base/dev-log'
+import type { Feature } from '../base/feature'
+import type { RequestHandlers } from '../base/requests'
+import type { DeveloperRequest, DeveloperServices } from './requests'
+
+const DEBUG_WINDOW_SHORTCUT = 'Control+Alt+D'
+
+/** Registered in every build. In those that users get they refuse by themselves. */
+const REFUSED_TO_USERS: DeveloperRequest[] = ['debugReplayAsr', 'debugProbeWsConnect']
+
+const FOR_DEVELOPERS: DeveloperRequest[] = [
+  ...REFUSED_TO_USERS,
+  'debugSimulateUpdate',
+  'debugSeedWelcomeNote',
+  'debugShowCapsuleDropToast',
+  'debugPolishContextProbe',
+  'debugPolishContextBackendProbe',
+  'debugSetAlwaysOnTop',
+  ...(Object.keys(REQUEST_CHANNELS) as DeveloperRequest[]).filter(key => key.startsWith('dev')),
+]
+
+export function developerTools(shortcuts: GlobalShortcuts, services: DeveloperServices): Feature {
+  const { isPackaged } = services
+  let loading: Promise<RequestHandlers> | undefined
+  const load = () => {
+    loading ??= import('./requests').then(({ developerRequests }) => developerRequests(services))
+    return loading
+  }
+  return {
+    name: 'developer tools',
+    requests: answeredWhenLoaded(isPackaged ? REFUSED_TO_USERS : FOR_DEVELOPERS, load),
+    afterWindows() {
+      if (isPackaged || shortcuts.register(DEBUG_WINDOW_SHORTCUT, toggleByKey)) return
+      devLog(`failed to register dev debug shortcut ${DEBUG_WINDOW_SHORTCUT}`)
+    },
+  }
+}
+
+async function toggleByKey(): Promise<void> {
+  const { toggleDebugWindow } = await import('./debug-window')
+  await toggleDebugWindow().catch(error => console.error('[nuv] the debug window could not be opened', error))
+}
+
+function answeredWhenLoaded(keys: DeveloperRequest[], load: () => Promise<RequestHandlers>): RequestHandlers {
+  const answer =
+    (key: DeveloperRequest) =>
+    async (page: Page, ...args: unknown[]) => {
+      const handler = (await load())[key] as (page: Page, ...args: unknown[]) => unknown
+      return handler(page, ...args)
+    }
+  return Object.fromEntries(keys.map(key => [key, answer(key)]))
+}

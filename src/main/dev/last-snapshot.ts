@@ -1,0 +1,10 @@
+import type { AppSnapshot } from '#shared/snapshot/records'
+import { buildSnapshot } from '../base/host'
+import { mainState } from '../base/state'
+
+/** What the pages know now: nothing is sent for it. */
+export async function withLastSnapshot<Answer extends object>(
+  answer: Answer,
+): Promise<Answer & { ok: true; snapshot: AppSnapshot }> {
+  return { ok: true, ...answer, snapshot: mainState.lastBroadcastedSnapshot ?? (await buildSnapshot()) }
+}

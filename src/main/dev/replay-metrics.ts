@@ -1,0 +1,116 @@
+// How well a replayed recording was shown while it was heard, how its start went, and whether all of it was sent.
+import type { z } from 'zod'
+import type { replayAsrMetricsSchema, replayAsrStartupSchema } from '#shared/dev/records'
+import { applyPartialTextUpdate, type ProjectedSession } from '../dictation/session-projection'
+import type { WireEvents } from '../runtime/wire-events'
+import type { StartupTimes } from './startup-projection'
+
+export type VisibleEvent = WireEvents['asr-visible']
+type VisibleMetrics = Omit<z.infer<typeof replayAsrMetricsSchema>, 'startup'>
+type TimingMetrics = Omit<z.infer<typeof replayAsrStartupSchema>, 'trace'>
+
+/** As many characters of the expected text have to come first. */
+const PREFIX_LENGTH = 4
+
+export function computeReplayVisibleMetrics(events: VisibleEvent[], finalEventCount: number): VisibleMetrics {
+  const total = events.length
+  const whole = events.filter(event => event.visibleText === event.committedText + event.partialText)
+  const shown = replayMainStateMatches(events).filter(Boolean)
+  const boundaries = sentenceBoundaries(events)
+  const retained = boundaries.filter(Boolean)
+  return {
+    asrVisibleEventCount: total,
+    asrFinalEventCount: finalEventCount,
+    sentenceBoundaryPrefixRetentionRate: boundaries.length
+      ? percentOf(retained.length, boundaries.length)
+      : 100,
+    hudHistoryDropCount: boundaries.length - retained.length,
+    visibleConcatConsistency: total ? percentOf(whole.length, total) : 0,
+    mainStateMappingConsistency: total ? percentOf(shown.length, total) : 0,
+    throughputOk: total > 0 && total >= finalEventCount,
+  }
+}
+
+/** For each beginning of a new sentence, whether the one before it stayed in sight. */
+function sentenceBoundaries(events: VisibleEvent[]): boolean[] {
+  const boundaries: boolean[] = []
+  let committed: string | null = null
+  for (const { visibleText, partialText, committedText } of events) {
+    if (!partialText) {
+      if (committedText) committed = committedText
+    } else if (committed !== null) {
+      boundaries.push(visibleText.startsWith(committed))
+      committed = null
+    }
+  }
+  return boundaries
+}
+
+/** For each event, whether a recording session would show just that. */
+export function replayMainStateMatches(events: VisibleEvent[]): boolean[] {
+  const state: ProjectedSession<{ sessionId: string; state: 'recording' }> = {
+    activeSession: null,
+    activePartialText: null,
+    activePartialRawText: null,
+  }
+  return events.map(event => {
+    state.activeSession = { sessionId: event.sessionId, state: 'recording' }
+    applyPartialTextUpdate(state, event)
+    return state.activePartialText === event.visibleText && state.activePartialRawText === event.partialText
+  })
+}
+
+interface ReplayedStart {
+  expectedText: string
+  finalText: string
+  createSessionMs: number
+  times: StartupTimes
+  speakAtMs: number
+  samples: { generated: number; overflowed: number; sent: number }
+}
+
+export function computeReplayTimingMetrics({
+  expectedText,
+  finalText,
+  createSessionMs,
+  times,
+  speakAtMs,
+  samples,
+}: ReplayedStart): TimingMetrics {
+  const { wsConnectedAtMs, startFrameSentAtMs, asrReadyAtMs, recordingVisibleAtMs } = times
+  const asrReadyObservedAtMs = times.asrReadyObservedAtMs ?? asrReadyAtMs
+  const expectedReplaySamples = Math.max(0, samples.generated - samples.overflowed)
+  return {
+    prefixRetentionOk: keepsTextPrefix(expectedText, finalText),
+    createSessionMs: Math.max(0, Math.trunc(createSessionMs)),
+    wsConnectedFromReplayStartMs: wsConnectedAtMs,
+    startFrameSentFromReplayStartMs: startFrameSentAtMs,
+    startFrameToReadyMs: between(startFrameSentAtMs, asrReadyAtMs),
+    readyToRecordingVisibleMs: between(asrReadyAtMs, recordingVisibleAtMs),
+    preRollUsedMs: between(speakAtMs, asrReadyAtMs) ?? 0,
+    preRollOverflowed: samples.overflowed > 0,
+    replaySampleConsistencyOk: samples.sent === expectedReplaySamples,
+    expectedReplaySamples,
+    replayedSamples: samples.sent,
+    recordingBeforeReady:
+      recordingVisibleAtMs !== null && asrReadyAtMs !== null && recordingVisibleAtMs < asrReadyAtMs,
+    asrReadyAtMs,
+    asrReadyObservedAtMs,
+    asrReadyObserverLagMs: between(asrReadyAtMs, asrReadyObservedAtMs),
+    recordingVisibleAtMs,
+  }
+}
+
+/** Null unless both are known. */
+function between(earlier: number | null, later: number | null): number | null {
+  return earlier === null || later === null ? null : Math.max(0, later - earlier)
+}
+
+function percentOf(part: number, whole: number): number {
+  return Math.round((part / whole) * 100)
+}
+
+function keepsTextPrefix(expectedText: string, finalText: string): boolean {
+  const [expected, final] = [expectedText, finalText].map(text => text.replace(/\s/g, ''))
+  return final!.startsWith(expected!.slice(0, PREFIX_LENGTH))
+}

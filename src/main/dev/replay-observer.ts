@@ -1,0 +1,54 @@
+import type { AsrReadyEvent } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
+import type { VisibleEvent } from './replay-metrics'
+import { createStartupProjection } from './startup-projection'
+
+export type ReplayObserver = ReturnType<typeof observeReplay>
+
+/** Follows what the runtime program tells of this replay, and of no dictation beside it. */
+export function observeReplay(runtime: Pick<RuntimeClient, 'on'>, replayId: string) {
+  const startedAt = Date.now()
+  const nowMs = () => Date.now() - startedAt
+  const sinceStart = (time: number | null) => (time === null ? null : Math.max(0, time - startedAt))
+  const projection = createStartupProjection({ sessionId: replayId, nowMs })
+  const visible: VisibleEvent[] = []
+  let finalEventCount = 0
+  let lastReady: AsrReadyEvent | null = null
+  let close = () => {}
+  const closed = new Promise<void>(resolve => {
+    close = resolve
+  })
+  const isOurs = ({ sessionId }: { sessionId: string }) => sessionId === replayId
+  const undo = [
+    runtime.on('asr-visible', event => {
+      if (!isOurs(event)) return
+      visible.push(event)
+      projection.onAsrVisible(event)
+    }),
+    runtime.on('asr-final', event => {
+      if (isOurs(event)) finalEventCount += 1
+    }),
+    runtime.on('asr-ready', event => {
+      if (!isOurs(event)) return
+      lastReady = event
+      projection.onAsrReady({
+        wsConnectedAtMs: sinceStart(event.wsConnectedAt),
+        startFrameSentAtMs: sinceStart(event.startFrameSentAt),
+        asrReadyAtMs: sinceStart(event.readyAt) ?? nowMs(),
+        asrReadyObservedAtMs: nowMs(),
+      })
+    }),
+    runtime.on('ws-close', event => {
+      if (isOurs(event)) close()
+    }),
+  ]
+  return {
+    startedAt,
+    /** Settles with the speech stream. */
+    closed,
+    seen: () => ({ visible, finalEventCount, lastReady, times: projection.state }),
+    stop() {
+      for (const remove of undo) remove()
+    },
+  }
+}

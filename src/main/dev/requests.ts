@@ -1,0 +1,64 @@
+import type { AutomationRequests } from '#shared/dev/automation-requests'
+import { broadcastSnapshot } from '../base/host'
+import { mt } from '../base/language'
+import { showNotice } from '../base/notices'
+import type { RequestHandlers } from '../base/requests'
+import { mainState } from '../base/state'
+import { isWindowAlive } from '../base/windows/recovery'
+import type { NotesStore } from '../database/stores'
+import type { Updater } from '../updates/updater'
+import { type AutomationServices, automationRequests } from './automation-requests'
+import { type ConnectionProbeServices, probeConnection } from './connection-probe'
+import { type PolishProbeServices, probePolishBackend, probePolishContext } from './polish-probe'
+import { type ReplayServices, replayDebugAsr } from './replay'
+import { updateSimulation } from './simulate-update'
+
+const DROP_TOAST_MS = 1_400
+
+export type DeveloperServices = ConnectionProbeServices &
+  PolishProbeServices &
+  ReplayServices &
+  AutomationServices & {
+    notes: Pick<NotesStore, 'seedWelcomeNote'>
+    updater: Pick<Updater, 'getState' | 'replaceState'>
+  }
+
+export type DeveloperRequest =
+  | keyof AutomationRequests
+  | 'debugReplayAsr'
+  | 'debugProbeWsConnect'
+  | 'debugSimulateUpdate'
+  | 'debugSeedWelcomeNote'
+  | 'debugShowCapsuleDropToast'
+  | 'debugPolishContextProbe'
+  | 'debugPolishContextBackendProbe'
+  | 'debugSetAlwaysOnTop'
+
+export function developerRequests(
+  services: DeveloperServices,
+): Required<Pick<RequestHandlers, DeveloperRequest>> {
+  const simulateUpdateState = updateSimulation(services.updater)
+  return {
+    ...automationRequests(services),
+    debugReplayAsr: (page, request) => replayDebugAsr(services, page, request),
+    debugProbeWsConnect: (_page, request) => probeConnection(services, request),
+    debugPolishContextProbe: (_page, request) => probePolishContext(services, request),
+    debugPolishContextBackendProbe: (_page, request) => probePolishBackend(services, request),
+    debugSimulateUpdate: (_page, kind) => simulateUpdateState(kind),
+    async debugSeedWelcomeNote() {
+      await services.notes.seedWelcomeNote()
+      return broadcastSnapshot()
+    },
+    debugShowCapsuleDropToast() {
+      const message = mt('未找到拖入目标')
+      const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
+      showNotice({ ...kind, message, presentation: 'toast' }, DROP_TOAST_MS)
+    },
+    debugSetAlwaysOnTop(_page, isOnTop) {
+      const { debugWindow } = mainState
+      if (!isWindowAlive(debugWindow)) return false
+      debugWindow.setAlwaysOnTop(Boolean(isOnTop))
+      return debugWindow.isAlwaysOnTop()
+    },
+  }
+}

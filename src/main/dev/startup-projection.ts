@@ -1,0 +1,52 @@
+// What a user would have seen of a start, and when. The rules are those of a dictation, on a record of its own.
+import type { SessionState } from '#shared/dictation/records'
+import {
+  applyPartialTextUpdate,
+  markSessionRecording,
+  type ProjectedSession,
+} from '../dictation/session-projection'
+import type { WireEvents } from '../runtime/wire-events'
+
+/** In milliseconds from the beginning; null until it happens. */
+export interface StartupTimes {
+  wsConnectedAtMs: number | null
+  startFrameSentAtMs: number | null
+  asrReadyAtMs: number | null
+  /** When the main process heard that the back end was ready. */
+  asrReadyObservedAtMs: number | null
+  recordingVisibleAtMs: number | null
+}
+
+type Projection = ProjectedSession<{ sessionId: string; state: SessionState }> & StartupTimes
+
+export function createStartupProjection({ sessionId, nowMs }: { sessionId: string; nowMs: () => number }) {
+  const state: Projection = {
+    activeSession: { sessionId, state: 'starting' },
+    activePartialText: null,
+    activePartialRawText: null,
+    wsConnectedAtMs: null,
+    startFrameSentAtMs: null,
+    asrReadyAtMs: null,
+    asrReadyObservedAtMs: null,
+    recordingVisibleAtMs: null,
+  }
+  return {
+    state,
+    onAsrReady: (times: Omit<StartupTimes, 'recordingVisibleAtMs'>) => recordReplayAsrReady(state, times),
+    onAsrVisible(event: WireEvents['asr-visible']): void {
+      if (markSessionRecording(state, event.sessionId)) state.recordingVisibleAtMs = nowMs()
+      applyPartialTextUpdate(state, event)
+    },
+  }
+}
+
+/** The back end may say it again: the first time counts. */
+export function recordReplayAsrReady(
+  state: StartupTimes,
+  times: Omit<StartupTimes, 'recordingVisibleAtMs'>,
+): void {
+  state.wsConnectedAtMs ??= times.wsConnectedAtMs
+  state.startFrameSentAtMs ??= times.startFrameSentAtMs
+  state.asrReadyAtMs ??= times.asrReadyAtMs
+  state.asrReadyObservedAtMs ??= times.asrReadyObservedAtMs
+}

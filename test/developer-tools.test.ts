@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+beforeAll(async () => {
+  user = await DictatingUser.start({ isDevelopment: true })
+})
+afterAll(() => user.leave())
+
+const isMuted = async () => (await user.desktop.run('pactl', 'get-sink-mute', 'speaker')).endsWith('yes')
+/** Who listens to them. */
+const microphones = () => user.desktop.run('pactl', 'list', 'short', 'source-outputs')
+const windowInFront = async () => (await user.desktop.focusedWindow()).title
+const toggleDebugWindow = () => user.desktop.press('ctrl+alt+d')
+
+test('a key shows the debug window and hides it, and closed it keeps its panel', async () => {
+  await toggleDebugWindow()
+  await waitUntil('it is in front', async () => (await windowInFront()).includes('Debug'))
+  const page = await user.application.page('debug')
+  await page.evaluate(() => document.body.setAttribute('data-mark', 'kept'))
+  await toggleDebugWindow()
+  await waitUntil('it is hidden', async () => !(await windowInFront()).includes('Debug'))
+  // The settings of hotkeys take all keys away for a while.
+  await user.page.evaluate(() => nuv.suspendHotkey())
+  await user.page.evaluate(() => nuv.resumeHotkey())
+  await toggleDebugWindow()
+  await waitUntil('it is back', async () => (await windowInFront()).includes('Debug'))
+  expect(await page.evaluate(() => document.body.getAttribute('data-mark'))).toBe('kept')
+  await toggleDebugWindow()
+})
+
+test('a dictation is played again, and afterwards a speech session stands ready as before', async () => {
+  await user.editor.focus()
+  await user.beginToSpeak('once more')
+  await user.finish()
+  const { sessionId } = (await user.snapshot()).history[0]!
+  const { ok, runs } = await user.page.evaluate(request => nuv.__dev!.replayAsr(request), {
+    sessionId,
+    times: 2,
+    pace: 'fast',
+    expectedText: 'Once more',
+    useWarm: true,
+  } as const)
+  expect(runs).toMatchObject([{ error: null }, { error: null }])
+  expect(ok).toBe(true)
+  expect(runs[0]!.result).toMatchObject({
+    finalText: 'Once more',
+    metrics: {
+      visibleConcatConsistency: 100,
+      mainStateMappingConsistency: 100,
+      startup: { prefixRetentionOk: true, replaySampleConsistencyOk: true, trace: { warmHit: true } },
+    },
+  })
+  await waitUntil(
+    'a speech session stands ready',
+    async () => (await user.snapshot()).warmSession.warmState === 'ready',
+  )
+})
+
+test('cleared in the middle of a dictation, nothing is left of it', async () => {
+  const before = await microphones()
+  await user.editor.focus()
+  await user.beginToSpeak('never mind')
+  await waitUntil('the computer is silent', isMuted)
+  expect(await microphones()).not.toBe(before)
+  await user.page.evaluate(() => nuv.__dev!.clearState())
+  expect(await isMuted()).toBe(false)
+  expect(await microphones()).toBe(before)
+  expect(await user.snapshot()).toMatchObject({ activeSession: null, partialText: null })
+})
