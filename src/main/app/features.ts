@@ -5,10 +5,12 @@ import { createAccount } from '../account'
 import { agentFeature } from '../agent'
 import type { Feature } from '../base/feature'
 import type { Host } from '../base/host'
+import { mainState } from '../base/state'
 import { textDestinationsOf } from '../base/text-destination'
 import { createCapsule } from '../capsule'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createDealer } from '../dealer'
+import { demoFeature } from '../demo'
 import { developerTools } from '../dev'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
@@ -38,6 +40,7 @@ import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
 import { createUpdates } from '../updates'
 import type { Hook, HookArguments } from './hooks'
 import type { QuitSequence } from './quit'
+import { saveDraftsOf } from './save-drafts'
 import { shellRequests } from './shell-requests'
 import type { SnapshotHost } from './snapshot/broadcast'
 import { trashFeature } from './trash'
@@ -175,6 +178,20 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       registerHotkeys: hotkeys.registerHotkeys,
     }),
   ]
+  if (!desktop.app.isPackaged) {
+    features.push(
+      demoFeature({
+        settings,
+        settingsWriter,
+        database: stores.kind === 'database' ? stores.database : null,
+        refresher: account.refresher,
+        theme: desktop.theme,
+        saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages),
+        loadTodoStore: async () => (await import('../todo/todo-store')).HelpDoTodoStore,
+        demoModeChanged: () => tell('demoModeChanged'),
+      }),
+    )
+  }
   const host = {
     ...account.feature.host,
     ...hotkeys.feature.host,

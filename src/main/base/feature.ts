@@ -60,6 +60,8 @@ export interface Feature extends PageHandlers {
   /** Waited for before the next change of the settings; not called in demo mode. */
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
+  /** The demonstration has begun, ended or changed its language: other data stands under the stores. */
+  demoModeChanged?: () => void | Promise<void>
   signedIn?: () => void | Promise<void>
   /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
   signingOut?: () => void | Promise<void>

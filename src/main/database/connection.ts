@@ -29,9 +29,11 @@ export class LocalDatabase {
     return this.file
   }
 
-  /** Puts another database in place of the file; null takes it away again. Closes nothing. */
-  setDatabaseOverride(connection: Database | null): void {
+  /** Puts another database in place of the file; null takes it away again. Gives the one before, still open. */
+  setDatabaseOverride(connection: Database | null): Database | null {
+    const previous = this.override
     this.override = connection
+    return previous
   }
 
   /** Then nobody can tell what has no owner: rows may be missing here. */

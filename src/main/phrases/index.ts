@@ -30,6 +30,7 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     name: 'phrases',
     requests: phrasesRequests({ phrases: { store, engine }, readTextReplacements }),
     accountRefreshed: syncFor('auth-refresh'),
+    demoModeChanged: () => engine.startAnew(),
     online: syncFor('network-online'),
     woke: syncFor('power-resume'),
     async signingOut() {

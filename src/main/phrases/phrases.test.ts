@@ -305,6 +305,19 @@ describe('the sample workspace', () => {
     expect(snapshot).toMatchObject({ phrases: [], sync: { state: 'idle', lastSyncedAt: null } })
     own?.close()
   })
+
+  test("lets the user's last edits wait until it is gone", async () => {
+    await ask('phrasesCreate', { text: 'mine' })
+    const own = enter()
+    await feature.demoModeChanged?.()
+    expect(told().phrases).toEqual([])
+    db.close()
+    db = own
+    setDemoWorkspace(null)
+    await feature.demoModeChanged?.()
+    await waitUntil('they are synchronised', () => told().sync.lastSyncedAt)
+    expect(await storedTexts()).toEqual(['mine'])
+  })
 })
 
 test('text replacements of the system become phrases', async () => {

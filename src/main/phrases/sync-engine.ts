@@ -71,6 +71,13 @@ export class PhrasesSyncEngine {
     this.#state = IDLE
   }
 
+  /** Other phrases stand in the store. Edits of the user's own may have waited for their return. */
+  startAnew(): void {
+    this.stop()
+    const { sync } = this.emitSnapshot()
+    if (sync.pendingCount > 0) this.scheduleSync()
+  }
+
   resetForLogout(): void {
     this.stop()
     if (isDemoModeActive()) return

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useDeferredValue, useEffect, useMemo } from 'react'
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { EMPTY_PHRASES_SNAPSHOT } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
@@ -31,19 +31,33 @@ import '../widgets/list-screen.css'
 export function PhrasesView() {
   // The demonstration has phrases of its own: nothing of this screen holds for them.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
-  return <PhrasesScreen key={workspace} />
+  // Wishes for a new phrase are counted on: one that was fulfilled there is not to be fulfilled here again.
+  const createSeq = useCreationRequests()
+  const [handledCreateSeq, setHandledCreateSeq] = useState(0)
+  return <PhrasesScreen key={workspace} {...{ createSeq, handledCreateSeq, setHandledCreateSeq }} />
 }
 
-function PhrasesScreen() {
+interface PhrasesScreenProps {
+  createSeq: number
+  handledCreateSeq: number
+  setHandledCreateSeq: (seq: number) => void
+}
+
+function PhrasesScreen({ createSeq, handledCreateSeq, setHandledCreateSeq }: PhrasesScreenProps) {
   const { t } = useI18n()
-  const [state, store] = useReducerStore(initialPhrasesPageState, phrasesPageReducer)
+  const [state, store] = useReducerStore(
+    () => ({ ...initialPhrasesPageState(), handledCreateSeq }),
+    phrasesPageReducer,
+  )
   const { snapshot, filter, search, selection, groupComposer, dialog, running } = state
   const { groups, phrases } = snapshot
   const actions = usePhrasesActions(store)
   usePhrasesSnapshots(store)
 
-  const seq = useCreationRequests()
-  useEffect(() => void store.send({ type: 'consume_create_seq', seq }), [store, seq])
+  useEffect(() => {
+    store.send({ type: 'consume_create_seq', seq: createSeq })
+    setHandledCreateSeq(createSeq)
+  }, [store, createSeq, setHandledCreateSeq])
 
   const defaultCodes = useDefaultCodes(phrases)
   const query = useDeferredValue(search)

@@ -1,4 +1,5 @@
 import type { Power } from '#desktop/contract'
+import { isDemoModeActive } from '../../base/demo-state'
 import type { Feature } from '../../base/feature'
 import { WarmSessionManager } from './manager'
 import type { WarmServices } from './prewarm-pass'
@@ -25,6 +26,8 @@ export function createWarmSessions(
       runtimeReady: startAnew,
       signedIn: startAnew,
       signedOut: () => warm.stopWarmSessionManager(),
+      demoModeChanged: () =>
+        isDemoModeActive() ? warm.stopWarmSessionManager() : warm.startWarmSessionManager(),
       online: () => warm.reconnectAsrChannelIfUp(),
       windowFocused: () => warm.pause.noteUserActivity(),
       stop() {

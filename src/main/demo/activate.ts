@@ -1,0 +1,72 @@
+// Puts the sample workspace in place of the user's own, and gives that back.
+import type { Database } from 'better-sqlite3'
+import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import type { UserSettings } from '#shared/settings/schema'
+import type { TokenRefresher } from '../backend/token-refresh'
+import { currentDemoRevision, type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'
+import { type LocalDatabase, openInMemoryDatabase } from '../database/connection'
+import type { SettingsStore } from '../settings/settings-store'
+import { buildDemoAccount } from './account'
+import { type OpenTodoStore, seedDemoDatabase } from './seed'
+import { buildDemoSettings } from './settings'
+import { buildDemoStats } from './stats'
+
+interface ReplacedServices {
+  settings: Pick<SettingsStore, 'read' | 'readForDemoMode' | 'setMemoryOverlay'>
+  database: Pick<LocalDatabase, 'setDatabaseOverride'>
+}
+
+export interface WorkspaceServices extends ReplacedServices {
+  refresher: Pick<TokenRefresher, 'withRefreshesPaused'>
+  loadTodoStore(): Promise<OpenTodoStore>
+  /** For whoever signs out of the sample account. */
+  leave(): Promise<void>
+}
+
+/** `refuse` can still throw at the moment of the switch. Whatever fails leaves everything as it was. */
+export async function activateDemoMode(
+  services: WorkspaceServices,
+  locale: ResolvedUiLanguage,
+  refuse = () => {},
+): Promise<void> {
+  const { settings, refresher, loadTodoStore, leave } = services
+  const now = Date.now()
+  const connection = openInMemoryDatabase()
+  try {
+    const revision = currentDemoRevision() + 1
+    seedDemoDatabase(connection, { locale, now, revision, openTodoStore: await loadTodoStore() })
+    const workspace: DemoWorkspace = {
+      locale,
+      ...buildDemoAccount(locale, now),
+      statistics: query => buildDemoStats(query, locale, now),
+      leave,
+    }
+    const overlay = buildDemoSettings(await settings.readForDemoMode(), locale, now)
+    // The answer to a refresh is stored in the user's own sign-in, which the demonstration closes.
+    await refresher.withRefreshesPaused(() =>
+      replaceWorkspace(services, { overlay, connection, workspace }, refuse),
+    )
+  } catch (error) {
+    connection.close()
+    throw error
+  }
+}
+
+export async function deactivateDemoMode(services: ReplacedServices): Promise<void> {
+  await replaceWorkspace(services, { overlay: null, connection: null, workspace: null })
+}
+
+/** Settings, database and account change at one moment: nobody finds some of one workspace and some of the other. */
+async function replaceWorkspace(
+  { settings, database }: ReplacedServices,
+  next: { overlay: UserSettings | null; connection: Database | null; workspace: DemoWorkspace | null },
+  refuse = () => {},
+): Promise<void> {
+  let previous = null as Database | null
+  await settings.setMemoryOverlay(next.overlay, () => {
+    refuse()
+    previous = database.setDatabaseOverride(next.connection)
+    setDemoWorkspace(next.workspace)
+  })
+  previous?.close()
+}

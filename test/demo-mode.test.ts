@@ -1,0 +1,97 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DictatingUser } from './support/dictating-user'
+
+let user: DictatingUser
+let developerTools: Page
+beforeAll(async () => {
+  user = await DictatingUser.start({ isDevelopment: true })
+  await user.desktop.press('ctrl+alt+d')
+  developerTools = await user.application.page('debug')
+})
+afterAll(() => user.leave())
+
+const enter = () => developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
+const leave = () => developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
+const see = (text: string) => user.page.locator(`::-p-text(${text})`).setTimeout(45_000).wait()
+
+/** All that the application has stored, but for what its browser keeps. */
+function filesOnDisk(): string[] {
+  const folder = user.application.userData
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .map(entry => ({ entry, file: path.join(entry.parentPath, entry.name) }))
+    .filter(({ entry, file }) => entry.isFile() && !file.startsWith(path.join(folder, 'browser')))
+    .map(({ file }) => `${file} ${createHash('sha256').update(readFileSync(file)).digest('hex')}`)
+    .sort()
+}
+
+/** What a restart brings back. The development build forgets who was signed in. */
+async function belongings() {
+  const { notes, history, folders, trashCounts, settings } = await user.snapshot()
+  return { notes, history, folders, trashCounts, settings }
+}
+
+test('a demonstration changes nothing of what the user has, whatever is done in it', async () => {
+  await user.beginToSpeak('buy some bread')
+  await user.finish()
+  await user.page.locator('::-p-aria(New note)').click()
+  await see('Saved')
+  await user.page.bringToFront()
+  await user.page.keyboard.type('Written just before')
+  await enter()
+  await see('Monday stand-up')
+  const before = filesOnDisk()
+
+  await user.page.evaluate(async () => {
+    const { settings, notes, history } = await nuv.getSnapshot()
+    await nuv.deleteNote(notes[0]!.sessionId)
+    await nuv.emptyTrash()
+    await nuv.clearNotes()
+    await nuv.convertToNote(history[0]!.sessionId)
+    await nuv.cleanupAllRecordings()
+    await nuv.clearHistory()
+    await nuv.phrasesCreate({ text: 'sample' })
+    await nuv.updateProfile({ displayName: 'Somebody' })
+    await nuv.saveSettings({
+      ...settings,
+      uiLanguage: 'zh',
+      theme: 'dark',
+      hotkey: 'F9',
+      launchAtLogin: false,
+    })
+  })
+  await see('周一站会')
+  expect(filesOnDisk()).toEqual(before)
+
+  await leave()
+  await see('Written just before')
+  const { notes, history, settings, auth } = await user.snapshot()
+  expect([notes.length, history.length, auth.email]).toEqual([2, 1, 'ada@example.com'])
+  expect(settings).toMatchObject({ uiLanguage: 'system', theme: 'light' })
+  await user.editor.focus()
+  await user.beginToSpeak('back to work')
+  await user.finish()
+  await user.editor.waitForText('Back to work.')
+})
+
+test('the dialog for a new phrase, once closed, does not open by itself in the other workspace', async () => {
+  await user.page.locator('::-p-aria([name="New"][role="button"])').click()
+  await user.page.locator('.sidebar__create ::-p-text(phrase)').click()
+  await user.page.waitForSelector('[role=dialog] textarea')
+  await user.page.keyboard.press('Escape')
+  await enter()
+  await see('lgtm')
+  expect(await user.page.$('[role=dialog]')).toBeNull()
+  await leave()
+})
+
+test('who dies in a demonstration finds everything at the next start', async () => {
+  const own = await belongings()
+  await enter()
+  await user.page.evaluate(async () => void (await nuv.clearHistory()))
+  await user.restartAfterCrash()
+  expect(await belongings()).toEqual(own)
+})
