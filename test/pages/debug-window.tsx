@@ -64,3 +64,29 @@ export function show(first: AppSnapshot, { section, isForDevelopers = true, ...s
   root.style.height = '100%'
   createRoot(root).render(<DebugWindowRoot />)
 }
+
+const seen = <E extends HTMLElement>(selector: string) =>
+  [...document.querySelectorAll<E>(selector)].filter(element => element.checkVisibility())
+const control = (name: string) => {
+  const found = seen<HTMLButtonElement>('button, input, textarea').find(
+    element => element.ariaLabel === name || element.textContent === name,
+  )
+  if (!found) throw new Error(`Nothing is called "${name}"`)
+  return found
+}
+
+export const press = (name: string) => control(name).click()
+export const focus = (name: string) => (control(name) as HTMLElement as HTMLInputElement).select()
+export const isDisabled = (name: string) => control(name).disabled
+export const readField = (name: string) => control(name).value
+export const sections = () => seen('nav button').map(button => button.textContent)
+export const currentSection = () => document.querySelector('nav [aria-current]')?.textContent
+/** All that can be read of the window, also where a field is empty. */
+export const readPage = () =>
+  seen<HTMLInputElement>('body *')
+    .flatMap(element => [element.ariaLabel, element.placeholder, ...textsOf(element)])
+    .filter(Boolean)
+    .join('\n')
+const textsOf = (element: Element) =>
+  [...element.childNodes].map(node => (node instanceof Text ? node.data : ''))
+export const readSent = () => sent.splice(0)

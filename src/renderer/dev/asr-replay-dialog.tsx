@@ -83,8 +83,8 @@ export function AsrReplayDialog({ sessionId, text, onClose }: AsrReplayDialogPro
       </p>
       <div className="replay-fields" inert={isRunning}>
         <label className="replay-fields__text">
-          {t('期望文本（历史里存的，可编辑成真实完整的文本来算命中率） ·')} {expectedChars}
-          {t('字')}
+          {t('期望文本（历史里存的，可编辑成真实完整的文本来算命中率） ·')}{' '}
+          {t('{{count}} 字', { count: expectedChars })}
           <textarea
             className="setting-textarea"
             rows={2}
@@ -99,6 +99,7 @@ export function AsrReplayDialog({ sessionId, text, onClose }: AsrReplayDialogPro
           <NumberField ariaLabel={t('次数')} min={1} max={20} value={times} onChange={setTimes} />
         </div>
         <Choice
+          isWide
           label={t('节奏')}
           value={timings.pace}
           onChange={pace => change({ pace: pace as ReplayTimings['pace'] })}
@@ -138,14 +139,15 @@ export function AsrReplayDialog({ sessionId, text, onClose }: AsrReplayDialogPro
 
 interface ChoiceProps {
   label: string
+  isWide?: boolean
   value: string
   onChange: (value: string) => void
   children: ReactNode
 }
 
-function Choice({ label, ...select }: ChoiceProps) {
+function Choice({ label, isWide, ...select }: ChoiceProps) {
   return (
-    <div>
+    <div data-wide={isWide}>
       {label}
       <Select ariaLabel={label} {...select} />
     </div>

@@ -87,7 +87,7 @@ export function HudStateSection() {
         />
       </SettingRow>
       <SettingRow label={t('Session 状态')}>
-        <div className="dev-controls">
+        <div className="dev-choices">
           {Object.entries(STATES).map(([state, label]) => (
             <Button key={state} size="sm" onClick={() => force(state as SessionState, t(label))}>
               {t(label)}

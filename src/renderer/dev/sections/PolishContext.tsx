@@ -98,7 +98,7 @@ function LocalProbe({ context, onStart, onContext }: LocalProbeProps) {
               {t('采样时间')} {new Date(context.capturedAt).toLocaleTimeString(dateLocale)}
             </span>
           )}
-          {context?.error && <span className="setting-row__hint dev-failed">{context.error}</span>}
+          {context?.error && <span className="setting-row__hint dev-failed">{t(context.error)}</span>}
           {!context && <span className="setting-row__hint">{t('还没有读取结果')}</span>}
         </div>
         {context && (
@@ -106,8 +106,8 @@ function LocalProbe({ context, onStart, onContext }: LocalProbeProps) {
             {context.checks.map(({ id, ok, label, detail }) => (
               <li key={id} className={ok ? 'dev-passed' : 'dev-failed'}>
                 <span>{ok ? 'OK' : '!'}</span>
-                <b>{label}</b>
-                <i className="selectable">{detail}</i>
+                <b>{t(label)}</b>
+                <i className="selectable">{t(detail)}</i>
               </li>
             ))}
           </ul>

@@ -31,7 +31,7 @@ export function SetupSection() {
         </Button>
       </SettingRow>
       <SettingRow label={t('模拟更新弹窗')} hint={t('测试 UpdateBanner 的三种状态（15 秒后自动消失）')}>
-        <div className="dev-controls">
+        <div className="dev-choices">
           {UPDATE_STATES.map(({ kind, label }) => (
             <Button
               key={kind}
