@@ -1,5 +1,15 @@
 import { ListChecks } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectEvent } from 'react'
+import {
+  type ComponentType,
+  type KeyboardEvent,
+  type MouseEvent,
+  Suspense,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useIsListWhole, useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
@@ -25,14 +35,20 @@ import { useHistoryList } from './useHistoryList'
 import './HistoryView.css'
 import '../widgets/list-screen.css'
 
-/** Every dictation of the last weeks, with its sound. */
-export function HistoryView() {
-  // The demonstration has a history of its own: nothing of this screen holds for it.
-  const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
-  return <HistoryScreen key={workspace} />
+interface HistoryViewProps {
+  /** Sends a recording through the recognition again. Is loaded when a developer first opens it. */
+  ReplayDialog: ComponentType<{ sessionId: string; text: string; onClose: () => void }>
 }
 
-function HistoryScreen() {
+/** Every dictation of the last weeks, with its sound. */
+export function HistoryView({ ReplayDialog }: HistoryViewProps) {
+  // The demonstration has a history of its own: nothing of this screen holds for it.
+  const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
+  return <HistoryScreen key={workspace} ReplayDialog={ReplayDialog} />
+}
+
+function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
+  const isDeveloper = useDesktopApi().__dev !== undefined
   const { t } = useI18n()
   const history = useSnapshot(snapshot => snapshot.history)
   const [state, store] = useReducerStore(() => initialHistoryPageState(history), historyPageReducer)
@@ -65,15 +81,16 @@ function HistoryScreen() {
     [store, revert],
   )
 
+  const [replayed, replay] = useState<HistoryRecord | null>(null)
   const menu = useContextMenu()
   const { open: openMenu, openFromElement } = menu
   const openEntryMenu = useCallback(
     (record: HistoryRecord, event: MouseEvent, button?: Element) => {
-      const items = buildHistoryMenu(record, actions, t)
+      const items = buildHistoryMenu(record, { ...actions, replay: isDeveloper ? replay : undefined }, t)
       if (button) openFromElement(button, items)
       else openMenu(event, items)
     },
-    [actions, t, openMenu, openFromElement],
+    [actions, isDeveloper, t, openMenu, openFromElement],
   )
   const isShown = useIsViewShown()
   const closeMenu = useEffectEvent(menu.close)
@@ -149,6 +166,15 @@ function HistoryScreen() {
         onConfirm={actions.submitConfirm}
         onCancel={() => store.send({ type: 'confirm.cancel' })}
       />
+      <Suspense>
+        {replayed && (
+          <ReplayDialog
+            sessionId={replayed.sessionId}
+            text={replayed.copyText}
+            onClose={() => replay(null)}
+          />
+        )}
+      </Suspense>
     </section>
   )
 }

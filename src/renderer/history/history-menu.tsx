@@ -1,10 +1,13 @@
-import { Copy, NotebookPen, Share, Trash2 } from 'lucide-react'
+import { Copy, NotebookPen, RotateCcw, Share, Trash2 } from 'lucide-react'
 import type { Translate } from '#shared/i18n/translate'
 import type { ContextMenuEntry, ContextMenuItem } from '../widgets/useContextMenu'
 import type { HistoryRecord } from './history-record'
 import type { HistoryActions } from './useHistoryActions'
 
-type MenuActions = Pick<HistoryActions, 'copyText' | 'exportRecordings' | 'exportText' | 'confirm'>
+type MenuActions = Pick<HistoryActions, 'copyText' | 'exportRecordings' | 'exportText' | 'confirm'> & {
+  /** Only developers have it. */
+  replay?: (record: HistoryRecord) => void
+}
 
 const SEPARATOR = { kind: 'separator' } as const
 
@@ -33,6 +36,8 @@ export function buildHistoryMenu(
         ],
       }
     : { onClick: deleteEntry }
+  const { replay } = actions
+  const replayItem = { label: t('调试回放'), icon: <RotateCcw />, onClick: () => replay?.(record) }
 
   return [
     { label: t('复制'), icon: <Copy />, disabled: !hasText, onClick: () => actions.copyText(record) },
@@ -51,6 +56,7 @@ export function buildHistoryMenu(
       icon: <NotebookPen />,
       onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
     },
+    ...(replay && entry.hasAudio ? [replayItem] : []),
     SEPARATOR,
     { label: t('删除'), icon: <Trash2 />, danger: true, ...deletion },
   ]

@@ -12,7 +12,7 @@ const LOADERS: Partial<Record<ViewId, LoadView>> = {
   notes: async () => ({ default: NotesScreen }),
   phrases: async () => ({ default: (await import('../phrases/PhrasesView')).PhrasesView }),
   dictionary: async () => ({ default: (await import('../dictionary/DictionaryView')).DictionaryView }),
-  history: async () => ({ default: (await import('../history/HistoryView')).HistoryView }),
+  history: async () => ({ default: (await import('./HistoryScreen')).HistoryScreen }),
   stats: async () => ({ default: (await import('../statistics/StatsView')).StatsView }),
   settings: async () => (await import('./SettingsScreen')).loadSettingsScreen(),
 }

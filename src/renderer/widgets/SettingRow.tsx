@@ -6,7 +6,7 @@ interface SettingRowProps {
   label: string
   hint?: string
   /** The control. */
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** A line of a settings card: what it is about, and at the end its control. */

@@ -40,7 +40,7 @@ export const dealerPaneStateSchema = z.object({
 })
 export type DealerPaneState = z.infer<typeof dealerPaneStateSchema>
 
-const DEFAULT_STRESS_PREFIX = 'Claude 4.6 压力测试'
+const DEFAULT_STRESS_PREFIX = '压力测试'
 const stressIntervalSchema = z.int().min(1000).max(60_000).default(5000)
 
 export const dealerStressConfigSchema = z.object({

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { BridgeGate, useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { SnapshotGate } from '../../base/snapshots'
+import { DevView } from '../../dev/DevView'
 import { Button } from '../../widgets/Button'
 import { Tooltip } from '../../widgets/Tooltip'
 import { AppProviders } from '../AppProviders'
@@ -13,7 +14,10 @@ export default function DebugWindowRoot() {
     <BridgeGate>
       <SnapshotGate failureText="无法加载调试面板。">
         <AppProviders>
-          <DebugToolbar />
+          <div className="debug-window">
+            <DebugToolbar />
+            <DevView />
+          </div>
         </AppProviders>
       </SnapshotGate>
     </BridgeGate>
