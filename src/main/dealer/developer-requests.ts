@@ -52,7 +52,13 @@ export function dealerDeveloperRequests({
       ),
     debugDealerSimulateDrag: (_page, request) =>
       simulatedDrags.ask(requestId => {
-        const { data } = dealerCommandSchema.safeParse({ kind: 'debug-simulate-drag', requestId, ...request })
+        const commit = Boolean(request?.commit)
+        const { data } = dealerCommandSchema.safeParse({
+          ...request,
+          commit,
+          kind: 'debug-simulate-drag',
+          requestId,
+        })
         return data !== undefined && client.sendDealerCommand(data)
       }),
     debugDealerSetLoadProfile(_page, chosen) {
