@@ -34,7 +34,8 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
   return {
     async listNotes() {
       const named = (await folders.list()).map(({ id, name }) => ({ id, name }))
-      return { notes: await summarize(await listNotes()), folders: named }
+      // Of very many notes the model gets the first ones only, but all folders.
+      return { folders: named, notes: await summarize(await listNotes()) }
     },
 
     async readNote(id) {

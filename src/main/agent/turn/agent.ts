@@ -31,8 +31,15 @@ export async function runAgent(
 ): Promise<string | null> {
   const messages = [userMessage(prompt)]
   for (;;) {
-    const { text, toolCalls, response } = await askModel(agent, fitContext(earlier, messages), signal)
-    if (toolCalls.length === 0 && steering.length === 0) return response ? text : null
+    const { text, toolCalls, response, isCutOff } = await askModel(
+      agent,
+      fitContext(earlier, messages),
+      signal,
+    )
+    if (toolCalls.length === 0 && steering.length === 0) {
+      // A model may use up its answer for its thoughts.
+      return response && (text || !isCutOff) ? text : null
+    }
     agent.callbacks.onToolRoundComplete?.(agent.source)
     if (response) messages.push(response)
     if (toolCalls.length > 0) messages.push(await runToolCalls(agent, toolCalls, signal))
@@ -66,6 +73,7 @@ async function askModel(
   return {
     text: await answer.text,
     toolCalls: await answer.toolCalls,
+    isCutOff: (await answer.finishReason) === 'length',
     // Calls that don't fit their tool are answered already; they are with all others once the tools have run.
     response: responses.find(({ role }) => role === 'assistant'),
   }

@@ -59,6 +59,7 @@ const tokensOf = (message: ModelMessage) => estimateTokens(JSON.stringify(messag
 
 /** Rather too many than too few: three letters of a Western text, or one Chinese character. */
 function estimateTokens(text: string): number {
-  const wide = text.match(/[^\0-\u{2ff}]/gu)?.length ?? 0
+  // Matching them one by one would hold the application up for a second where a long text is Chinese.
+  const wide = text.replace(/[\0-\u02ff]+/g, '').length
   return wide + Math.ceil((text.length - wide) / 3)
 }

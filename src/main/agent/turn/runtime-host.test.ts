@@ -206,6 +206,20 @@ test('what the model fails with reaches the caller, and so does silence', async 
   const failure = new NuvVantuRuntimeError('byok_unauthorized: Wrong key', 'byok_unauthorized')
   await expect(host(() => Promise.reject(failure)).run()).rejects.toBe(failure)
   await expect(host(() => ({})).run()).rejects.toMatchObject({ code: 'empty_response' })
+  const onlyThinks = { reasoning: 'On the one hand', isCutOff: true }
+  await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
+})
+
+test('a tool with very much to tell does not fill the conversation', async () => {
+  const talkative = aTool('talk', async () => 'x'.repeat(1_000_000))
+  const { run } = host(
+    prompt =>
+      results(prompt).length > 0 ? { text: JSON.stringify(results(prompt)) } : { calls: [['talk', {}]] },
+    [talkative],
+  )
+  const { finalText } = await run()
+  expect(finalText.length).toBeLessThan(101_000)
+  expect(finalText).toContain('[Cut off after 100000 characters.]')
 })
 
 test('agents work for others with no more tools than those have', async () => {

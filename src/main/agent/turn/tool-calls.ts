@@ -5,6 +5,9 @@ import type { AgentToolEvent } from './turn'
 
 type ToolCall = TypedToolCall<ToolSet>
 
+/** Every further question to the model repeats it. */
+const MAX_RESULT_LENGTH = 100_000
+
 /** What the tools answered, failures too, in the order of the calls. */
 export async function runToolCalls(
   agent: Agent,
@@ -38,7 +41,8 @@ async function runToolCall(agent: Agent, call: ToolCall, signal: AbortSignal): P
     source,
   }
   callbacks.onToolStart?.(event)
-  const { resultText, isError } = await execute()
+  const { result, isError } = await execute()
+  const resultText = withinLength(result)
   callbacks.onToolEnd?.({ ...event, resultText, isError })
   return {
     type: 'tool-result',
@@ -57,13 +61,17 @@ async function runToolCall(agent: Agent, call: ToolCall, signal: AbortSignal): P
         signal,
         onUpdate: partialText => callbacks.onToolUpdate?.({ ...event, partialText }),
       })
-      const resultText = typeof result === 'string' ? result : JSON.stringify(result ?? null)
-      return { resultText, isError: false }
+      return { result: typeof result === 'string' ? result : JSON.stringify(result ?? null), isError: false }
     } catch (error) {
-      return { resultText: error instanceof Error ? error.message : String(error), isError: true }
+      return { result: error instanceof Error ? error.message : String(error), isError: true }
     }
   }
 }
+
+const withinLength = (text: string) =>
+  text.length > MAX_RESULT_LENGTH
+    ? `${text.slice(0, MAX_RESULT_LENGTH)}\n[Cut off after ${MAX_RESULT_LENGTH} characters.]`
+    : text
 
 const toolOf = (agent: Agent, call: ToolCall) => agent.tools.find(({ name }) => name === call.toolName)
 

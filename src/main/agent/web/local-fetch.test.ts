@@ -115,9 +115,9 @@ test('a name that leads to this computer is refused where the connection is made
 
 test('at most 2 MiB are read and 20,000 characters handed on', async () => {
   const limit = 2 * 1024 * 1024
-  const fetchText = (text: string) => {
+  const fetchText = (text: string, type = 'text/plain') => {
     answer.mockImplementationOnce((_request, response) => {
-      response.writeHead(200, { 'Content-Type': 'text/plain' }).end(text)
+      response.writeHead(200, { 'Content-Type': type }).end(text)
     })
     return webFetch().fetchPage({ url: 'http://site.example' })
   }
@@ -127,6 +127,8 @@ test('at most 2 MiB are read and 20,000 characters handed on', async () => {
     body: `${'x'.repeat(20_000)}\n\n…（正文过长，已截断）`,
     truncated: true,
   })
+  const page = await fetchText(`<html><title>${'x'.repeat(limit / 2)}</title><p>Short</p>`, 'text/html')
+  expect(JSON.stringify(page).length).toBeLessThan(1_000)
 })
 
 test('pictures and the like are not read', async () => {
@@ -136,6 +138,16 @@ test('pictures and the like are not read', async () => {
   await expect(webFetch().fetchPage({ url: 'http://site.example' })).rejects.toMatchObject({
     code: 'unsupported_content',
     message: 'Unsupported content type: image/png',
+  })
+})
+
+test('a server that changes to another protocol is given up', async () => {
+  answer.mockImplementation(({ socket }) => {
+    socket.write('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n')
+  })
+  await expect(webFetch().fetchPage({ url: 'http://site.example' })).rejects.toMatchObject({
+    code: 'network',
+    message: 'No response',
   })
 })
 

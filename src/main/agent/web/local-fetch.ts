@@ -10,6 +10,7 @@ const LOCAL_FETCH_TIMEOUT_MS = 15_000
 const LOCAL_FETCH_MAX_BYTES = 2 * 1024 * 1024
 const LOCAL_FETCH_MAX_CHARS = 20_000
 const LOCAL_FETCH_MAX_REDIRECTS = 5
+const MAX_TITLE_LENGTH = 300
 
 const BROWSER_HEADERS = {
   'User-Agent':
@@ -56,7 +57,7 @@ export function createLocalWebFetch({
           body: isTooLong ? `${body.slice(0, LOCAL_FETCH_MAX_CHARS)}\n\n…（正文过长，已截断）` : body,
           url,
           finalUrl: page.address.href,
-          ...(html?.title && { title: html.title }),
+          ...(html?.title && { title: html.title.slice(0, MAX_TITLE_LENGTH) }),
           ...((page.isCut || isTooLong) && { truncated: true }),
           source: 'local',
         }

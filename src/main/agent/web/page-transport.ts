@@ -54,7 +54,11 @@ export async function requestPage(
       lookup,
       signal,
     }
-    request(address, options, resolve).on('error', reject).end()
+    request(address, options, resolve)
+      .on('error', reject)
+      // A server that wants to speak another protocol gets no answer, and there is no error either.
+      .on('close', () => reject(new Error('No response')))
+      .end()
   })
   return { status: response.statusCode!, headers: response.headers, body: decode(response) }
 }

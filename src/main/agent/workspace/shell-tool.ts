@@ -6,6 +6,8 @@ import { runProgram } from './run-program'
 
 const DEFAULT_SECONDS = 120
 const MAX_SECONDS = 600
+/** So much later a command ends by itself, should the application have been killed while it ran. */
+const EXTRA_SECONDS = 10
 const MAX_OUTPUT_LENGTH = 30_000
 const UPDATE_MS = 500
 
@@ -38,7 +40,12 @@ export function shellTool(folder: string): AgentToolDefinition {
       }
 
       const ending = await withinTime(timeout * 1000, signal, async end => {
-        const code = await runProgram('bash', ['-c', command], { cwd: folder, signal: end, onOutput })
+        const limit = ['--kill-after=1', String(timeout + EXTRA_SECONDS)]
+        const code = await runProgram('timeout', [...limit, 'bash', '-c', command], {
+          cwd: folder,
+          signal: end,
+          onOutput,
+        })
         if (end.aborted) return `Ended after ${timeout} seconds`
         return code === 0 ? null : `Exit code ${code}`
       })

@@ -6,6 +6,8 @@ export interface ScriptedAnswer {
   text?: string
   /** Name and input of each tool that it calls for. */
   calls?: [name: string, input: object][]
+  /** It was longer than the model may answer. */
+  isCutOff?: boolean
 }
 
 /** Says what the function answers to a prompt; what that throws ends the stream. */
@@ -27,7 +29,12 @@ export function scriptedModel(
     },
   }
 
-  function* parts({ reasoning, text, calls = [] }: ScriptedAnswer): Generator<LanguageModelV3StreamPart> {
+  function* parts({
+    reasoning,
+    text,
+    calls = [],
+    isCutOff,
+  }: ScriptedAnswer): Generator<LanguageModelV3StreamPart> {
     yield { type: 'stream-start', warnings: [] }
     if (reasoning) {
       yield { type: 'reasoning-start', id: 'r' }
@@ -42,7 +49,7 @@ export function scriptedModel(
     for (const [toolName, input] of calls) {
       yield { type: 'tool-call', toolCallId: `call-${++callCount}`, toolName, input: JSON.stringify(input) }
     }
-    const unified = calls.length > 0 ? 'tool-calls' : 'stop'
+    const unified = isCutOff ? 'length' : calls.length > 0 ? 'tool-calls' : 'stop'
     const none = { total: 0, noCache: 0, cacheRead: 0, cacheWrite: 0 }
     yield {
       type: 'finish',
