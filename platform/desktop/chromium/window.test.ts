@@ -19,6 +19,7 @@ class CountingFrame implements WindowFrame {
     this.events.focused.emit()
   }
   raise(): void {}
+  repeatSize(): void {}
 }
 
 function openWindow() {
