@@ -73,6 +73,18 @@ test('the keys go to the view that its user clicked, wherever the pointer rests,
   stage.destroy()
 })
 
+test('the page of a window is as large as the window, also in one that opens while the browser starts', async () => {
+  const display = screen.environment.DISPLAY
+  // The browser doesn't fail each time.
+  const shells = await Promise.all([1, 2, 3, 4].map(() => TestShell.start({ display })))
+  const sizes = shells.map(async shell => {
+    const { page } = await shell.open({ width: 1000, height: 600, frame: false, show: true })
+    const isFilled = () => shell.run(page, 'innerWidth === 1000 && innerHeight === 600')
+    await waitUntil('the page fills the window', isFilled).finally(() => shell.stop())
+  })
+  await Promise.all(sizes)
+})
+
 test('what a page shows on the full screen fills its view, until its user presses Escape', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')

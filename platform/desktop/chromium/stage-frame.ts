@@ -37,6 +37,8 @@ export class StageFrame extends ManagedFrame {
 
   override apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     super.apply(state, changed)
+    // The window manager takes its time, and the page is about to begin.
+    if (changed.has('bounds')) this.#fill(this.toDisplay(state.bounds))
     const ofPage = (['backgroundColor', 'hasPicture'] as const).filter(name => changed.has(name))
     if (ofPage.length) this.#page.apply({ ...state, isVisible: true }, new Set(ofPage))
   }
@@ -55,6 +57,10 @@ export class StageFrame extends ManagedFrame {
       this.#parts.delete(view)
       if (!this.#parts.size) this.client.DestroyWindow(this.handle)
     })
+  }
+
+  override repeatSize(): void {
+    this.#page.repeatSize()
   }
 
   override focusPage(): void {

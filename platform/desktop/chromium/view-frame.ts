@@ -83,6 +83,13 @@ export class ViewFrame extends X11Frame {
     this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
   }
 
+  override repeatSize(): void {
+    const { width, height } = this.#size
+    // What changes nothing the browser keeps to itself.
+    this.client.ConfigureWindow(this.handle, { width, height: height + 1 })
+    this.#resize()
+  }
+
   protected override receive(event: XEvent): void {
     super.receive(event)
     // The browser has a place of its own in mind for a new window.

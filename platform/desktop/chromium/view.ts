@@ -42,6 +42,10 @@ export class ChromiumView implements View {
     })
     frame.events.focused.add(() => this.page.reportFocus())
     applyWhole(frame, this.#state)
+    const stop = this.page.onLoadFinished(() => {
+      stop()
+      frame.repeatSize()
+    })
   }
 
   bounds(): Rectangle {

@@ -85,6 +85,8 @@ export interface WindowFrame {
   follow(owner: number, isModal: boolean): void
   /** Takes a view in, above all others. */
   hold(view: WindowFrame): void
+  /** For a page that has just begun: the browser doesn't always tell it how large its window became meanwhile. */
+  repeatSize(): void
   focus(): void
   /** Within the window the keys go to its own page, not to a view. */
   focusPage(): void
@@ -116,6 +118,8 @@ export class HeadlessFrame implements WindowFrame {
   }
 
   raise(): void {}
+
+  repeatSize(): void {}
 
   follow(): void {}
 

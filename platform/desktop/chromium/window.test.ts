@@ -19,10 +19,12 @@ class CountingFrame implements WindowFrame {
     this.events.focused.emit()
   }
   raise(): void {}
+  repeatSize(): void {}
 }
 
 function openWindow() {
-  const page = { onFirstPaint: (listener: () => void) => new Listeners().add(listener) } as ChromiumPage
+  const hear = (listener: () => void) => new Listeners().add(listener)
+  const page = { onFirstPaint: hear, onLoadFinished: hear } as ChromiumPage
   const keeper = { workArea: () => ({ x: 0, y: 24, width: 1000, height: 700 }), onFocused() {} }
   const state = { ...plainState({ x: 0, y: 0, width: 400, height: 300 }), isVisible: false }
   const window = new ChromiumWindow(1, page, state, keeper as unknown as WindowKeeper)

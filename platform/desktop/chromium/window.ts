@@ -60,6 +60,10 @@ export class ChromiumWindow implements AppWindow {
     frame.events.changed.add(change => Object.assign(this.#state, change))
     frame.events.framed.add(margins => this.#change({ margins }))
     applyWhole(frame, this.#state)
+    const stop = this.page.onLoadFinished(() => {
+      stop()
+      frame.repeatSize()
+    })
     if (this.#wantsFocus) frame.focus()
   }
 

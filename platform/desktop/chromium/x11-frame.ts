@@ -90,6 +90,8 @@ export abstract class X11Frame implements WindowFrame {
 
   focusPage(): void {}
 
+  repeatSize(): void {}
+
   follow(_owner: number, _isModal: boolean): void {}
 
   hold(_view: WindowFrame): void {
