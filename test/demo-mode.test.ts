@@ -3,11 +3,13 @@ import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
 let user: DictatingUser
 let developerTools: Page
 beforeAll(async () => {
+  process.env.NODE_OPTIONS = `--import ${new URL('support/agent-dictation.mjs', import.meta.url)}`
   user = await DictatingUser.start({ isDevelopment: true })
   await user.desktop.press('ctrl+alt+d')
   developerTools = await user.application.page('debug')
@@ -75,6 +77,48 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
   await user.beginToSpeak('back to work')
   await user.finish()
   await user.editor.waitForText('Back to work.')
+})
+
+test('the agent ends with the beginning of a demonstration, and touches and tells nothing in it', async () => {
+  await user.backend.set({ agentReplies: [{ text: 'Once upon a time', hangs: true }] })
+  await user.page.evaluate(async () => {
+    await nuv.agentModelConfigSetSecret({ slot: 'model', key: 'sk-own-0123456789' })
+    await nuv.agentPutMemory({ memory: 'Likes tea', isEnabled: true }, 'byok')
+  })
+  process.kill(user.application.pid, 'SIGUSR2')
+  await user.speak('tell me a story')
+  await user.finish()
+  const agentWindow = await user.application.page('agent-window')
+  await agentWindow.locator('::-p-text(Once upon a time)').wait()
+  const conversationId = await agentWindow.evaluate(
+    async () => (await nuv.agentWindowGetSnapshot()).conversationId!,
+  )
+  const record = path.join(user.application.userData, 'home-agent/conversations', `${conversationId}.json`)
+
+  await enter()
+  await waitUntil('the window is closed', () => agentWindow.isClosed())
+  await waitUntil('the turn has ended', () => !JSON.parse(readFileSync(record, 'utf8')).activeRun)
+  const before = filesOnDisk()
+  const answers = await user.page.evaluate(async id => {
+    const requests = [
+      nuv.agentLoadConversation(id),
+      nuv.agentSendMessage({ conversationId: id, text: 'Go on' }),
+      nuv.agentGetMemory('byok'),
+      nuv.agentDeleteMemory('byok'),
+      nuv.agentModelConfigGet(),
+      nuv.agentModelConfigSetSecret({ slot: 'model', key: null }),
+    ]
+    const settled = await Promise.allSettled(requests)
+    return settled.map(answer => (answer.status === 'rejected' ? answer.reason.message : answer.value))
+  }, conversationId)
+  expect(answers).toEqual(answers.map(() => expect.stringContaining('Not available in demo mode')))
+  await user.desktop.press('ctrl+shift+space')
+  expect(await user.notice('error')).toMatchObject({ message: 'Not available in demo mode' })
+  expect(filesOnDisk()).toEqual(before)
+
+  await leave()
+  const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
+  expect(items).toMatchObject([{ content: 'Tell me a story' }, { content: 'Once upon a time' }])
 })
 
 test('the dialog for a new phrase, once closed, does not open by itself in the other workspace', async () => {

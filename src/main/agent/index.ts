@@ -2,6 +2,7 @@
 import path from 'node:path'
 import type { Feature } from '../base/feature'
 import type { Agent, AgentServices } from './agent'
+import { onlyInOwnWorkspace } from './own-workspace'
 import { agentRequests } from './requests'
 import { AgentModelConfigStore } from './settings/model-config-store'
 import { agentModelRequests } from './settings/requests'
@@ -29,6 +30,12 @@ export function agentFeature(services: AgentServices): Feature {
     agent = null
     await (await disposed)?.chat.dispose()
   }
+  const endConversations = () => {
+    window.closeAgentWindow()
+    // What the agent is doing may have led here, or wait for the settings, which change just now: it must not be
+    // waited for.
+    disposeAgent().catch(error => console.error('[nuv] the agent could not be ended', error))
+  }
   const handoff = new VoiceHandoff({
     getChat: async () => (await getAgent()).chat,
     window,
@@ -38,13 +45,15 @@ export function agentFeature(services: AgentServices): Feature {
   return {
     name: 'agent',
     requests: {
-      ...agentRequests({ getAgent, agentInUse: () => agent, events }),
       ...agentWindowRequests(window),
-      ...agentModelRequests({
-        config: modelConfig,
-        fetch,
-        testSearchKey: async credentials =>
-          (await import('./web/own-search')).testSearchKey(credentials, fetch),
+      ...onlyInOwnWorkspace({
+        ...agentRequests({ getAgent, agentInUse: () => agent, events }),
+        ...agentModelRequests({
+          config: modelConfig,
+          fetch,
+          testSearchKey: async credentials =>
+            (await import('./web/own-search')).testSearchKey(credentials, fetch),
+        }),
       }),
     },
     textDestination: {
@@ -53,11 +62,8 @@ export function agentFeature(services: AgentServices): Feature {
       take: dictated => handoff.take(dictated),
     },
     snapshotSent: () => window.sendAgentWindowSnapshot(),
-    signedOut() {
-      window.closeAgentWindow()
-      // A request of the agent may be what ended the signed-in state: it waits for this, and must not be waited for.
-      disposeAgent().catch(error => console.error('[nuv] the agent could not be ended', error))
-    },
+    signedOut: endConversations,
+    demoModeChanged: endConversations,
     async shutDown() {
       await Promise.all([handoff.end(), disposeAgent()])
     },

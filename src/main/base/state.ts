@@ -63,6 +63,8 @@ interface SessionFields {
   activePartialText: string | null
   activePartialRawText: string | null
   stopping: boolean
+  /** Sessions that are over while their words are still on the way to the history or to another feature. */
+  unfinishedDeliveries: Set<string>
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
   sessionLifecycleToken: number
@@ -183,6 +185,7 @@ export function createMainProcessState(): MainProcessState {
     activePartialText: null,
     activePartialRawText: null,
     stopping: false,
+    unfinishedDeliveries: new Set(),
     isCancelling: false,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,

@@ -65,8 +65,10 @@ export function createDemoMode(services: DemoModeServices) {
 
   function refuseAtBadTime(): void {
     if (isAppQuitting() || !database) throw new Error(mt('演示模式下不可用'))
-    const { activeSession, pendingHudSession, startSessionPromise, stopping } = mainState
-    if (activeSession || pendingHudSession || startSessionPromise || stopping) {
+    const { activeSession, pendingHudSession, startSessionPromise, stopping, unfinishedDeliveries } =
+      mainState
+    const isStarting = pendingHudSession || startSessionPromise
+    if (activeSession || isStarting || stopping || unfinishedDeliveries.size > 0) {
       throw new Error(mt('请先结束听写'))
     }
   }

@@ -157,6 +157,11 @@ describe('the demonstration does not begin', () => {
     ['during a dictation', '请先结束听写', () => Object.assign(mainState, { activeSession: dictation })],
     ['while one ends', '请先结束听写', () => Object.assign(mainState, { stopping: true })],
     [
+      'while the words of one are on their way',
+      '请先结束听写',
+      () => Object.assign(mainState, { unfinishedDeliveries: new Set(['last']) }),
+    ],
+    [
       'when one begins in the last moment',
       '请先结束听写',
       () =>

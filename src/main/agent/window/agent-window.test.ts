@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type HomeAgentTimelineItem, homeAgentConversationRecordSchema } from '#shared/agent/records'
+import { type DemoWorkspace, setDemoWorkspace } from '../../base/demo-state'
 import { mainState } from '../../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
 import type { FakeWindow } from '../../base/testing/fake-windows'
@@ -67,6 +68,13 @@ test('the main window hears everything, the agent’s only of its conversation',
   }
   const deltas = (of: FakeWindow) => of.page.received('nuv:agent:stream-delta').length
   expect([deltas(main), deltas(window)]).toEqual([2, 1])
+})
+
+test('what an ended turn still tells is not seen in a demonstration', () => {
+  setDemoWorkspace({ locale: 'en' } as DemoWorkspace)
+  events.emit('agentError', { conversationId: 'a', code: 'demo_mode', message: '' })
+  setDemoWorkspace(null)
+  expect(main.page.received('nuv:agent:error')).toEqual([])
 })
 
 test('a question is seen, also in a collapsed window', () => {

@@ -1,6 +1,7 @@
 import type { Page } from '#desktop/contract'
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
+import { isDemoModeActive } from '../../base/demo-state'
 import { sendEvent } from '../../base/requests'
 import { sendToWindow } from '../../base/send-to-page'
 import { mainState } from '../../base/state'
@@ -21,6 +22,8 @@ export class AgentEventRouter {
   }
 
   readonly emit: EmitAgentEvent = (event, payload) => {
+    // A turn that a demonstration has ended still tells how, and that is the user's own.
+    if (isDemoModeActive()) return
     const { conversationId } = payload
     const isShown = conversationId === this.#window.conversationId
     if ('record' in payload) {

@@ -28,7 +28,11 @@ export async function deliver(
   if (target) mainState.activeTarget = target
   endSession(services, dictation, failure ?? { phase: 'done' })
   broadcastSessionSnapshot()
-  afterwards().catch(error => console.error(`[nuv] ${session.action} stop error`, error))
+  const { unfinishedDeliveries } = mainState
+  unfinishedDeliveries.add(session.sessionId)
+  afterwards()
+    .catch(error => console.error(`[nuv] ${session.action} stop error`, error))
+    .finally(() => unfinishedDeliveries.delete(session.sessionId))
   return destination ? null : text
 }
 

@@ -162,6 +162,19 @@ describe('a feature that takes the text of some dictations', () => {
     expect(deleteRecordingFile).not.toHaveBeenCalled()
   })
 
+  test('is known to be at it for as long as it takes', async () => {
+    let finish = () => {}
+    const isDone = new Promise<void>(resolve => (finish = resolve))
+    const search: Feature = { name: 'search', textDestination: { action: 'dealer', take: () => isDone } }
+    await record({ action: 'dealer' }, [search])
+    answerStop(polished)
+    await stopSession('click')
+    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect(mainState.unfinishedDeliveries.size).toBe(1)
+    finish()
+    await vi.waitFor(() => expect(mainState.unfinishedDeliveries.size).toBe(0))
+  })
+
   test('hears also of somebody who said nothing', async () => {
     await record({ action: 'agent' }, [agent])
     answerStop({ 'polish-error': { message: '', code: 'polish_no_effective_content' } }, { rawText: 'um' })

@@ -1,0 +1,17 @@
+import { isDemoModeActive } from '../base/demo-state'
+import { mt } from '../base/language'
+import type { RequestHandlers } from '../base/requests'
+
+type Handler = (...args: unknown[]) => unknown
+
+/** What the agent keeps lies beside database and settings, so nothing stands in its place in a demonstration. */
+export function onlyInOwnWorkspace(handlers: RequestHandlers): RequestHandlers {
+  const guarded = Object.entries(handlers).map(([key, handler]) => [
+    key,
+    (...args: unknown[]) => {
+      if (isDemoModeActive()) throw new Error(mt('演示模式下不可用'))
+      return (handler as Handler)(...args)
+    },
+  ])
+  return Object.fromEntries(guarded)
+}
