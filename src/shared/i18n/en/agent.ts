@@ -89,7 +89,6 @@ export const agent: Record<string, string> = {
     'Your API service reported an error. Try again later, or check its settings.',
 
   '按住 {{hotkey}} 说话': 'Hold {{hotkey}} to speak',
-  展开: 'Expand',
   折叠: 'Collapse',
 
   '说事，别铺垫。': 'What do you need?',
@@ -176,7 +175,6 @@ export const agent: Record<string, string> = {
   加载失败: 'Failed to load.',
   等待保存: 'Pending save',
   '保存中...': 'Saving…',
-  保存失败: 'Save failed.',
   未变更: 'No changes',
   加载个性化档案失败: 'Failed to load personalization profile.',
   保存个性化档案失败: 'Failed to save personalization profile.',

@@ -40,6 +40,7 @@ export const common: Record<string, string> = {
   接受: 'Accept',
   停止: 'Stop',
   展开: 'Expand',
+  保存失败: 'Saving failed',
   收起: 'Collapse',
   '按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。':
     'Press space to pick it up, the arrow keys to move it, space again to drop it, Escape to cancel.',

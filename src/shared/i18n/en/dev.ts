@@ -4,7 +4,6 @@ export const dev: Record<string, string> = {
   请先结束听写: 'Finish your dictation first',
   置顶窗口: 'Keep this window above the others',
   调试分类: 'Debug sections',
-  保存失败: 'Saving failed',
 
   演示模式: 'Demo mode',
   '改动仅保留在本次演示中，不与云端同步。':
