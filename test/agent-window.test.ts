@@ -86,6 +86,8 @@ test('its title bar moves it, and folds it with a double click; its edges give i
   await backend.set({ agentReplies: [{ text: 'At your service.' }] })
   const page = await tellAgent('are you there')
   await seen(page, 'At your service.')
+  const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
+  await waitUntil('the window is on the screen', () => desktop.run('xdotool', ...search))
   const [x = 0, y = 0, width = 0, height = 0] = await boundsOf(page)
   await pull(page, [60, 20], [-300, 50], [x - 300, y + 50, width, height])
   await pull(page, [1, 200], [-40, 0], [x - 340, y + 50, width + 40, height])

@@ -1,12 +1,10 @@
 import type { XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
 import { ManagedFrame } from './managed-frame'
-import { ManagerDrag, MOVE } from './manager-drag'
+import { ManagerDrag, MOVE, sendRelease } from './manager-drag'
 import { ResizeEdges } from './resize-edges'
 import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, words } from './x11-frame'
-
-const LEFT_BUTTON = 1
 
 /**
  * A window among the others whose page has the title bar. The desktop draws nothing around it: asked for a border alone,
@@ -35,8 +33,7 @@ export class BareFrame extends ManagedFrame {
   override pull({ x, y }: { x: number; y: number }): void {
     const { client, connection, handle } = this
     // The browser holds the pointer until it sees the button go up.
-    const released = { name: 'ButtonRelease', keycode: LEFT_BUTTON, root: connection.root, wid: handle }
-    client.SendEvent(handle, 0, 0, { ...released, buttons: 0x100, sameScreen: 1 })
+    sendRelease(connection, handle)
     const inWindow = this.toDisplay({ x, y, width: 0, height: 0 })
     connection
       .ask<{ destX: number; destY: number }>(reply =>

@@ -42,7 +42,18 @@ export class ManagerDrag {
     this.#tell(direction, start)
     // Released in between, the button would leave the window hanging on the pointer until the next click.
     await delay(TAKEOVER_MS)
-    if (!(await this.#isButtonDown()) && !(await this.#isPointerFree(0))) this.#tell(CANCEL, start)
+    if ((await this.#isButtonDown()) || (await this.#isPointerFree(0))) return
+    this.#tell(CANCEL, start)
+    await this.#repeatRelease()
+  }
+
+  /** Some window managers hear nothing but the mouse while they move a window. */
+  async #repeatRelease(): Promise<void> {
+    const { client } = this.#connection
+    const { parent } = await this.#connection.ask<{ parent: number }>(reply =>
+      client.QueryTree(this.#window, reply),
+    )
+    sendRelease(this.#connection, parent)
   }
 
   #tell(direction: number, { x, y }: DisplayPoint): void {
@@ -63,15 +74,20 @@ export class ManagerDrag {
     const { client, root } = this.#connection
     const deadline = Date.now() + patience
     while (true) {
-      const status = await this.#connection.ask<number>(reply =>
+      const grabbed = this.#connection.ask<number>(reply =>
         client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, NOW, reply),
       )
-      if (status === GRABBED) {
-        client.UngrabPointer(NOW)
-        return true
-      }
+      // Without waiting for the answer: meanwhile a click would be lost.
+      client.UngrabPointer(NOW)
+      if ((await grabbed) === GRABBED) return true
       if (Date.now() >= deadline) return false
       await delay(PAUSE_MS)
     }
   }
+}
+
+/** Tells the program to which a window belongs that the button is up. */
+export function sendRelease({ client, root }: X11Connection, window: number): void {
+  const released = { name: 'ButtonRelease', keycode: LEFT_BUTTON, root, wid: window }
+  client.SendEvent(window, 0, 0, { ...released, buttons: LEFT_BUTTON_DOWN, sameScreen: 1 })
 }
