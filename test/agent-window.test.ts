@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -28,6 +29,22 @@ const seen = (page: Page, words: string) =>
   )
 const press = (page: Page, name: string) => page.locator(`button[aria-label="${name}"]`).click()
 const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
+const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])
+
+/** Pulls the window at a point of it until it stands as it should. */
+async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: number[]) {
+  const { desktop } = user
+  const [left = 0, top = 0] = await placeOf(page)
+  await desktop.movePointer(left + x, top + y)
+  await desktop.run('xdotool', 'mousedown', '1')
+  await waitUntil('the window has followed', async () => {
+    // The window manager goes by the moves that come after it has taken over.
+    await desktop.movePointer(left + x + byX - 5, top + y + byY)
+    await desktop.movePointer(left + x + byX, top + y + byY)
+    return isDeepStrictEqual(await boundsOf(page), bounds)
+  })
+  await desktop.run('xdotool', 'mouseup', '1')
+}
 
 test('the window keeps its place and its height, and a question opens it', async () => {
   const options = ['Monday', 'Friday'].map(value => ({ label: value, value }))
@@ -62,6 +79,28 @@ test('the window keeps its place and its height, and a question opens it', async
   await next.locator('button[aria-label="Pin"]').wait()
   await press(next, 'Close')
   await waitUntil('it is closed', () => next.isClosed())
+})
+
+test('its title bar moves it, and folds it with a double click; its edges give it another size', async () => {
+  const { backend, desktop } = user
+  await backend.set({ agentReplies: [{ text: 'At your service.' }] })
+  const page = await tellAgent('are you there')
+  await seen(page, 'At your service.')
+  const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
+  await waitUntil('the window is on the screen', () => desktop.run('xdotool', ...search))
+  const [x = 0, y = 0, width = 0, height = 0] = await boundsOf(page)
+  await pull(page, [60, 20], [-300, 50], [x - 300, y + 50, width, height])
+  await pull(page, [1, 200], [-40, 0], [x - 340, y + 50, width + 40, height])
+  const narrow = 320
+  await pull(page, [width + 38, height - 2], [-200, -60], [x - 340, y + 50, narrow, height - 60])
+
+  await desktop.movePointer(x - 280, y + 70)
+  await desktop.run('xdotool', 'click', '--repeat', '2', '1')
+  await expect.poll(() => boundsOf(page)).toEqual([x - 340, y + 50, narrow, 40])
+  await pull(page, [60, 20], [100, 100], [x - 240, y + 150, narrow, 40])
+  // The button is there for the mouse, too.
+  await desktop.click(x - 240 + narrow - 20, y + 170)
+  await waitUntil('it is closed', () => page.isClosed())
 })
 
 test('a first turn that failed before the window was there is told once, and can be tried again', async () => {

@@ -144,10 +144,11 @@ export interface WindowOptions {
   icon?: string
   parent?: AppWindow
   modal?: boolean
+  /** Hidden when the page has a title bar of its own: what it marks as `app-region: drag` moves the window. */
+  titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
   /** Wishes that only some systems know: kept, and carried out where they mean something. */
   type?: 'panel'
   thickFrame?: boolean
-  titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
   titleBarOverlay?: boolean | TitleBarOverlay
   trafficLightPosition?: { x: number; y: number }
   backgroundMaterial?: string

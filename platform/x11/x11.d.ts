@@ -23,6 +23,12 @@ declare module 'x11' {
     [member: string]: unknown
   }
 
+  export interface XColor {
+    R: number
+    G: number
+    B: number
+  }
+
   export interface XProperty {
     type: number
     format: number
@@ -71,6 +77,18 @@ declare module 'x11' {
     ConfigureWindow(window: number, values: Record<string, number>): void
     SetInputFocus(window: number, revertTo: 0 | 1 | 2): void
     GetGeometry(window: number, reply: Reply<{ width: number; height: number; depth: number }>): void
+    OpenFont(id: number, name: string): void
+    CloseFont(font: number): void
+    CreateGlyphCursor(
+      id: number,
+      font: number,
+      maskFont: number,
+      glyph: number,
+      maskGlyph: number,
+      color: XColor,
+      backgroundColor: XColor,
+    ): void
+    FreeCursor(cursor: number): void
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void
     CreateGC(id: number, drawable: number, values: Record<string, number>): void
     CopyArea(
@@ -127,6 +145,18 @@ declare module 'x11' {
       time: number,
     ): void
     SendEvent(destination: number, propagate: number, eventMask: number, event: XEvent): void
+    GrabPointer(
+      window: number,
+      ownerEvents: number,
+      eventMask: number,
+      pointerMode: number,
+      keyboardMode: number,
+      confinedTo: number,
+      cursor: number,
+      time: number,
+      reply: Reply<number>,
+    ): void
+    UngrabPointer(time: number): void
     GrabKey(
       window: number,
       ownerEvents: number,

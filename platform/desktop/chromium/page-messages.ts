@@ -13,6 +13,7 @@ export interface PageMessageHandler {
   /** Answers whether the application keeps the key from the page. */
   decideKey(input: KeyInput): boolean
   onPressed(): void
+  onTitleBarPulled(start: { x: number; y: number }): void
   onWindowWanted(url: string): void
   onNavigationWanted(url: string): void
   /** The point is one of the page. */
@@ -23,6 +24,7 @@ export interface PageMessageHandler {
 
 type PageMessage =
   | [kind: 'pressed']
+  | [kind: 'title-bar-pulled', start: { x: number; y: number }]
   | [kind: 'window-wanted' | 'navigation-wanted', url: string]
   | [kind: 'title', title: string]
   | [kind: 'menu-wanted', target: MenuTarget]
@@ -80,6 +82,9 @@ export class PageMessages {
     switch (message[0]) {
       case 'pressed':
         this.#handler.onPressed()
+        break
+      case 'title-bar-pulled':
+        this.#handler.onTitleBarPulled(message[1])
         break
       case 'window-wanted':
         this.#handler.onWindowWanted(message[1])

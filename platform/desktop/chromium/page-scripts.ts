@@ -21,6 +21,7 @@ const onlyInMainFrame = (script: string) => `if (window === window.top) {\n${scr
 export interface BridgeHostOptions {
   environment: Record<string, string>
   watchesKeys: boolean
+  hasTitleBar: boolean
   title: string
 }
 

@@ -42,6 +42,8 @@ export interface PageSetup {
   mayClose(): boolean
   /** The user pressed a mouse button in the page. */
   onPressed(): void
+  /** For a page with the window's title bar: the user pulls it, from this point of the page on. */
+  onTitleBarPulled?: ((start: { x: number; y: number }) => void) | undefined
   toggleDeveloperTools(): Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
   ask(question: string, canRefuse: boolean): Promise<boolean>
@@ -229,11 +231,15 @@ export class ChromiumPage extends PageEvents implements Page {
   /** What runs in each document before its own scripts. */
   #documentScripts(bridge: string): DocumentScript[] {
     const { environment, requests } = this.#services
-    const { isOutside, title = '' } = this.setup
+    const { isOutside, title = '', onTitleBarPulled } = this.setup
+    const hasTitleBar = Boolean(onTitleBarPulled)
     const watchesKeys = this.key.size > 0
     const [pageWorld, bridgeWorld] = isOutside
       ? [outsidePageScript(), outsideWorldScript(watchesKeys)]
-      : [pageWorldScript(requests.schemes), bridgeWorldScript({ environment, title, watchesKeys }, bridge)]
+      : [
+          pageWorldScript(requests.schemes),
+          bridgeWorldScript({ environment, title, watchesKeys, hasTitleBar }, bridge),
+        ]
     return [{ source: pageWorld }, { source: bridgeWorld, worldName: BRIDGE_WORLD }]
   }
 
@@ -245,6 +251,7 @@ export class ChromiumPage extends PageEvents implements Page {
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.key, input),
       onPressed: this.setup.onPressed,
+      onTitleBarPulled: start => this.setup.onTitleBarPulled?.(start),
       onWindowWanted: url => this.windowWanted.emit(url),
       onNavigationWanted: url => isPrevented(this.navigation, url),
       onUnresponsive: () => this.unresponsive.emit(),

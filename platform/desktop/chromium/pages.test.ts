@@ -123,6 +123,21 @@ test('a page knows whether it takes text', async () => {
   window.destroy()
 })
 
+test('a page with a title bar is pulled where it says so, not by its controls', async () => {
+  const script = `
+    document.body.innerHTML = \`
+      <header style="app-region: drag"><h1>title</h1><button><i>close</i></button>
+        <nav style="app-region: no-drag"><b>tab</b></nav></header>
+      <p>text</p>\`
+    ;['header', 'h1', 'i', 'b', 'p'].filter(name => {
+      const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true })
+      return !document.querySelector(name).dispatchEvent(press)
+    })`
+  const [bare, common] = [await shell.open({ titleBarStyle: 'hidden' }), await shell.open()]
+  expect(await shell.run(bare.page, script)).toEqual(['header', 'h1'])
+  expect(await shell.run(common.page, script)).toEqual([])
+})
+
 test('a question to a busy page fails when its window is closed', async () => {
   const window = await shell.open()
   const isBusy = new Promise(resolve => window.page.onConsoleMessage(resolve))

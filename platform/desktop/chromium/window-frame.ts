@@ -3,10 +3,10 @@ import { Listeners } from '../listeners'
 import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
 /**
- * `overlay`: above all others, and the window manager knows nothing of it. `stage`: one without a frame that takes views.
- * `view`: a page in a part of a stage.
+ * `bare`: its page has the title bar. `overlay`: above all others, and the window manager knows nothing of it. `stage`: one
+ * without a frame that takes views. `view`: a page in a part of a stage.
  */
-export type WindowKind = 'common' | 'overlay' | 'stage' | 'view'
+export type WindowKind = 'common' | 'bare' | 'overlay' | 'stage' | 'view'
 
 /** What the desktop should show of a window; the layer's own record, from which all questions are answered. */
 export interface FrameState {
@@ -90,6 +90,8 @@ export interface WindowFrame {
   focus(): void
   /** Within the window the keys go to its own page, not to a view. */
   focusPage(): void
+  /** The user pulls the page's title bar from this point of the page on: the window follows until the button is up. */
+  pull(start: { x: number; y: number }): void
   raise(): void
 }
 
@@ -126,6 +128,8 @@ export class HeadlessFrame implements WindowFrame {
   hold(): void {}
 
   focusPage(): void {}
+
+  pull(): void {}
 
   #blur(): void {
     HeadlessFrame.#focused = null

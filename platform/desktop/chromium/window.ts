@@ -240,6 +240,11 @@ export class ChromiumWindow implements AppWindow {
     if (!this.#isFocused) this.focus()
   }
 
+  /** The user pulls the title bar of the window's page. */
+  pull(start: { x: number; y: number }): void {
+    this.#frame?.pull(start)
+  }
+
   nativeHandle(): Uint8Array {
     const handle = Buffer.alloc(4)
     handle.writeUInt32LE(this.#frame?.handle ?? 0)

@@ -89,6 +89,7 @@ export class ChromiumWindows implements Windows {
       title: options.title,
       mayClose: () => window.mayClose(),
       onPressed: () => window.takePress(),
+      onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
     })
@@ -211,8 +212,8 @@ export class ChromiumWindows implements Windows {
   }
 }
 
-function kindOf({ frame = true, alwaysOnTop }: WindowOptions): WindowKind {
-  if (frame) return 'common'
+function kindOf({ frame = true, alwaysOnTop, titleBarStyle = 'default' }: WindowOptions): WindowKind {
+  if (frame) return titleBarStyle === 'default' ? 'common' : 'bare'
   return alwaysOnTop ? 'overlay' : 'stage'
 }
 

@@ -34,6 +34,7 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_STATE_MODAL',
+  '_NET_WM_MOVERESIZE',
   '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DIALOG',
@@ -91,6 +92,8 @@ export abstract class X11Frame implements WindowFrame {
   focusPage(): void {}
 
   repeatSize(): void {}
+
+  pull(_start: { x: number; y: number }): void {}
 
   follow(_owner: number, _isModal: boolean): void {}
 

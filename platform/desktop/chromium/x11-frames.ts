@@ -2,6 +2,7 @@
 import x11, { type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
+import { BareFrame } from './bare-frame'
 import { NO_MARGINS } from './frame-margins'
 import { ManagedFrame } from './managed-frame'
 import { OverlayFrame } from './overlay-frame'
@@ -16,7 +17,13 @@ const FAR_AWAY = -30_000
 
 const UNMAPPED = 0
 
-const FRAMES = { common: ManagedFrame, overlay: OverlayFrame, stage: StageFrame, view: ViewFrame }
+const FRAMES = {
+  common: ManagedFrame,
+  bare: BareFrame,
+  overlay: OverlayFrame,
+  stage: StageFrame,
+  view: ViewFrame,
+}
 
 /**
  * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and

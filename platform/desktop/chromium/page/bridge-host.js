@@ -6,10 +6,18 @@ import { fromMessageText, toMessageText } from './message-text.js'
  * `isOutside` is for pages of the web, which get no bridge: the application only hears what their users want.
  *
  * @param {{
- *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, isOutside?: boolean
+ *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, hasTitleBar?: boolean,
+ *   isOutside?: boolean
  * }} options
  */
-export function installBridgeHost({ environment, answerAddress, watchesKeys, title, isOutside }) {
+export function installBridgeHost({
+  environment,
+  answerAddress,
+  watchesKeys,
+  title,
+  hasTitleBar,
+  isOutside,
+}) {
   const post = globalThis.shellPost
   if (!post) return
   delete globalThis.shellPost
@@ -73,6 +81,7 @@ export function installBridgeHost({ environment, answerAddress, watchesKeys, tit
     return
   }
   keepContent()
+  if (hasTitleBar) handOverPulls(tell)
   addEventListener('DOMContentLoaded', () => {
     if (!document.title && title) document.title = title
   })
@@ -222,6 +231,45 @@ function keepContent() {
     setTimeout(() => (isMovingOn = false))
   })
   addEventListener('beforeunload', event => !isMovingOn && event.preventDefault())
+}
+
+const CONTROLS = 'a, button, input, select, textarea, [contenteditable]'
+/** A hand that clicks isn't quite still. */
+const TREMBLE = 4
+
+/** What the page marks as `app-region: drag` is the title bar of its window. Clicks there are the page's. */
+function handOverPulls(tell) {
+  /** @type {{ x: number, y: number } | null} */
+  let start = null
+  addEventListener(
+    'mousedown',
+    event => {
+      const isPull = event.button === 0 && isTitleBar(event.target)
+      start = isPull ? { x: event.clientX, y: event.clientY } : null
+      // Neither does it mark text, nor does the field lose the keys in which the user is writing.
+      if (isPull) event.preventDefault()
+    },
+    true,
+  )
+  addEventListener(
+    'mousemove',
+    ({ buttons, clientX, clientY }) => {
+      if (buttons !== 1) start = null
+      if (!start || Math.hypot(clientX - start.x, clientY - start.y) < TREMBLE) return
+      tell('title-bar-pulled', start)
+      start = null
+    },
+    true,
+  )
+}
+
+function isTitleBar(target) {
+  for (let element = target; element instanceof Element; element = element.parentElement) {
+    const region = getComputedStyle(element).getPropertyValue('app-region')
+    if (element.matches(CONTROLS) || region === 'no-drag') return false
+    if (region === 'drag') return true
+  }
+  return false
 }
 
 /** The application shows a menu of its own, unless the page has one. */

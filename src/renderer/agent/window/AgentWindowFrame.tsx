@@ -26,7 +26,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: its button does the same */}
       <header
         className="agent-window__bar"
-        onDoubleClick={({ target, currentTarget }) => target === currentTarget && toggleCollapsed()}
+        onDoubleClick={({ target }) => (target as Element).closest('button') || toggleCollapsed()}
       >
         <h1 title={title}>{title}</h1>
         <IconButton label={t(collapsed ? '展开' : '折叠')} onClick={toggleCollapsed}>

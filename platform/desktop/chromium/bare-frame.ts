@@ -1,0 +1,54 @@
+import type { XEvent } from 'x11'
+import type { X11Connection } from '../../x11/connection'
+import { ManagedFrame } from './managed-frame'
+import { ManagerDrag, MOVE, sendRelease } from './manager-drag'
+import { ResizeEdges } from './resize-edges'
+import type { FrameState } from './window-frame'
+import { type Atoms, type ShapeExtension, words } from './x11-frame'
+
+/**
+ * A window among the others whose page has the title bar. The desktop draws nothing around it: asked for a border alone,
+ * some window managers would add their title bar all the same.
+ */
+export class BareFrame extends ManagedFrame {
+  readonly #drag: ManagerDrag
+  readonly #edges: ResizeEdges
+
+  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
+    super(window, connection, shape, atoms, scale)
+    const { _MOTIF_WM_HINTS, _NET_WM_MOVERESIZE } = atoms
+    const withoutFrame = [2, 0, 0, 0, 0]
+    this.client.ChangeProperty(0, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, words(withoutFrame))
+    this.#drag = new ManagerDrag(connection, window, _NET_WM_MOVERESIZE)
+    this.#edges = new ResizeEdges(connection, window, scale, (edge, start) => {
+      this.#drag.begin(edge, start).catch(() => {})
+    })
+  }
+
+  override apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    super.apply(state, changed)
+    if (changed.has('isResizable')) this.#edges.setEnabled(state.isResizable)
+  }
+
+  override pull({ x, y }: { x: number; y: number }): void {
+    const { client, connection, handle } = this
+    // The browser holds the pointer until it sees the button go up.
+    sendRelease(connection, handle)
+    const inWindow = this.toDisplay({ x, y, width: 0, height: 0 })
+    connection
+      .ask<{ destX: number; destY: number }>(reply =>
+        client.TranslateCoordinates(handle, connection.root, inWindow.x, inWindow.y, reply),
+      )
+      .then(({ destX, destY }) => this.#drag.begin(MOVE, { x: destX, y: destY }))
+      .catch(() => {})
+  }
+
+  protected override receive(event: XEvent): void {
+    super.receive(event)
+    if (event.name === 'ConfigureNotify') this.#edges.fit(event as unknown as FrameState['bounds'])
+  }
+
+  protected override released(): void {
+    this.#edges.forget()
+  }
+}

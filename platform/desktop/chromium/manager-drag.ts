@@ -1,0 +1,93 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { X11Connection } from '../../x11/connection'
+
+export interface DisplayPoint {
+  x: number
+  y: number
+}
+
+/** The numbers below are the sides and corners of the window, from the top left one clockwise. */
+export const MOVE = 8
+const CANCEL = 11
+
+const LEFT_BUTTON = 1
+const LEFT_BUTTON_DOWN = 0x100
+const FROM_APPLICATION = 1
+
+const GRABBED = 0
+const ASYNCHRONOUS = 1
+const NOW = 0
+
+/** Whoever holds the pointer lets go of it at once, or not at all. */
+const PATIENCE_MS = 1000
+const PAUSE_MS = 5
+const TAKEOVER_MS = 100
+
+/** Hands a pull of the user's over to the window manager, which knows screen edges and other windows. */
+export class ManagerDrag {
+  readonly #connection: X11Connection
+  readonly #window: number
+  readonly #message: number
+
+  /** `message` is the atom of `_NET_WM_MOVERESIZE`. */
+  constructor(connection: X11Connection, window: number, message: number) {
+    this.#connection = connection
+    this.#window = window
+    this.#message = message
+  }
+
+  /** `start` is where the button was pressed. Nothing happens when it is up again. */
+  async begin(direction: number, start: DisplayPoint): Promise<void> {
+    if (!(await this.#isPointerFree(PATIENCE_MS)) || !(await this.#isButtonDown())) return
+    this.#tell(direction, start)
+    // Released in between, the button would leave the window hanging on the pointer until the next click.
+    await delay(TAKEOVER_MS)
+    if ((await this.#isButtonDown()) || (await this.#isPointerFree(0))) return
+    this.#tell(CANCEL, start)
+    await this.#repeatRelease()
+  }
+
+  /** Some window managers hear nothing but the mouse while they move a window. */
+  async #repeatRelease(): Promise<void> {
+    const { client } = this.#connection
+    const { parent } = await this.#connection.ask<{ parent: number }>(reply =>
+      client.QueryTree(this.#window, reply),
+    )
+    sendRelease(this.#connection, parent)
+  }
+
+  #tell(direction: number, { x, y }: DisplayPoint): void {
+    const data = [x, y, direction, LEFT_BUTTON, FROM_APPLICATION]
+    this.#connection.client.SendClientMessage(this.#connection.root, this.#window, this.#message, 32, data)
+  }
+
+  async #isButtonDown(): Promise<boolean> {
+    const { client, root } = this.#connection
+    const { keyMask } = await this.#connection.ask<{ keyMask: number }>(reply =>
+      client.QueryPointer(root, reply),
+    )
+    return (keyMask & LEFT_BUTTON_DOWN) !== 0
+  }
+
+  /** The window manager can take the pointer only when nobody else has it. */
+  async #isPointerFree(patience: number): Promise<boolean> {
+    const { client, root } = this.#connection
+    const deadline = Date.now() + patience
+    while (true) {
+      const grabbed = this.#connection.ask<number>(reply =>
+        client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, NOW, reply),
+      )
+      // Without waiting for the answer: meanwhile a click would be lost.
+      client.UngrabPointer(NOW)
+      if ((await grabbed) === GRABBED) return true
+      if (Date.now() >= deadline) return false
+      await delay(PAUSE_MS)
+    }
+  }
+}
+
+/** Tells the program to which a window belongs that the button is up. */
+export function sendRelease({ client, root }: X11Connection, window: number): void {
+  const released = { name: 'ButtonRelease', keycode: LEFT_BUTTON, root, wid: window }
+  client.SendEvent(window, 0, 0, { ...released, buttons: LEFT_BUTTON_DOWN, sameScreen: 1 })
+}
