@@ -246,6 +246,27 @@ test('an answer that the back end could not take is told, and follows with the n
   expect(items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
 })
 
+test('the words of both are shown also when the back end doesn’t give the conversation', async () => {
+  const { conversationId } = await chat.sendMessage({ text: 'Hi' })
+  events = []
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, status: 503 })
+  await expect(chat.loadConversation(conversationId)).rejects.toThrow()
+  expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello'])
+})
+
+test('when the disk takes no more, the turn ends all the same, with its answer', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const change = vi.spyOn(ConversationRecordStore.prototype, 'change')
+  answer = async ({ callbacks }) => {
+    change.mockRejectedValue(Object.assign(new Error('no space left'), { code: 'ENOSPC' }))
+    callbacks.onTextDelta?.('Hello', NUV)
+    return 'Hello'
+  }
+  expect(await chat.sendMessage({ text: 'Hi' })).toMatchObject({ status: 'done', finalText: 'Hello' })
+  expect(lastRecord()).toMatchObject({ activeRun: false, items: [{ content: 'Hi' }, { content: 'Hello' }] })
+  expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
+})
+
 test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {
   const { conversationId } = await chat.createConversation()
   chat = startChat()

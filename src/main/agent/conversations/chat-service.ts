@@ -9,6 +9,7 @@ import type { ConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
 import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
+import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
 
@@ -75,9 +76,16 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    const { record } = await this.#open(conversationId)
-    this.#records.announce(record)
-    return record
+    try {
+      const { record } = await this.#open(conversationId)
+      this.#records.announce(record)
+      return record
+    } catch (error) {
+      // What this computer has of it is shown all the same: the user's last words may stand nowhere else.
+      const stored = await this.#records.read(conversationId)
+      if (stored) this.#records.announce(closeRun(stored, this.#now()))
+      throw error
+    }
   }
 
   async deleteConversation(conversationId: string): Promise<void> {
@@ -195,13 +203,21 @@ export class AgentChatService {
       status = isCancelled ? 'cancelled' : 'error'
       if (!isCancelled) this.#tellOfFailure(conversationId, error)
     }
-    await timeline.finish(answer)
-    if (answer?.trim()) {
-      await this.#sendToBackEnd(conversationId, [
-        ...priorMessages,
-        { role: 'user', content: text },
-        { role: 'assistant', content: answer },
-      ])
+    try {
+      await timeline.finish(answer)
+      if (answer?.trim()) {
+        const record = await this.#sync.sendAnswers(conversationId)
+        if (record) this.#records.announce(record)
+        const spoken = [
+          { role: 'user', content: text },
+          { role: 'assistant', content: answer },
+        ] as const
+        this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+      }
+    } catch (error) {
+      // What the record or the back end has of it is not known: the next turn looks first.
+      this.#finishedMessages.delete(conversationId)
+      this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer ?? '', status }
   }
@@ -230,18 +246,6 @@ export class AgentChatService {
       },
     })
     return finalText
-  }
-
-  async #sendToBackEnd(conversationId: string, finished: readonly FinishedMessage[]): Promise<void> {
-    try {
-      const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.#records.announce(record)
-      this.#finishedMessages.set(conversationId, finished)
-    } catch (error) {
-      // It may have arrived all the same: the next turn looks first.
-      this.#finishedMessages.delete(conversationId)
-      this.#tellOfFailure(conversationId, error)
-    }
   }
 
   #tellOfFailure(conversationId: string, error: unknown): void {

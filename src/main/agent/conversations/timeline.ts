@@ -92,7 +92,7 @@ export class TurnTimeline {
       answer === null
         ? ({ presentation: 'intermediate' } as const)
         : { content: answer, unsent: answer.trim() ? true : undefined }
-    await records.upsert(conversationId, { ...item, ...outcome }, { activeRun: false })
+    await records.endRun(conversationId, { ...item, ...outcome })
   }
 
   #openStretches(): Stretch[] {
