@@ -115,6 +115,9 @@ export class AgentChatService {
     this.#refuseWhenDisposed()
     const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
     this.#refuseWhenDisposed()
+    // The user has that answer. Only the back end still takes it.
+    const before = this.#turns.get(conversationId)
+    if (before?.timeline.isFinished) await before.result
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
     }
