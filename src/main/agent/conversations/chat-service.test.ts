@@ -208,6 +208,7 @@ test('the agent waits for the answer to its question, once', async () => {
     await chat.questions.answer(conversationId, interactionId, { type: 'custom', value })
   }
   await waiting(2)
+  expect(await chat.questions.answerInWords('another', 'milk')).toBe(false)
   expect(outcome).toEqual({ kind: 'answered', answer: { type: 'custom', value: 'tea' } })
   await chat.stop(conversationId)
   expect((await result).status).toBe('cancelled')
