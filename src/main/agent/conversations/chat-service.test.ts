@@ -247,12 +247,13 @@ test('an answer that the back end could not take is told, and follows with the n
   expect(items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
 })
 
-test('the words of both are shown also when the back end doesn’t give the conversation', async () => {
+test('the words of both are shown before the back end gives the conversation, or doesn’t', async () => {
   const { conversationId } = await chat.sendMessage({ text: 'Hi' })
   events = []
-  await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, status: 503 })
-  await expect(chat.loadConversation(conversationId)).rejects.toThrow()
-  expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello'])
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, delayMs: 2_000, status: 503 })
+  const failure = expect(chat.loadConversation(conversationId)).rejects.toThrow()
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']))
+  await failure
 })
 
 test('when the disk takes no more, the turn ends all the same, with its answer', async () => {

@@ -76,16 +76,9 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    try {
-      const { record } = await this.#open(conversationId)
-      this.#records.announce(record)
-      return record
-    } catch (error) {
-      // What this computer has of it is shown all the same: the user's last words may stand nowhere else.
-      const stored = await this.#records.read(conversationId)
-      if (stored) this.#records.announce(closeRun(stored, this.#now()))
-      throw error
-    }
+    const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
+    this.#records.announce(record)
+    return record
   }
 
   async deleteConversation(conversationId: string): Promise<void> {
@@ -114,10 +107,10 @@ export class AgentChatService {
   async startTurn(request: AgentSendMessageRequest): Promise<Pick<RunningTurn, 'result'>> {
     this.#refuseWhenDisposed()
     const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
-    this.#refuseWhenDisposed()
     // The user has that answer. Only the back end still takes it.
     const before = this.#turns.get(conversationId)
     if (before?.timeline.isFinished) await before.result
+    this.#refuseWhenDisposed()
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
     }
@@ -178,6 +171,12 @@ export class AgentChatService {
 
   #refuseWhenDisposed(): void {
     if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
+  }
+
+  /** The back end may take its time, or not answer at all, and the user's last words may stand nowhere else. */
+  async #showStored(conversationId: string): Promise<void> {
+    const stored = await this.#records.read(conversationId)
+    if (stored) this.#records.announce(closeRun(stored, this.#now()))
   }
 
   async #open(conversationId: string) {
