@@ -12,6 +12,7 @@ let happened: string[]
 let failing: string | null
 let creating: Promise<void>
 let isSignedIn: boolean
+let isAsked: boolean
 let window: AgentWindowHost
 let handoff: VoiceHandoff
 
@@ -23,12 +24,19 @@ beforeEach(() => {
   failing = null
   creating = Promise.resolve()
   isSignedIn = true
+  isAsked = false
   window = new AgentWindowHost()
   const note = async (what: string) => {
     if (what === failing) throw new Error(`${what} failed`)
     happened.push(what)
   }
   const chat = {
+    questions: {
+      async answerInWords(id: string, text: string) {
+        if (isAsked) await note(`${text} answers ${id}`)
+        return isAsked
+      },
+    },
     stop: (id: string) => note(`stop ${id}`),
     async createConversation() {
       await creating
@@ -56,6 +64,13 @@ test('the first words open a conversation, the next ones go on in it', async () 
   await Promise.all([say('Hi'), say('You')])
   expect(happened).toEqual(['create', 'Hi to new', 'stop new', 'You to new'])
   expect([window.conversationId, mainState.hudNotice]).toEqual(['new', null])
+})
+
+test('words that the agent waits for answer it, and its turn goes on', async () => {
+  await say('Arrange a meeting')
+  isAsked = true
+  await say('Friday')
+  expect(happened).toEqual(['create', 'Arrange a meeting to new', 'Friday answers new'])
 })
 
 test.each([

@@ -15,7 +15,7 @@ interface VoiceHandoffOptions {
 
 const WORDLESS = /^[，。！？；：、…—,.!?;:\s]*$/
 
-/** A dictation becomes a message to the agent, in the conversation that its window shows. */
+/** A dictation becomes a message to the agent, in the conversation that its window shows, or answers its question there. */
 export class VoiceHandoff {
   readonly #options: VoiceHandoffOptions
   /** Two dictations in quick succession stay in their order, and in one conversation. */
@@ -67,8 +67,11 @@ export class VoiceHandoff {
     const { getChat, window, readSettings } = this.#options
     const { homeAgentPermissions, nuvPersona: persona } = await readSettings()
     const chat = await getChat()
-    // Whoever speaks while the agent answers wants something else.
-    if (window.conversationId) await chat.stop(window.conversationId)
+    if (window.conversationId) {
+      if (await chat.questions.answerInWords(window.conversationId, text)) return
+      // Whoever speaks while the agent answers wants something else.
+      await chat.stop(window.conversationId)
+    }
     const conversationId = window.conversationId ?? (await chat.createConversation()).conversationId
     window.showAgentWindowForConversation(conversationId)
     await chat.startTurn({ conversationId, text, mode: homeAgentPermissions.mode, persona })

@@ -1,6 +1,7 @@
 import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
 import type { EmitAgentEvent } from '../events'
-import type { ConversationRecordStore } from './record-store'
+import { closeRun } from './reconcile'
+import { type ConversationRecordStore, withItem } from './record-store'
 
 type RecordPatch = Parameters<ConversationRecordStore['patchRecord']>[1]
 
@@ -36,6 +37,18 @@ export class AnnouncedRecords {
   async upsert(conversationId: string, item: HomeAgentTimelineItem, patch?: RecordPatch): Promise<void> {
     const updatedAt = this.#now()
     this.announce(await this.#records.upsertItem(conversationId, item, { ...patch, updatedAt }))
+  }
+
+  /** With the last item of a turn. The pages learn that it is over also when the disk takes nothing more. */
+  async endRun(conversationId: string, item: HomeAgentTimelineItem): Promise<void> {
+    try {
+      await this.upsert(conversationId, item, { activeRun: false })
+    } catch (error) {
+      const stored = await this.#records.read(conversationId)
+      const updatedAt = this.#now()
+      if (stored) this.announce(withItem(closeRun(stored, updatedAt), item, { updatedAt }))
+      throw error
+    }
   }
 
   /** For a text that the pages see grow anyway. */

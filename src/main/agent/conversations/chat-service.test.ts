@@ -208,6 +208,7 @@ test('the agent waits for the answer to its question, once', async () => {
     await chat.questions.answer(conversationId, interactionId, { type: 'custom', value })
   }
   await waiting(2)
+  expect(await chat.questions.answerInWords('another', 'milk')).toBe(false)
   expect(outcome).toEqual({ kind: 'answered', answer: { type: 'custom', value: 'tea' } })
   await chat.stop(conversationId)
   expect((await result).status).toBe('cancelled')
@@ -244,6 +245,37 @@ test('an answer that the back end could not take is told, and follows with the n
   await chat.sendMessage({ conversationId, text: 'Two' })
   const { items } = await startChat().loadConversation(conversationId)
   expect(items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
+})
+
+test('the words of both are shown before the back end gives the conversation, or doesn’t', async () => {
+  const { conversationId } = await chat.sendMessage({ text: 'Hi' })
+  events = []
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, delayMs: 2_000, status: 503 })
+  const failure = expect(chat.loadConversation(conversationId)).rejects.toThrow()
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']))
+  await failure
+})
+
+test('when the disk takes no more, the turn ends all the same, with its answer', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const change = vi.spyOn(ConversationRecordStore.prototype, 'change')
+  answer = async ({ callbacks }) => {
+    change.mockRejectedValue(Object.assign(new Error('no space left'), { code: 'ENOSPC' }))
+    callbacks.onTextDelta?.('Hello', NUV)
+    return 'Hello'
+  }
+  expect(await chat.sendMessage({ text: 'Hi' })).toMatchObject({ status: 'done', finalText: 'Hello' })
+  expect(lastRecord()).toMatchObject({ activeRun: false, items: [{ content: 'Hi' }, { content: 'Hello' }] })
+  expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
+})
+
+test('a message is taken as soon as the last answer is there, though the back end hasn’t got that yet', async () => {
+  const { conversationId } = await chat.createConversation()
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 500 })
+  await chat.startTurn({ conversationId, text: 'One' })
+  await vi.waitFor(() => expect(lastRecord()).toMatchObject({ activeRun: false, items: [{}, {}] }))
+  await chat.sendMessage({ conversationId, text: 'Two' })
+  expect(lastRecord()).toMatchObject({ lastServerSeq: 4, items: [{}, {}, { content: 'Two' }, {}] })
 })
 
 test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {

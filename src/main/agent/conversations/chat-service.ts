@@ -9,6 +9,7 @@ import type { ConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
 import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
+import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
 
@@ -75,7 +76,7 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    const { record } = await this.#open(conversationId)
+    const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
     this.#records.announce(record)
     return record
   }
@@ -106,6 +107,9 @@ export class AgentChatService {
   async startTurn(request: AgentSendMessageRequest): Promise<Pick<RunningTurn, 'result'>> {
     this.#refuseWhenDisposed()
     const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
+    // The user has that answer. Only the back end still takes it.
+    const before = this.#turns.get(conversationId)
+    if (before?.timeline.isFinished) await before.result
     this.#refuseWhenDisposed()
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
@@ -169,6 +173,12 @@ export class AgentChatService {
     if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
   }
 
+  /** The back end may take its time, or not answer at all, and the user's last words may stand nowhere else. */
+  async #showStored(conversationId: string): Promise<void> {
+    const stored = await this.#records.read(conversationId)
+    if (stored) this.#records.announce(closeRun(stored, this.#now()))
+  }
+
   async #open(conversationId: string) {
     const opened = await this.#sync.open(conversationId)
     this.#finishedMessages.set(conversationId, opened.finishedMessages)
@@ -195,13 +205,21 @@ export class AgentChatService {
       status = isCancelled ? 'cancelled' : 'error'
       if (!isCancelled) this.#tellOfFailure(conversationId, error)
     }
-    await timeline.finish(answer)
-    if (answer?.trim()) {
-      await this.#sendToBackEnd(conversationId, [
-        ...priorMessages,
-        { role: 'user', content: text },
-        { role: 'assistant', content: answer },
-      ])
+    try {
+      await timeline.finish(answer)
+      if (answer?.trim()) {
+        const record = await this.#sync.sendAnswers(conversationId)
+        if (record) this.#records.announce(record)
+        const spoken = [
+          { role: 'user', content: text },
+          { role: 'assistant', content: answer },
+        ] as const
+        this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+      }
+    } catch (error) {
+      // What the record or the back end has of it is not known: the next turn looks first.
+      this.#finishedMessages.delete(conversationId)
+      this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer ?? '', status }
   }
@@ -230,18 +248,6 @@ export class AgentChatService {
       },
     })
     return finalText
-  }
-
-  async #sendToBackEnd(conversationId: string, finished: readonly FinishedMessage[]): Promise<void> {
-    try {
-      const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.#records.announce(record)
-      this.#finishedMessages.set(conversationId, finished)
-    } catch (error) {
-      // It may have arrived all the same: the next turn looks first.
-      this.#finishedMessages.delete(conversationId)
-      this.#tellOfFailure(conversationId, error)
-    }
   }
 
   #tellOfFailure(conversationId: string, error: unknown): void {

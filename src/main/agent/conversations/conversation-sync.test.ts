@@ -123,12 +123,14 @@ test('a turn that the back end never takes holds up none that follows', async ()
   expect(await shown()).toEqual(['Too', 'long?', 'long', 'Hi', 'Hello?', 'Hello'])
 })
 
-test('a turn that begins while the conversation opens goes on', async () => {
+test('a turn that begins while the conversation opens goes on, however many pages open it', async () => {
   vi.spyOn(api, 'get').mockImplementationOnce(async () => {
     await records.upsertItem(id, asked('Quick'), { activeRun: true, updatedAt: 'now' })
     return api.get(id)
   })
-  expect((await sync.open(id)).record).toMatchObject({ activeRun: true, items: [{ content: 'Quick' }] })
+  for (const { record } of await Promise.all([sync.open(id), sync.open(id)])) {
+    expect(record).toMatchObject({ activeRun: true, items: [{ content: 'Quick' }] })
+  }
 })
 
 test('after a crash in the middle of a turn nothing goes on, and what was there is shown', async () => {

@@ -34,8 +34,10 @@ export class ConversationSync {
 
   /** For a conversation in which no turn runs. Answered turns that the back end lacks are sent again. */
   open(conversationId: string): Promise<OpenedConversation> {
+    // Read at once: a turn may begin before it is this caller's time.
+    const before = this.#records.read(conversationId)
     return this.#locks.runExclusive(conversationId, async () => {
-      const opened = await this.#reconcile(conversationId)
+      const opened = await this.#reconcile(conversationId, await before)
       // A turn that began meanwhile sends them with its own.
       if (opened.record.activeRun) return opened
       try {
@@ -57,12 +59,15 @@ export class ConversationSync {
       const record = await this.#records.change(conversationId, stored => stored)
       if (!record) return null
       const hasEarlierOnes = turnsToSend(record).length > 1
-      return this.#send(hasEarlierOnes ? (await this.#reconcile(conversationId)).record : record)
+      return this.#send(hasEarlierOnes ? (await this.#reconcile(conversationId, record)).record : record)
     })
   }
 
-  async #reconcile(conversationId: string): Promise<OpenedConversation> {
-    const before = await this.#records.read(conversationId)
+  /** What runs already in the record from before was cut off. */
+  async #reconcile(
+    conversationId: string,
+    before: HomeAgentConversationRecord | null,
+  ): Promise<OpenedConversation> {
     const conversation = await this.#api.get(conversationId)
     const record = await this.#records.change(conversationId, stored => {
       const hasTurnBegun = stored?.activeRun && !before?.activeRun

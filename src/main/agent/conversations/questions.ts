@@ -3,7 +3,7 @@ import type { HomeAgentInteractionAnswer } from '#shared/agent/records'
 import type { AgentQuestion, AgentQuestionOutcome } from '../tools/environment'
 import type { AnnouncedRecords } from './announced-records'
 
-interface WaitingQuestion {
+interface WaitingQuestion extends Pick<AgentQuestion, 'allowCustomInput'> {
   conversationId: string
   end(outcome: AgentQuestionOutcome): void
 }
@@ -53,6 +53,7 @@ export class AgentQuestions {
       }
       this.#waiting.set(interactionId, {
         conversationId,
+        allowCustomInput,
         end(outcome) {
           signal.removeEventListener('abort', cancel)
           resolve(outcome)
@@ -65,6 +66,16 @@ export class AgentQuestions {
 
   answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {
     return this.#end(conversationId, interactionId, { kind: 'answered', answer })
+  }
+
+  /** False when the agent waits for no words of the user's own. */
+  async answerInWords(conversationId: string, value: string): Promise<boolean> {
+    for (const [interactionId, waiting] of this.#waiting) {
+      if (waiting.conversationId !== conversationId || !waiting.allowCustomInput) continue
+      await this.answer(conversationId, interactionId, { type: 'custom', value })
+      return true
+    }
+    return false
   }
 
   dismiss(conversationId: string, interactionId: string): Promise<void> {

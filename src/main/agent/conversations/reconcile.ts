@@ -92,8 +92,9 @@ function markArrived(
 }
 
 /** The application ended in the middle of a turn: nothing of it goes on. */
-function closeRun(record: HomeAgentConversationRecord, now: string): HomeAgentConversationRecord {
-  return record.activeRun ? { ...record, items: record.items.map(item => closeItem(item, now)) } : record
+export function closeRun(record: HomeAgentConversationRecord, now: string): HomeAgentConversationRecord {
+  if (!record.activeRun) return record
+  return { ...record, activeRun: false, items: record.items.map(item => closeItem(item, now)) }
 }
 
 function closeItem(item: HomeAgentTimelineItem, now: string): HomeAgentTimelineItem {

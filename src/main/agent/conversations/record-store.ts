@@ -51,20 +51,14 @@ export class ConversationRecordStore {
     )
   }
 
-  /** An item that is there already is replaced in its place. */
   upsertItem(
     conversationId: string,
     item: HomeAgentTimelineItem,
     patch: RecordPatch = {},
   ): Promise<HomeAgentConversationRecord> {
-    return this.change(conversationId, stored => {
-      const record = stored ?? homeAgentConversationRecordSchema.parse({ conversationId })
-      const isThere = record.items.some(({ id }) => id === item.id)
-      const items = isThere
-        ? record.items.map(other => (other.id === item.id ? item : other))
-        : [...record.items, item]
-      return patched({ ...record, items }, patch)
-    })
+    return this.change(conversationId, stored =>
+      withItem(stored ?? homeAgentConversationRecordSchema.parse({ conversationId }), item, patch),
+    )
   }
 
   /** Null when there is no record to change. */
@@ -96,6 +90,19 @@ export class ConversationRecordStore {
 }
 
 const jsonFile = (file: string) => new JsonFileStore(file, homeAgentConversationRecordSchema.nullable(), null)
+
+/** An item that is there already is replaced in its place. */
+export function withItem(
+  record: HomeAgentConversationRecord,
+  item: HomeAgentTimelineItem,
+  patch: RecordPatch,
+): HomeAgentConversationRecord {
+  const isThere = record.items.some(({ id }) => id === item.id)
+  const items = isThere
+    ? record.items.map(other => (other.id === item.id ? item : other))
+    : [...record.items, item]
+  return patched({ ...record, items }, patch)
+}
 
 function patched(
   record: HomeAgentConversationRecord,

@@ -32,6 +32,7 @@ export class TurnTimeline {
   #reasoning: Stretch | null = null
   #changes: Promise<void> = Promise.resolve()
   #keeping: NodeJS.Timeout | undefined
+  #isFinished = false
 
   constructor(options: TurnTimelineOptions) {
     this.#options = options
@@ -66,6 +67,10 @@ export class TurnTimeline {
       }),
   }
 
+  get isFinished(): boolean {
+    return this.#isFinished
+  }
+
   /** For pages that came in the middle. */
   repeatOpenTexts(): void {
     for (const stretch of this.#openStretches()) this.#tell(stretch, stretch.text, { reset: true })
@@ -92,7 +97,8 @@ export class TurnTimeline {
       answer === null
         ? ({ presentation: 'intermediate' } as const)
         : { content: answer, unsent: answer.trim() ? true : undefined }
-    await records.upsert(conversationId, { ...item, ...outcome }, { activeRun: false })
+    this.#isFinished = true
+    await records.endRun(conversationId, { ...item, ...outcome })
   }
 
   #openStretches(): Stretch[] {

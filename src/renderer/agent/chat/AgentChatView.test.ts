@@ -68,6 +68,7 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
   await delta('a', 'look.')
   await seen(ANSWER).toEqual(['Let me look.'])
   expect(await read('.agent-answer__actions')).toEqual([])
+  expect(await read('.agent-chat [role=status]')).toEqual([''])
 
   const narration = text('a', 'Let me look.', { presentation: 'intermediate' })
   await record([question, narration, tool('running')])
@@ -77,6 +78,7 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
   await record([question, narration, tool('success'), text('b', 'It is **sunny**.')], false)
   endTurn({})
   await seen(ANSWER).toEqual(['It is sunny.'])
+  await seen('.agent-chat [role=status]').toEqual(['It is **sunny**.'])
   expect(await read(LIVE)).toEqual([])
   expect(await read('.agent-process__head')).toEqual(['Tools: 1 · Steps: 1'])
   expect(await read('.agent-answer__actions')).toHaveLength(1)
@@ -118,6 +120,7 @@ test('a question is answered by a click', async () => {
     })
   await record([user('Go'), { ...question, status: 'answered', allowCustomInput: true }], false)
   await seen('.agent-question').toEqual([])
+  expect(await page.hear()).toBe('textbox Go on…')
 })
 
 test('a message that got no answer can be sent again; one that has its answer can’t', async () => {

@@ -83,6 +83,10 @@ export function AgentChatView(props: AgentChatViewProps) {
             </div>
           )}
         </div>
+        {/* Read out when it is complete: one that grows would begin again and again. */}
+        <p role="status" className="agent-chat__spoken">
+          {!isRunning && turns.at(-1)?.final?.content}
+        </p>
         {loggedIn ? (
           <footer className="agent-chat__footer">
             {questions?.map(item => (
@@ -97,6 +101,8 @@ export function AgentChatView(props: AgentChatViewProps) {
               {...props}
               placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
               onSend={send}
+              // The focus comes back from a question when that is answered.
+              autoFocus={!questions?.length}
             />
           </footer>
         ) : (
@@ -113,12 +119,14 @@ export function AgentChatView(props: AgentChatViewProps) {
 
 interface ChatComposerProps extends AgentChatViewProps {
   placeholder: string
+  autoFocus: boolean
   onSend: (message: string) => Promise<boolean>
 }
 
 function ChatComposer({
   agent,
   placeholder,
+  autoFocus,
   onSend,
   onVoiceInput,
   voiceActive,
@@ -144,7 +152,7 @@ function ChatComposer({
       onStop={agent.stop}
       sending={agent.sending}
       placeholder={placeholder}
-      autoFocus
+      autoFocus={autoFocus}
       onVoiceInput={onVoiceInput && (() => void dictate())}
       voiceActive={voiceActive}
       voiceDisabled={voiceDisabled}

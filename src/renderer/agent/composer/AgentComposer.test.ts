@@ -29,8 +29,9 @@ test('Enter sends, but not what an input method is still composing, nor while an
   await press('Send')
   expect(await readDone()).toEqual(['and'])
   expect(await page.hear()).toBe(FIELD)
-  await press('Stop')
+  await page.click('[aria-label="Stop"]')
   expect(await page.call('isEnabled', 'Send')).toBe(false)
+  expect(await page.hear()).toBe(FIELD)
 })
 
 test('a long text has the whole width and grows up to ten lines, a short one is one line again', async () => {

@@ -63,6 +63,11 @@ export function AgentComposer(props: AgentComposerProps) {
     clear()
     field.current!.focus()
   }
+  const stop = () => {
+    onStop()
+    // Its button goes, and the focus with it.
+    field.current!.focus()
+  }
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
@@ -112,7 +117,7 @@ export function AgentComposer(props: AgentComposerProps) {
           <Mic />
         </IconButton>
         {sending ? (
-          <IconButton className="agent-composer__send" label={t('停止')} onClick={onStop}>
+          <IconButton className="agent-composer__send" label={t('停止')} onClick={stop}>
             <Square fill="currentColor" />
           </IconButton>
         ) : (
