@@ -72,6 +72,18 @@ test('cleared in the middle of a dictation, nothing is left of it', async () => 
   expect(await user.snapshot()).toMatchObject({ activeSession: null, partialText: null })
 })
 
+test('whatever is shown to developers leaves no dictation behind and none out', async () => {
+  const before = await microphones()
+  await user.editor.focus()
+  await user.beginToSpeak('never mind')
+  await user.page.evaluate(() => nuv.__dev!.injectPolishError({ fakeText: 'sample', message: 'no answer' }))
+  await waitUntil('the microphone is free', async () => (await microphones()) === before)
+  await user.page.evaluate(() => nuv.__dev!.setHudState({ state: 'starting' }))
+  await user.beginToSpeak('back to work')
+  await user.finish()
+  expect((await user.snapshot()).history[0]?.finalText).toContain('Back to work.')
+})
+
 test('without a microphone or a back end, a script dictates as it likes', async () => {
   const userData = path.join(user.desktop.folder, 'scripted')
   const application = await RunningApplication.start(user.desktop, {

@@ -4,6 +4,7 @@ import { currentDemoRevision, getDemoWorkspace, isDemoModeActive } from '../base
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
+import { mainState } from '../base/state'
 import type { AccountUpkeep } from './account-upkeep'
 import type { AuthApi } from './auth-api'
 import { normalizeAuthEmail, validateAuthPassword } from './credentials'
@@ -56,10 +57,12 @@ export function authRequests({ api, store, signInState, upkeep, events }: AuthSe
       return result
     },
 
-    async authLogout(_page, demoRevision) {
+    async authLogout(page, demoRevision) {
       // The request was made in a workspace that is gone.
       if ((demoRevision ?? currentDemoRevision()) !== currentDemoRevision()) return
-      await (getDemoWorkspace()?.leave() ?? signInState.signOut())
+      const { debugWindow, mainWindow } = mainState
+      const askingWindow = page === debugWindow?.page ? debugWindow : mainWindow
+      await (getDemoWorkspace()?.leave() ?? signInState.signOut(askingWindow))
     },
 
     async authResendVerification(_page, request) {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Dialogs } from '#desktop/contract'
+import type { AppWindow, Dialogs } from '#desktop/contract'
 import type { AuthState } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -63,10 +63,10 @@ export class SignInState {
   }
 
   /** The user leaves, unless they would rather keep what could not be sent. Nothing that fails keeps the tokens. */
-  async signOut(): Promise<void> {
+  async signOut(askingWindow: AppWindow | null): Promise<void> {
     const { store, api, events } = this.#services
     await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
-    if ((await events.hasUnsentEdits().catch(() => true)) && !(await this.#mayLoseEdits())) return
+    if ((await events.hasUnsentEdits().catch(() => true)) && !(await this.#mayLoseEdits(askingWindow))) return
     await this.#cancelDictation('sign-out')
     const { refreshToken } = await store.read()
     await store.clear()
@@ -111,7 +111,7 @@ export class SignInState {
     if (await this.#end({ accessToken }, () => SIGNED_OUT)) void this.#followEnd(reason)
   }
 
-  async #mayLoseEdits(): Promise<boolean> {
+  async #mayLoseEdits(askingWindow: AppWindow | null): Promise<boolean> {
     const answer = await this.#services.dialogs.message(
       {
         type: 'warning',
@@ -122,7 +122,7 @@ export class SignInState {
         message: mt('常用语或词典的最新修改还没有同步到你的账号。'),
         detail: mt('现在退出登录，这些修改会丢失。'),
       },
-      mainState.mainWindow,
+      askingWindow,
     )
     return answer === 1
   }

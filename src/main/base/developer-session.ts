@@ -1,3 +1,5 @@
+import { mainState } from './state'
+
 const PREFIX = 'dev-'
 
 /** For a session that the developer tools show: nobody speaks in it. */
@@ -7,4 +9,14 @@ export function developerSessionId(kind: 'inject' | 'hud'): string {
 
 export function isDeveloperSession(sessionId: string): boolean {
   return sessionId.startsWith(PREFIX)
+}
+
+/** A dictation takes its place. One that looks recovered stays: the key gives it up, as it does with a user's own. */
+export function clearShownSession(): void {
+  const { activeSession } = mainState
+  if (!activeSession || !isDeveloperSession(activeSession.sessionId)) return
+  if (activeSession.state === 'idle-recovered') return
+  mainState.activeSession = null
+  mainState.activePartialText = null
+  mainState.activePartialRawText = null
 }

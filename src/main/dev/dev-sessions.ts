@@ -24,6 +24,7 @@ export async function injectIdleRecovered({
   profession,
   fakeText,
 }: Request<'devInjectIdleRecovered'>) {
+  await cancelDictation('inject-idle-recovered')
   const sessionId = overrideSessionId ?? developerSessionId('inject')
   mainState.activeSession = developerSession(sessionId, {
     state: 'idle-recovered',
@@ -39,6 +40,7 @@ export async function injectIdleRecovered({
 
 /** As after a polish that failed. */
 export async function injectPolishError({ fakeText, message }: Request<'devInjectPolishError'>) {
+  await cancelDictation('inject-polish-error')
   mainState.activeSession = null
   mainState.activePartialText = null
   mainState.activePartialRawText = null

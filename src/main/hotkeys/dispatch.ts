@@ -1,5 +1,6 @@
 // What the keys do. A click on the dictation key starts, a click stops; a click during the stop gives up.
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
+import { clearShownSession } from '../base/developer-session'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import { mainLog } from '../base/log'
 import { clearLeftPendingHudSession } from '../base/pending-session'
@@ -9,6 +10,7 @@ import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
   clearLeftPendingHudSession()
+  clearShownSession()
   const { pendingHudSession, startSessionPromise, activeSession, stopping, isCancelling } = mainState
   if (pendingHudSession) {
     logHotkey('dictation click → queued stop')

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
+import { developerSessionId } from '../base/developer-session'
 import { type Host, initHost } from '../base/host'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
@@ -106,6 +107,13 @@ describe('a click on the dictation key', () => {
       'clears away what a lost connection has left',
       () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
       ['cancelSession'],
+    ],
+    [
+      'takes the place of a dictation that is only shown to developers',
+      () => {
+        mainState.activeSession = session({ sessionId: developerSessionId('hud'), state: 'starting' })
+      },
+      ['startSession'],
     ],
     [
       'is too early between two steps of a start',

@@ -122,6 +122,17 @@ test('the back end is asked with the context that was read last, and its answer 
   await expect.poll(readPage).not.toContain('Answer of the back end')
 })
 
+test('who stays signed in for the sake of unsent edits is not told of a sign-out', async () => {
+  await open('auth', 'Sign-in')
+  await press('Sign out')
+  await press('Clear')
+  await expect.poll(readPage).toContain('The address is forgotten')
+  expect(await readPage()).not.toContain('Signed out')
+  await page.call('change', { auth: { ...english.auth, status: 'unauthenticated' } })
+  await press('Sign out')
+  await expect.poll(readPage).toContain('Signed out')
+})
+
 test('a notice of the HUD lasts as long as one can read it', async () => {
   await open('hud-notice', 'HUD notices')
   for (const duration of ['', '100', '70000']) {

@@ -1,5 +1,6 @@
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
@@ -11,13 +12,17 @@ export function AuthSection() {
   const { t } = useI18n()
   const toast = useToast()
   const { attempt } = useAttempt()
+  const email = useSnapshot(({ auth }) => auth.email)
 
   const signOut = () =>
     attempt(
       'debug authLogout',
       async () => {
         await api.authLogout()
-        toast.show(t('已退出登录'))
+        const { auth } = await api.getSnapshot()
+        // Whoever would lose edits is asked first, and may stay.
+        const hasStayed = auth.status === 'authenticated' && auth.email === email
+        if (!hasStayed) toast.show(t('已退出登录'))
       },
       t('退出登录失败'),
     )

@@ -171,7 +171,7 @@ export const dev: Record<string, string> = {
   'partialText（可选）': 'partialText (optional)',
   '会喂进 HUD 的转写预览区，用来核对长文本折行':
     'Stands in the HUD as the text so far, to see how long ones wrap.',
-  '例如：今天下午三点开会': 'Such as: we meet at three this afternoon',
+  '例如：今天下午三点开会': 'We meet at three',
   'Session 状态': 'Session state',
   空闲: 'Idle',
   启动中: 'Starting',
