@@ -65,7 +65,7 @@ export class VoiceHandoff {
   /** Settles when the words stand in the conversation. */
   async #sendVoiceTurnToAgent(text: string): Promise<void> {
     const { getChat, window, readSettings } = this.#options
-    const { homeAgentPermissions, nuvPersona: persona } = await readSettings()
+    const { nuvPersona: persona } = await readSettings()
     const chat = await getChat()
     if (window.conversationId) {
       if (await chat.questions.answerInWords(window.conversationId, text)) return
@@ -74,6 +74,6 @@ export class VoiceHandoff {
     }
     const conversationId = window.conversationId ?? (await chat.createConversation()).conversationId
     window.showAgentWindowForConversation(conversationId)
-    await chat.startTurn({ conversationId, text, mode: homeAgentPermissions.mode, persona })
+    await chat.startTurn({ conversationId, text, persona })
   }
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
+import type { HomeAgentMode } from '#shared/settings/vocabulary'
 import { startTestBackend, TestUser } from '../../../../platform/backend/testing/test-user'
 import type { AgentEvents } from '../events'
 import type { AgentFetch } from '../model/agent-fetch'
@@ -27,6 +28,7 @@ let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[N
 /** What the agent does with the next message. */
 let answer: (turn: AgentTurnRequest) => Promise<string>
 let route: () => AgentModelRoute
+let permissionMode: HomeAgentMode
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -40,6 +42,7 @@ beforeEach(async () => {
   events = []
   answer = async () => 'Hello'
   route = () => ({ kind: 'nuv' })
+  permissionMode = 'auto'
   chat = startChat()
 })
 afterEach(async () => {
@@ -65,6 +68,7 @@ function startChat() {
     appApi: {} as AgentAppApi,
     directFetch: fetch,
     runtime,
+    readPermissionMode: async () => permissionMode,
     emit: (event, payload) => void events.push({ event, payload } as never),
   })
 }
@@ -295,7 +299,9 @@ test.each([
     withoutTools = turn.withoutTools
     return 'Done'
   }
-  await chat.sendMessage({ text: 'Go', mode })
+  permissionMode = mode
+  // Pages always send "auto".
+  await chat.sendMessage({ text: 'Go', mode: 'auto' })
   expect(withoutTools).toEqual(names)
 })
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#shared/agent/records'
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
+import type { HomeAgentMode } from '#shared/settings/vocabulary'
 import type { EmitAgentEvent } from '../events'
 import type { AgentAppApi, AgentToolApi } from '../tools/environment'
 import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
@@ -22,6 +23,8 @@ export interface AgentChatOptions extends TurnSources {
   toolApi: AgentToolApi
   appApi: AgentAppApi
   runtime: AgentRuntime
+  /** The user's own setting: what a page asks for doesn't change it. */
+  readPermissionMode(): Promise<HomeAgentMode>
   emit: EmitAgentEvent
   now?(): string
 }
@@ -225,8 +228,8 @@ export class AgentChatService {
   }
 
   async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
-    const { conversationId, text: userPrompt, persona = 'bear', promptContext, mode, signal, timeline } = turn
-    const { runtime, toolApi, appApi } = this.#options
+    const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
+    const { runtime, toolApi, appApi, readPermissionMode } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
     const { finalText } = await runtime.runTurn({
       ...prepared,
@@ -235,7 +238,7 @@ export class AgentChatService {
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
-      withoutTools: mode === 'approval' ? TOOLS_TO_APPROVE : [],
+      withoutTools: (await readPermissionMode()) === 'approval' ? TOOLS_TO_APPROVE : [],
       tools: {
         toolApi,
         appApi,
