@@ -33,6 +33,8 @@ test('an application whose keys go to a named part of its window is found as its
   const part = openWindow(window, 'part-for-keys')
   const windows = await Windows.open(connection)
   const found = await waitUntil('the window manager has it', async () => {
+    // One that has only just started can miss a window.
+    connection.client.MapWindow(window)
     const application = await windows.find(window)
     return application?.isManaged && application
   })
