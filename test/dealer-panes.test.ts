@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { Clipboard } from '../platform/desktop/contract'
 import { SystemClipboard } from '../platform/desktop/system/clipboard'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
@@ -41,6 +41,12 @@ afterAll(async () => {
 
 /** What the user wanted of sites, as the workspace hears it. */
 const wishes: string[] = []
+const opened: DealerWindowManager[] = []
+
+// Also after a failure: the next window would stand behind.
+afterEach(() => {
+  for (const { shellWindow } of opened.splice(0)) if (!shellWindow?.isDestroyed()) shellWindow?.destroy()
+})
 
 function openSites(...ids: DealerSourceId[]): DealerWindowManager {
   const manager = new DealerWindowManager({
@@ -56,6 +62,7 @@ function openSites(...ids: DealerSourceId[]): DealerWindowManager {
     },
     onMenuWanted: ({ sourceId }, { linkUrl }) => wishes.push(`menu for ${linkUrl} in ${sourceId}`),
   })
+  opened.push(manager)
   manager.shellWindow = shell.desktop.windows.create({ ...WORK_AREA, frame: false, page: {} })
   manager.layout = computeWorkspaceLayout(WORK_AREA, ids, null)
   for (const pane of manager.layout.panes) {
@@ -74,7 +81,6 @@ test('each site is asked exactly once, however it takes its questions', async ()
   await waitUntil('all are asked', () => ids.every(id => sites.asked(id).length > 0))
   for (const id of ids)
     expect([id, sites.asked(id).map(question => question.replaceAll('\r', ''))]).toEqual([id, [QUERY]])
-  manager.shellWindow!.destroy()
 })
 
 const pageOf = (manager: DealerWindowManager, id: DealerSourceId) => manager.findBySourceId(id)!.pageView.page
@@ -103,7 +109,6 @@ test('a site that crashes comes back by itself and is asked again; one that only
   sites.setTrouble('baidu', null)
   baidu.pageView.page.reload()
   await waitUntil('it is ready again', isReady(manager))
-  manager.shellWindow!.destroy()
 })
 
 test('a site that cannot be loaded is in trouble until somebody loads it again', async () => {
@@ -120,14 +125,14 @@ test('a site that cannot be loaded is in trouble until somebody loads it again',
   sites.setTrouble('sogou', null)
   sogou.pageView.page.reload()
   await waitUntil('it is ready', isReady(manager))
-  manager.shellWindow!.destroy()
 })
 
 test('a closed site comes back where it was, with the page that it showed and without a new question', async () => {
+  const before = sites.asked('gemini').length
   const manager = openSites('google', 'gemini', 'zhihu')
   await waitUntil('all are ready', isReady(manager))
   const { page } = manager.findBySourceId('gemini')!.pageView
-  await waitUntil('it is asked', () => sites.asked('gemini').length > 0)
+  await waitUntil('it is asked', () => sites.asked('gemini').length === before + 1)
   const asked = sites.asked('gemini')
   await page.run(`history.pushState(0, '', '/app/talk')`)
   await waitUntil('it is there', () => page.url().endsWith('/talk'))
@@ -148,18 +153,17 @@ test('a text is pasted into the field under the point, and the clipboard is as i
   const manager = openSites('kimi')
   await waitUntil('it is ready', isReady(manager))
   const page = pageOf(manager, 'kimi')
-  await waitUntil('its field is there', () => page.run(`!!document.querySelector('#field')`))
+  await waitUntil('it is asked', () => sites.asked('kimi').length > 0)
   const [x, y] = (await page.run(`{
     const { left, top } = document.querySelector('#field').getBoundingClientRect()
     ;[left + 8, top + 8]
   }`)) as [number, number]
   await clipboard.write({ text: 'copied', html: '<b>copied</b>' })
   expect(await pasteIntoPaneBySourceId(manager, 'kimi', x, y, 'a note')).toBe(true)
-  expect(await page.run(`document.querySelector('#field').textContent`)).toContain('a note')
+  await expect.poll(() => page.run(`document.querySelector('#field').textContent`)).toContain('a note')
   await waitUntil('the clipboard is back', async () => (await clipboard.readHtml()) === '<b>copied</b>')
   expect(await pasteIntoPaneBySourceId(manager, 'kimi', 200, 20, 'lost')).toBe(false)
   expect(await clipboard.readText()).toBe('copied')
-  manager.shellWindow!.destroy()
 })
 
 test('a site that hangs gets a new process', async () => {
@@ -170,7 +174,6 @@ test('a site that hangs gets a new process', async () => {
   await waitUntil('it is noticed', () => yandex.debugEvent === 'unresponsive')
   await waitUntil('it is ready again', isReady(manager))
   expect(await yandex.pageView.page.run('6 * 7')).toBe(42)
-  manager.shellWindow!.destroy()
 })
 
 test("keys and menus are the workspace's own also where a site shows another one in a frame", async () => {
@@ -194,5 +197,4 @@ test("keys and menus are the workspace's own also where a site shows another one
   await screen.press('ctrl+r')
   await screen.run('xdotool', 'mousemove', String(x + 60), String(y + 180), 'click', '3')
   await expect.poll(() => wishes).toEqual(['KeyR in sogou', 'menu for https://grok.com/result/1 in sogou'])
-  manager.shellWindow!.destroy()
 })

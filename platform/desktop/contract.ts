@@ -351,8 +351,8 @@ export interface WebPage extends Page {
   goForward(): void
   /** The keys go there from now on. */
   focus(): void
-  /** What its menu does with the selection and the field that has the focus. */
-  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): void
+  /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
+  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void>
   /** Runs in the page's own world as if its user had done it; settles with the script's value. */
   run(script: string): Promise<unknown>
   /** What it shows now, as a JPEG picture; quality from 0 to 100. */

@@ -93,8 +93,9 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#setup.focus()
   }
 
-  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): void {
-    this.session?.post('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  async edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void> {
+    const session = await this.ready
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
   }
 
   async run(script: string): Promise<unknown> {

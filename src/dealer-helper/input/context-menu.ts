@@ -23,7 +23,10 @@ function paneMenu(
   const hasSelection = selectionText !== ''
   const act = (action: Parameters<typeof performPaneAction>[2]) => () =>
     performPaneAction(manager, sourceId, action)
-  const edit = (command: Parameters<typeof page.edit>[0]) => () => page.edit(command)
+  const edit = (command: Parameters<typeof page.edit>[0]) => () => {
+    // The page may have gone while its menu was open.
+    page.edit(command).catch(() => {})
+  }
   const groups: MenuItem[][] = [
     linkUrl
       ? [

@@ -8,6 +8,8 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 /** A site may put an editor in the place of what was clicked. */
 const CLICK_SETTLES_MS = 60
 const PASTE_SETTLES_MS = 200
+/** A busy page takes its time, and would get what the clipboard held before. One that hangs must not keep it for good. */
+const PASTE_PATIENCE_MS = 10_000
 
 /** Pastes the text where the point of the site's page is. False when no field takes it there. */
 export async function pasteIntoPaneBySourceId(
@@ -49,8 +51,9 @@ async function pasteText(page: WebPage, text: string): Promise<void> {
   const { clipboard } = getDesktop()
   const before = await clipboard.readAll()
   await clipboard.writeText(text)
-  page.edit('paste')
-  setTimeout(() => putBack(before, text), PASTE_SETTLES_MS)
+  const isTaken = Promise.race([page.edit('paste'), delay(PASTE_PATIENCE_MS, undefined, { ref: false })])
+  const putBackSoon = () => setTimeout(() => putBack(before, text), PASTE_SETTLES_MS)
+  isTaken.then(putBackSoon, putBackSoon)
 }
 
 /** Unless the user has copied something meanwhile. */

@@ -107,7 +107,7 @@ export class FakeWebPage extends FakePage implements WebPage {
     this.hasFocus = true
     this.emit('focus')
   }
-  edit(command: string): void {
+  async edit(command: string): Promise<void> {
     this.edits.push(command)
   }
   async run(script: string): Promise<unknown> {
