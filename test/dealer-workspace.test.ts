@@ -65,3 +65,12 @@ test('one spoken question is answered by five live sites side by side, and the n
   await waitUntil('all sites are ready again', isReady, PATIENCE)
   expect((await workspace()).windowCount).toBe(5)
 })
+
+test('a demonstration does not show what the user has asked', async () => {
+  await search('what did the doctor mean')
+  await user.desktop.press('ctrl+alt+d')
+  const developerTools = await user.application.page('debug')
+  await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
+  expect((await workspace()).active).toBe(false)
+  await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
+})

@@ -75,6 +75,8 @@ export function createDealer({ desktop, settings, notes, backend }: DealerServic
       requests: { ...requests, ...forDevelopers },
       messages,
       snapshotSent: snapshot => client.sendDealerSnapshot(snapshot),
+      // What the sites were asked belongs to the workspace that has gone.
+      demoModeChanged: () => client.closeDealerWindows(),
       displaysChanged: () => void client.sendDealerCommand({ kind: 'reconcile-display' }),
       stop: () => stress.stopDealerStress(),
       async shutDown({ forUpdate }) {
