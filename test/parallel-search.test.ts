@@ -68,9 +68,13 @@ test('the next search asks the sources that were chosen and sorted, by mouse or 
   await click('Settings')
   await user.page.locator('#settings-tab-dealer').click()
   await user.page.locator('[data-card=google]').wait()
+  await user.page.focus('[data-card=google] [aria-label="Remove source"]')
+  // The second one takes it back: the focus has gone with the source, which now comes last.
+  for (const key of ['Enter', 'Enter'] as const) await user.page.keyboard.press(key)
+  await expect.poll(searched).toBe('baidu sogou google')
   await clickIn('sogou', 'Remove source')
   await clickIn('zhihu', 'Add to parallel search')
-  await expect.poll(searched).toBe('google baidu zhihu')
+  await expect.poll(searched).toBe('baidu google zhihu')
 
   await click('Nuvra window', 'radio')
   await expect.poll(searched).toBe('google chatgpt perplexity gemini grok')
@@ -97,10 +101,10 @@ test('the next search asks the sources that were chosen and sorted, by mouse or 
   await expect.poll(searched).toBe('chatgpt perplexity google grok gemini')
 
   await click('Default browser', 'radio')
-  await expect.poll(searched).toBe('google baidu zhihu')
+  await expect.poll(searched).toBe('baidu google zhihu')
   await search('why is the sky blue')
   await expect.poll(opened).toHaveLength(3)
   expect((await opened()).map(address => new URL(address).host)).toEqual([
-    ...['www.google.com', 'www.baidu.com', 'www.zhihu.com'],
+    ...['www.baidu.com', 'www.google.com', 'www.zhihu.com'],
   ])
 })

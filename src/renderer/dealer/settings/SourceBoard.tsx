@@ -9,6 +9,7 @@ import {
 } from '@dnd-kit/core'
 import { rectSortingStrategy, SortableContext, sortableKeyboardCoordinates } from '@dnd-kit/sortable'
 import { useMemo, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { DEALER_SOURCE_REGISTRY } from '#shared/dealer/sites'
 import {
   type DealerSearchSource,
@@ -28,6 +29,8 @@ import './SourceBoard.css'
 
 const CARDS = 'settings-group__card--plain'
 const MOST = { count: MAX_ENABLED_DEALER_SOURCES }
+/** Adds the source or removes it. */
+const switchOf = (id: DealerSourceId) => `[data-card=${id}] button:not(.source-card__handle)`
 
 /** The sites that a search asks, side by side as they will stand, and those that it could ask. */
 export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBrowserSources' }) {
@@ -44,18 +47,24 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
   const available = sources.filter(source => !source.enabled)
 
   const board = useRef<HTMLDivElement>(null)
-  const rememberPlaces = useFlipAnimation(board, sources)
-  const store = (changed: DealerSearchSource[]) => {
-    rememberPlaces()
-    void draft.store(settings => ({ ...settings, [setting]: changed }))
+  const glide = useFlipAnimation(board)
+  const store = (changed: DealerSearchSource[]) =>
+    flushSync(() => void draft.store(settings => ({ ...settings, [setting]: changed })))
+  const switchOver = (id: DealerSourceId, changed: DealerSearchSource[]) => {
+    const isByKeys = document.activeElement?.matches(':focus-visible')
+    glide(() => {
+      store(changed)
+      // The pressed button is gone: the keyboard goes on at the one that would take it back.
+      if (isByKeys) board.current!.querySelector<HTMLElement>(switchOf(id))!.focus()
+    })
   }
   const add = (id: DealerSourceId) => {
     if (isFull(sources)) toast.show(t('已达上限，最多同时启用 {{count}} 个并行搜索来源', MOST))
-    else store(withSource(sources, id))
+    else switchOver(id, withSource(sources, id))
   }
   const finishMove = ({ active, over }: DragEndEvent) => {
     if (!over || over.id === active.id) return
-    store(withSourceMoved(sources, active.id as DealerSourceId, over.id as DealerSourceId))
+    glide(() => store(withSourceMoved(sources, active.id as DealerSourceId, over.id as DealerSourceId)))
   }
 
   const sensors = useSensors(
@@ -90,7 +99,11 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
           <SortableContext items={enabled} strategy={rectSortingStrategy}>
             <ul className="source-board__enabled">
               {enabled.map(({ id }) => (
-                <EnabledSourceCard key={id} id={id} onRemove={() => store(withoutSource(sources, id))} />
+                <EnabledSourceCard
+                  key={id}
+                  id={id}
+                  onRemove={() => switchOver(id, withoutSource(sources, id))}
+                />
               ))}
             </ul>
           </SortableContext>

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 
 const GLIDE_MS = 320
 const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
@@ -6,39 +6,33 @@ const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
 const FAR_UP_PX = 40
 
 /**
- * Lets the cards of a board, each with its `data-card`, glide to their places in a new order. Call the function just
- * before the order changes: a card that is being carried starts from where the hand has left it.
+ * Lets the cards of a board, each with its `data-card`, glide to where `change` has brought them by the time it returns.
+ * A card that is being carried starts from where the hand has left it.
  */
-export function useFlipAnimation(board: RefObject<HTMLElement | null>, order: unknown): () => void {
-  const placesBefore = useRef<Map<string, Place> | null>(null)
+export function useFlipAnimation(board: RefObject<HTMLElement | null>): (change: () => void) => void {
   const glides = useRef<Animation[]>([])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the order has changed
-  useLayoutEffect(() => {
-    const before = placesBefore.current
-    placesBefore.current = null
-    if (!before || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  return change => {
+    const before = placesOf(board.current!)
+    change()
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
     for (const glide of glides.current) glide.cancel()
     const moves = [...placesOf(board.current!)].flatMap(([id, { card, x, y }]) => {
       const from = before.get(id)
       const way = from && { x: from.x - x, y: from.y - y }
       return way && Math.hypot(way.x, way.y) >= 0.5 ? [{ card, way }] : []
     })
+    const length = ({ way }: (typeof moves)[number]) => Math.hypot(way.x, way.y)
+    const farthest = moves.toSorted((a, b) => length(b) - length(a))[0]
+    // Before it glides: then it would be looked for where it comes from.
+    if (farthest && farthest.way.y >= FAR_UP_PX) {
+      farthest.card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+    }
     glides.current = moves.map(({ card, way }) =>
       card.animate(
         { translate: [`${way.x}px ${way.y}px`, '0px 0px'] },
         { duration: GLIDE_MS, easing: EASING },
       ),
     )
-    const length = ({ way }: (typeof moves)[number]) => Math.hypot(way.x, way.y)
-    const farthest = moves.toSorted((a, b) => length(b) - length(a))[0]
-    if (farthest && farthest.way.y >= FAR_UP_PX) {
-      farthest.card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
-    }
-  }, [order])
-
-  return () => {
-    placesBefore.current = placesOf(board.current!)
   }
 }
 
