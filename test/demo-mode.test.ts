@@ -57,6 +57,8 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
     await nuv.clearHistory()
     await nuv.phrasesCreate({ text: 'sample' })
     await nuv.updateProfile({ displayName: 'Somebody' })
+    // As the settings do it for whoever chooses another hotkey.
+    await nuv.suspendHotkey()
     await nuv.saveSettings({
       ...settings,
       uiLanguage: 'zh',
@@ -64,6 +66,7 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
       hotkey: 'F9',
       launchAtLogin: false,
     })
+    await nuv.resumeHotkey()
   })
   await see('周一站会')
   expect(filesOnDisk()).toEqual(before)

@@ -58,6 +58,8 @@ export function createHotkeys(services: HotkeyServices): {
         if (problem) showNoticeInHud({ kind: 'info', message: mt(problem.source) }, HIDDEN_KEYS_NOTICE_MS)
       },
       runtimeReady: registerHotkeys,
+      // Whoever tried another key there has it no longer.
+      demoModeChanged: registerHotkeys,
       async settingsChanged({ before, after }) {
         if (!deepEqual(hotkeysOf(before), hotkeysOf(after))) await registerPrimaryHotkeys(after)
       },
