@@ -81,7 +81,7 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
       <SettingsGroup
         title={
           <>
-            {t('已启用来源')}
+            {t('已启用来源')}{' '}
             <span className="source-board__count">
               {enabled.length} / {MAX_ENABLED_DEALER_SOURCES}
             </span>

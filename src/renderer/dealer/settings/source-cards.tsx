@@ -1,6 +1,7 @@
 import { useSortable } from '@dnd-kit/sortable'
 import { CSS } from '@dnd-kit/utilities'
 import { GripVertical, Plus, X } from 'lucide-react'
+import { useId } from 'react'
 import { DEALER_SOURCE_REGISTRY } from '#shared/dealer/sites'
 import { type DealerSourceId, MAX_ENABLED_DEALER_SOURCES } from '#shared/settings/vocabulary'
 import { useI18n } from '../../base/i18n'
@@ -24,6 +25,7 @@ export function EnabledSourceCard({ id, onRemove }: { id: DealerSourceId; onRemo
   const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } =
     useSortable({ id, animateLayoutChanges: () => false })
   const { name, kind } = DEALER_SOURCE_REGISTRY[id]
+  const nameId = useId()
   return (
     <li
       ref={setNodeRef}
@@ -40,15 +42,17 @@ export function EnabledSourceCard({ id, onRemove }: { id: DealerSourceId; onRemo
         {...attributes}
         {...listeners}
         aria-roledescription={undefined}
-        aria-description={t(name)}
+        aria-describedby={`${nameId} ${attributes['aria-describedby']}`}
       >
         <GripVertical />
       </IconButton>
-      <IconButton label={t('移出来源')} side="bottom" aria-description={t(name)} onClick={onRemove}>
+      <IconButton label={t('移出来源')} side="bottom" aria-describedby={nameId} onClick={onRemove}>
         <X />
       </IconButton>
       <SiteLogo id={id} />
-      <span className="source-card__name">{t(name)}</span>
+      <span id={nameId} className="source-card__name">
+        {t(name)}
+      </span>
       <span className="source-card__kind">{t(KIND_LABELS[kind])}</span>
     </li>
   )
