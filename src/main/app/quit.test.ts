@@ -123,8 +123,11 @@ test('an update that fails after the clean-up is told, then the application star
   const { desktop, quit } = prepare()
   const told = vi.spyOn(desktop.dialogs, 'error')
   await quit.prepareUpdateInstall()
-  await quit.recoverFromFailedInstall('no permission')
-  expect(told).toHaveBeenCalledWith('The update could not be installed', 'no permission')
+  await quit.recoverFromFailedInstall('更新包已损坏，请重新下载。')
+  expect(told).toHaveBeenCalledWith(
+    'The update could not be installed',
+    'The update arrived damaged. Download it again.',
+  )
   expect([desktop.app.relaunches, desktop.app.quits]).toEqual([1, 1])
   expect(desktop.app.isPrevented('quitRequested')).toBe(false)
 })

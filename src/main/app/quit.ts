@@ -81,7 +81,7 @@ export class QuitSequence {
   async recoverFromFailedInstall(reason: string): Promise<void> {
     if (!this.#isCleanedUp) return
     const { app, dialogs } = this.#services
-    await dialogs.error(mt('更新未能安装'), reason)
+    await dialogs.error(mt('更新未能安装'), mt(reason))
     app.relaunch()
     app.quit()
   }

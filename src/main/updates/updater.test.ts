@@ -168,4 +168,8 @@ test('a development build says that it can’t update itself', async () => {
   app.isPackaged = false
   await updater.check()
   expect(updater.getState().error).toContain('开发模式')
+  // One that developers only look at ends nothing.
+  updater.replaceState({ ...updater.getState(), state: 'downloaded' })
+  await updater.installAndRestart()
+  expect(updater.getState().state).toBe('downloaded')
 })

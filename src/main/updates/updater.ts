@@ -140,7 +140,8 @@ export class Updater {
 
   /** Does nothing unless an update lies ready. */
   installAndRestart(): Promise<void> {
-    if (this.#state.state !== 'downloaded') return Promise.resolve()
+    // Developers are shown one that isn't there.
+    if (this.#state.state !== 'downloaded' || !this.#found) return Promise.resolve()
     this.#installing ??= this.#install()
     return this.#installing
   }
