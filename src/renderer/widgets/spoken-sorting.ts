@@ -22,8 +22,13 @@ export function spokenSorting<Item extends { id: string; text: string }>(
       draggable: t('按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。'),
     },
     announcements: {
-      onDragStart: ({ active }) => t('已拿起：{{text}}', { text: items[find(active.id)]?.text }),
-      onDragOver: ({ over }) => placeOf(over),
+      // Its own place is told at once, which would drown the words of the start.
+      onDragStart: () => undefined,
+      onDragOver({ active, over }) {
+        const place = placeOf(over)
+        if (over?.id !== active.id) return place
+        return t('已拿起：{{text}}', { text: `${items[find(active.id)]?.text}, ${place}` })
+      },
       onDragEnd({ active, over }) {
         const [moved, target] = [items[find(active.id)], items[find(over?.id)]]
         if (!moved || !target || !mayTakePlace(moved, target)) return

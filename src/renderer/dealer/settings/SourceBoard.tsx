@@ -8,8 +8,7 @@ import {
   useSensors,
 } from '@dnd-kit/core'
 import { rectSortingStrategy, SortableContext, sortableKeyboardCoordinates } from '@dnd-kit/sortable'
-import { useMemo, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { DEALER_SOURCE_REGISTRY } from '#shared/dealer/sites'
 import {
   type DealerSearchSource,
@@ -29,8 +28,6 @@ import './SourceBoard.css'
 
 const CARDS = 'settings-group__card--plain'
 const MOST = { count: MAX_ENABLED_DEALER_SOURCES }
-/** Adds the source or removes it. */
-const switchOf = (id: DealerSourceId) => `[data-card=${id}] button:not(.source-card__handle)`
 
 /** The sites that a search asks, side by side as they will stand, and those that it could ask. */
 export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBrowserSources' }) {
@@ -47,16 +44,22 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
   const available = sources.filter(source => !source.enabled)
 
   const board = useRef<HTMLDivElement>(null)
-  const glide = useFlipAnimation(board)
-  const store = (changed: DealerSearchSource[]) =>
-    flushSync(() => void draft.store(settings => ({ ...settings, [setting]: changed })))
+  const switchedByKeys = useRef<DealerSourceId>(null)
+  // The pressed button is gone: the keyboard goes on at the one that takes it back.
+  useLayoutEffect(() => {
+    if (!switchedByKeys.current) return
+    const button = `[data-card=${switchedByKeys.current}] button:not(.source-card__handle)`
+    board.current!.querySelector<HTMLElement>(button)!.focus()
+    switchedByKeys.current = null
+  })
+  const rememberPlaces = useFlipAnimation(board, sources)
+  const store = (changed: DealerSearchSource[]) => {
+    rememberPlaces()
+    void draft.store(settings => ({ ...settings, [setting]: changed }))
+  }
   const switchOver = (id: DealerSourceId, changed: DealerSearchSource[]) => {
-    const isByKeys = document.activeElement?.matches(':focus-visible')
-    glide(() => {
-      store(changed)
-      // The pressed button is gone: the keyboard goes on at the one that would take it back.
-      if (isByKeys) board.current!.querySelector<HTMLElement>(switchOf(id))!.focus()
-    })
+    if (document.activeElement?.matches(':focus-visible')) switchedByKeys.current = id
+    store(changed)
   }
   const add = (id: DealerSourceId) => {
     if (isFull(sources)) toast.show(t('已达上限，最多同时启用 {{count}} 个并行搜索来源', MOST))
@@ -64,7 +67,7 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
   }
   const finishMove = ({ active, over }: DragEndEvent) => {
     if (!over || over.id === active.id) return
-    glide(() => store(withSourceMoved(sources, active.id as DealerSourceId, over.id as DealerSourceId)))
+    store(withSourceMoved(sources, active.id as DealerSourceId, over.id as DealerSourceId))
   }
 
   const sensors = useSensors(

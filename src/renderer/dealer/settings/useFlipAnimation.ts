@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 const GLIDE_MS = 320
 const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
@@ -6,15 +6,18 @@ const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
 const FAR_UP_PX = 40
 
 /**
- * Lets the cards of a board, each with its `data-card`, glide to where `change` has brought them by the time it returns.
- * A card that is being carried starts from where the hand has left it.
+ * Lets the cards of a board, each with its `data-card`, glide to their places in a new order. Call the function just
+ * before the order changes: a card that is being carried starts from where the hand has left it.
  */
-export function useFlipAnimation(board: RefObject<HTMLElement | null>): (change: () => void) => void {
+export function useFlipAnimation(board: RefObject<HTMLElement | null>, order: unknown): () => void {
+  const placesBefore = useRef<Map<string, Place> | null>(null)
   const glides = useRef<Animation[]>([])
-  return change => {
-    const before = placesOf(board.current!)
-    change()
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the order has changed
+  useLayoutEffect(() => {
+    const before = placesBefore.current
+    placesBefore.current = null
+    if (!before || matchMedia('(prefers-reduced-motion: reduce)').matches) return
     for (const glide of glides.current) glide.cancel()
     const moves = [...placesOf(board.current!)].flatMap(([id, { card, x, y }]) => {
       const from = before.get(id)
@@ -33,6 +36,10 @@ export function useFlipAnimation(board: RefObject<HTMLElement | null>): (change:
         { duration: GLIDE_MS, easing: EASING },
       ),
     )
+  }, [order])
+
+  return () => {
+    placesBefore.current = placesOf(board.current!)
   }
 }
 
