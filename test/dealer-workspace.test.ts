@@ -67,7 +67,9 @@ test('one spoken question is answered by five live sites side by side, and the n
 })
 
 test('a demonstration does not show what the user has asked', async () => {
-  await search('what did the doctor mean')
+  const question = 'what did the doctor mean'
+  await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
+  await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
