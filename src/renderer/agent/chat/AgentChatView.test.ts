@@ -84,6 +84,15 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
   expect(await read('.agent-answer__actions')).toHaveLength(1)
 })
 
+test('what has arrived of an answer stays where it is read when its turn is broken off', async () => {
+  const begun = [user('Why?'), tool('success')]
+  await record([...begun, text('w', 'Because', { streaming: true })])
+  await seen(ANSWER).toEqual(['Because'])
+  await record([...begun, text('w', 'Because', { presentation: 'intermediate' })], false)
+  await seen('.agent-process__head').toEqual(['Tools: 1 · Steps: 0'])
+  expect(await read(ANSWER)).toEqual(['Because'])
+})
+
 test('a question is answered by a click', async () => {
   const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
   const question = {
