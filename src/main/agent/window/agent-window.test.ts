@@ -119,3 +119,14 @@ test('a failure that came before the page is told when the page is there, and no
   events.follow(window.page, 'a')
   expect(told()).toEqual([])
 })
+
+test('a page that is lost comes back; one that is lost again and again takes its window with it', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const window = open()
+  for (let time = 0; time < 3; time++) {
+    window.page.crash()
+    expect([window.page.isCrashed(), window.isDestroyed()]).toEqual([false, false])
+  }
+  window.page.crash()
+  expect(mainState.agentWindow).toBeNull()
+})
