@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
@@ -13,7 +14,7 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export function AgentTurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
+export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTurnViewProps) => {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
   // The user may be reading it when the turn ends.
@@ -37,4 +38,4 @@ export function AgentTurnView({ turn, isRunning, textOf, copying }: AgentTurnVie
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
   )
-}
+})
