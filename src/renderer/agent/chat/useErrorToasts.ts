@@ -24,21 +24,21 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
   const toast = useToast()
   const shownId = useRef<number | null>(null)
 
-  // The next message leaves it behind, also one that was spoken.
   const forget = useEffectEvent(() => {
     if (shownId.current !== null) toast.dismiss(shownId.current)
   })
+  // The next message leaves it behind, also one that was spoken.
   useEffect(() => {
     if (sending) forget()
   }, [sending])
 
   const show = useEffectEvent((shown: NonNullable<typeof error>) => {
-    const options = {
+    forget()
+    shownId.current = toast.show(agentErrorMessage(shown, t), {
       iconVariant: 'warn',
       autoDismissMs: SHOWN_MS,
       autoDismiss: document.hasFocus(),
-    } as const
-    shownId.current = toast.show(agentErrorMessage(shown, t), options)
+    })
     clearError()
   })
   useEffect(() => {
