@@ -93,18 +93,26 @@ test('what has arrived of an answer stays where it is read when its turn is brok
   expect(await read(ANSWER)).toEqual(['Because'])
 })
 
+const question = {
+  id: 'q',
+  createdAt,
+  updatedAt: createdAt,
+  role: 'interaction',
+  interactionId: 'i',
+  sessionId: 's',
+  kind: 'ask_user',
+  question: 'Which?',
+}
+
+test('who is writing elsewhere when a question takes the focus doesn’t answer it', async () => {
+  const sent = page.call('writeOnInto', '.agent-question input', 'Enter')
+  await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
+  expect(await sent).toBe(false)
+  await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
+})
+
 test('a question is answered by a click', async () => {
   const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
-  const question = {
-    id: 'q',
-    createdAt,
-    updatedAt: createdAt,
-    role: 'interaction',
-    interactionId: 'i',
-    sessionId: 's',
-    kind: 'ask_user',
-    question: 'Which?',
-  }
   await record([user('Go'), { ...question, status: 'pending', options, allowCustomInput: true }])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', '10.'])
   await press('B.No 2')

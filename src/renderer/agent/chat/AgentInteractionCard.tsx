@@ -5,6 +5,7 @@ import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import type { InteractionItem } from './turns'
+import { useDeliberateEnter } from './useDeliberateEnter'
 import './AgentInteractionCard.css'
 
 const INTERACTION_OPTION_KEYS = 'ABCDEFGHI'
@@ -117,6 +118,7 @@ function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
         placeholder={t('输入你的回答')}
         aria-label={t('输入你的回答')}
         onChange={event => setWritten(event.target.value)}
+        {...useDeliberateEnter()}
       />
       <IconButton type="submit" label={t('提交回答')} disabled={!text || isDisabled}>
         <ArrowUp />
