@@ -4,6 +4,7 @@ import { type DemoWorkspace, setDemoWorkspace } from '../../base/demo-state'
 import { mainState } from '../../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
 import type { FakeWindow } from '../../base/testing/fake-windows'
+import { sampleSession } from '../../base/testing/sample-snapshot'
 import { AgentWindowHost } from './agent-window'
 import { AgentEventRouter } from './event-router'
 
@@ -16,6 +17,7 @@ beforeEach(() => {
   desktop = installFakeDesktop()
   main = desktop.windows.create({ width: 1000, height: 700, page: {} })
   mainState.mainWindow = main
+  mainState.activeSession = null
   main.focus()
   host = new AgentWindowHost()
   events = new AgentEventRouter(host)
@@ -102,6 +104,14 @@ test('each question brings the window to the front once', () => {
     false,
     true,
   ])
+})
+
+test('a question leaves the focus to whoever is dictating', () => {
+  const window = open()
+  window.minimize()
+  mainState.activeSession = sampleSession()
+  host.focusAgentWindow()
+  expect([window.isMinimized(), window.isFocused()]).toEqual([false, false])
 })
 
 test('a failure that came before the page is told when the page is there, and not again', () => {

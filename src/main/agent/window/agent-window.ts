@@ -58,10 +58,14 @@ export class AgentWindowHost {
 
   /** With all of it to be seen. */
   focusAgentWindow(): void {
-    const { agentWindow } = mainState
+    const { agentWindow, activeSession } = mainState
     this.setAgentWindowCollapsed(false)
     if (agentWindow?.isMinimized()) agentWindow.restore()
-    agentWindow?.show()
+    if (activeSession) {
+      // With the focus, what its user is dictating somewhere else would go to the agent.
+      agentWindow?.showInactive()
+      agentWindow?.moveToTop()
+    } else agentWindow?.show()
   }
 
   setAgentWindowPinned(isPinned: boolean): void {
