@@ -113,7 +113,9 @@ test('who is writing elsewhere when a question takes the focus doesn’t answer 
 
 test('a question is answered by a click', async () => {
   const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
-  await record([user('Go'), { ...question, status: 'pending', options, allowCustomInput: true }])
+  const asking = { agentName: '子 Agent 2', agentDepth: 1 }
+  await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
+  await seen('.agent-question > p').toEqual(['Sub-agent 2 needs your answer.'])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', '10.'])
   await press('B.No 2')
   await expect

@@ -4,6 +4,7 @@ import type { HomeAgentInteractionAnswer } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
+import { subAgentName } from '../trace/sub-agent-name'
 import type { InteractionItem } from './turns'
 import { useDeliberateEnter } from './useDeliberateEnter'
 import './AgentInteractionCard.css'
@@ -29,9 +30,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
   }
   const answer = (given: HomeAgentInteractionAnswer) => void submit(onAnswer(interactionId, given))
   const asking =
-    agentDepth > 0
-      ? `${item.agentName ?? t('子 Agent')} ${t('需要你的回答。')}`
-      : t('Nuvra Agent 需要你的回答。')
+    agentDepth > 0 ? `${subAgentName(item, t)} ${t('需要你的回答。')}` : t('Nuvra Agent 需要你的回答。')
 
   return (
     <section className="agent-question" aria-live="polite">
