@@ -86,18 +86,20 @@ test('a question is seen, also in a collapsed window', () => {
   expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
 })
 
+const ask = (...questions: string[]) => {
+  const items = questions.map(id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem)
+  const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
+  events.emit('agentConversationChanged', { conversationId: 'a', record })
+}
+
 test('each question brings the window to the front once', () => {
   const window = open()
-  const change = (...questions: string[]) => {
-    const items = questions.map(
-      id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem,
-    )
-    const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
+  const isBroughtUp = (...questions: string[]) => {
     main.focus()
-    events.emit('agentConversationChanged', { conversationId: 'a', record })
+    ask(...questions)
     return window.isFocused()
   }
-  expect([change(), change('1'), change('1'), change(), change('2')]).toEqual([
+  expect([isBroughtUp(), isBroughtUp('1'), isBroughtUp('1'), isBroughtUp(), isBroughtUp('2')]).toEqual([
     false,
     true,
     false,
@@ -106,12 +108,15 @@ test('each question brings the window to the front once', () => {
   ])
 })
 
-test('a question leaves the focus to whoever is dictating', () => {
+test('a question waits until its user has dictated what goes elsewhere', () => {
   const window = open()
-  window.minimize()
   mainState.activeSession = sampleSession()
-  host.focusAgentWindow()
-  expect([window.isMinimized(), window.isFocused()]).toEqual([false, false])
+  ask('1')
+  events.bringUpQuestion()
+  expect(window.isFocused()).toBe(false)
+  mainState.activeSession = null
+  events.bringUpQuestion()
+  expect(window.isFocused()).toBe(true)
 })
 
 test('a failure that came before the page is told when the page is there, and not again', () => {

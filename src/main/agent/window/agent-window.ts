@@ -58,14 +58,10 @@ export class AgentWindowHost {
 
   /** With all of it to be seen. */
   focusAgentWindow(): void {
-    const { agentWindow, activeSession } = mainState
+    const { agentWindow } = mainState
     this.setAgentWindowCollapsed(false)
     if (agentWindow?.isMinimized()) agentWindow.restore()
-    if (activeSession) {
-      // With the focus, what its user is dictating somewhere else would go to the agent.
-      agentWindow?.showInactive()
-      agentWindow?.moveToTop()
-    } else agentWindow?.show()
+    agentWindow?.show()
   }
 
   setAgentWindowPinned(isPinned: boolean): void {
