@@ -45,9 +45,12 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     if (error) show(error)
   }, [error])
 
-  useWindowEvent('focus', () => {
-    if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: true })
-  })
+  const waitForUser = () => {
+    if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: document.hasFocus() })
+  }
+  useWindowEvent('focus', waitForUser)
+  // A window that has just been opened takes itself for the one that its user works in.
+  useWindowEvent('blur', waitForUser)
   const offerRetry = useEffectEvent((message: string | undefined) => {
     const id = shownId.current
     if (id === null) return
