@@ -124,15 +124,9 @@ test('a first turn that failed before the window was there is told once, and can
   const page = await tellAgent('tell me a story')
   await seen(page, 'Your API service is limiting requests.')
   isBusy = false
-  // The notice goes by itself after a moment.
-  const notices = await waitUntil('it can be tried again', () =>
-    page.evaluate(() => {
-      const buttons = document.querySelectorAll<HTMLElement>('.toast .btn')
-      buttons[0]?.click()
-      return buttons.length
-    }),
-  )
-  expect(notices).toBe(1)
+  // Nobody is at the window: the notice waits.
+  expect(await page.$$('.toast')).toHaveLength(1)
+  await page.locator('.toast .btn').click()
   await seen(page, 'Once upon a time')
   model.close()
 })

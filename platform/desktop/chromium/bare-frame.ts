@@ -6,6 +6,11 @@ import { ResizeEdges } from './resize-edges'
 import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, words } from './x11-frame'
 
+const NO_FRAME = 0
+const EVERY_FUNCTION = 1
+/** Resize, move, minimise and close. */
+const ALL_BUT_MAXIMIZE = 2 | 4 | 8 | 32
+
 /**
  * A window among the others whose page has the title bar. The desktop draws nothing around it: asked for a border alone,
  * some window managers would add their title bar all the same.
@@ -16,16 +21,14 @@ export class BareFrame extends ManagedFrame {
 
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
     super(window, connection, shape, atoms, scale)
-    const { _MOTIF_WM_HINTS, _NET_WM_MOVERESIZE } = atoms
-    const withoutFrame = [2, 0, 0, 0, 0]
-    this.client.ChangeProperty(0, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, words(withoutFrame))
-    this.#drag = new ManagerDrag(connection, window, _NET_WM_MOVERESIZE)
+    this.#drag = new ManagerDrag(connection, window, atoms._NET_WM_MOVERESIZE)
     this.#edges = new ResizeEdges(connection, window, scale, (edge, start) => {
       this.#drag.begin(edge, start).catch(() => {})
     })
   }
 
   override apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
+    if (changed.has('isMaximizable')) this.#describe(state)
     super.apply(state, changed)
     if (changed.has('isResizable')) this.#edges.setEnabled(state.isResizable)
   }
@@ -41,6 +44,14 @@ export class BareFrame extends ManagedFrame {
       )
       .then(({ destX, destY }) => this.#drag.begin(MOVE, { x: destX, y: destY }))
       .catch(() => {})
+  }
+
+  #describe({ isMaximizable }: FrameState): void {
+    const { _MOTIF_WM_HINTS } = this.atoms
+    const tellsFunctionsAndFrame = 1 | 2
+    const functions = isMaximizable ? EVERY_FUNCTION : ALL_BUT_MAXIMIZE
+    const hints = [tellsFunctionsAndFrame, functions, NO_FRAME, 0, 0]
+    this.client.ChangeProperty(0, this.handle, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, words(hints))
   }
 
   protected override receive(event: XEvent): void {

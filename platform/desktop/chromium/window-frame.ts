@@ -18,6 +18,7 @@ export interface FrameState {
   isMaximized: boolean
   isFullScreen: boolean
   isResizable: boolean
+  isMaximizable: boolean
   minimumSize: Size
   isAlwaysOnTop: boolean
   skipsTaskbar: boolean
@@ -39,6 +40,7 @@ export function plainState(bounds: Rectangle): FrameState {
     isMaximized: false,
     isFullScreen: false,
     isResizable: true,
+    isMaximizable: true,
     minimumSize: { width: 0, height: 0 },
     isAlwaysOnTop: false,
     skipsTaskbar: false,

@@ -30,7 +30,7 @@ function openWindow() {
   const state = { ...plainState({ x: 0, y: 0, width: 400, height: 300 }), isVisible: false }
   const window = new ChromiumWindow(1, page, state, keeper as unknown as WindowKeeper)
   const frame = new CountingFrame()
-  return { window, frame }
+  return { window, frame, state }
 }
 
 test('a window answers from its own record, and sends only what changes something', () => {
@@ -60,4 +60,16 @@ test('what was asked before the window stood on the desktop is done then', () =>
   window.attach(frame)
   expect(frame.applied).toHaveLength(1)
   expect([window.bounds().width, window.isVisible(), window.isFocused()]).toEqual([500, true, true])
+})
+
+test('a window that isn’t to be maximised comes back when its user does it all the same', () => {
+  const { window, frame, state } = openWindow()
+  window.attach(frame)
+  frame.events.changed.emit({ isMaximized: true })
+  expect(window.isMaximized()).toBe(true)
+  state.isMaximizable = false
+  frame.applied.length = 0
+  frame.events.changed.emit({ isMaximized: true })
+  expect(frame.applied).toEqual([['isMaximized']])
+  expect(window.isMaximized()).toBe(false)
 })

@@ -57,7 +57,11 @@ export class ChromiumWindow implements AppWindow {
     this.#frame = frame
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
-    frame.events.changed.add(change => Object.assign(this.#state, change))
+    frame.events.changed.add(change => {
+      Object.assign(this.#state, change)
+      // Some window managers maximise whatever their user asks them to.
+      if (!this.#state.isMaximizable) this.unmaximize()
+    })
     frame.events.framed.add(margins => this.#change({ margins }))
     applyWhole(frame, this.#state)
     const stop = this.page.onLoadFinished(() => {

@@ -225,6 +225,7 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
     margins,
     isVisible: options.show ?? true,
     isResizable: options.resizable ?? true,
+    isMaximizable: options.maximizable ?? true,
     minimumSize: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
     isAlwaysOnTop: options.alwaysOnTop ?? false,
     skipsTaskbar: options.skipTaskbar ?? false,

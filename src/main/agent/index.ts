@@ -61,7 +61,10 @@ export function agentFeature(services: AgentServices): Feature {
       isInFront: () => window.isAgentWindowFocused(),
       take: dictated => handoff.take(dictated),
     },
-    snapshotSent: () => window.sendAgentWindowSnapshot(),
+    snapshotSent() {
+      window.sendAgentWindowSnapshot()
+      events.bringUpQuestion()
+    },
     signedOut: endConversations,
     demoModeChanged: endConversations,
     async shutDown() {

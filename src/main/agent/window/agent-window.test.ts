@@ -4,6 +4,7 @@ import { type DemoWorkspace, setDemoWorkspace } from '../../base/demo-state'
 import { mainState } from '../../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../../base/testing/fake-desktop'
 import type { FakeWindow } from '../../base/testing/fake-windows'
+import { sampleSession } from '../../base/testing/sample-snapshot'
 import { AgentWindowHost } from './agent-window'
 import { AgentEventRouter } from './event-router'
 
@@ -16,6 +17,7 @@ beforeEach(() => {
   desktop = installFakeDesktop()
   main = desktop.windows.create({ width: 1000, height: 700, page: {} })
   mainState.mainWindow = main
+  mainState.activeSession = null
   main.focus()
   host = new AgentWindowHost()
   events = new AgentEventRouter(host)
@@ -84,24 +86,37 @@ test('a question is seen, also in a collapsed window', () => {
   expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
 })
 
+const ask = (...questions: string[]) => {
+  const items = questions.map(id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem)
+  const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
+  events.emit('agentConversationChanged', { conversationId: 'a', record })
+}
+
 test('each question brings the window to the front once', () => {
   const window = open()
-  const change = (...questions: string[]) => {
-    const items = questions.map(
-      id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem,
-    )
-    const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
+  const isBroughtUp = (...questions: string[]) => {
     main.focus()
-    events.emit('agentConversationChanged', { conversationId: 'a', record })
+    ask(...questions)
     return window.isFocused()
   }
-  expect([change(), change('1'), change('1'), change(), change('2')]).toEqual([
+  expect([isBroughtUp(), isBroughtUp('1'), isBroughtUp('1'), isBroughtUp(), isBroughtUp('2')]).toEqual([
     false,
     true,
     false,
     false,
     true,
   ])
+})
+
+test('a question waits until its user has dictated what goes elsewhere', () => {
+  const window = open()
+  mainState.activeSession = sampleSession()
+  ask('1')
+  events.bringUpQuestion()
+  expect(window.isFocused()).toBe(false)
+  mainState.activeSession = null
+  events.bringUpQuestion()
+  expect(window.isFocused()).toBe(true)
 })
 
 test('a failure that came before the page is told when the page is there, and not again', () => {
@@ -118,4 +133,15 @@ test('a failure that came before the page is told when the page is there, and no
   window.page.sent.length = 0
   events.follow(window.page, 'a')
   expect(told()).toEqual([])
+})
+
+test('a page that is lost comes back; one that is lost again and again takes its window with it', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const window = open()
+  for (let time = 0; time < 3; time++) {
+    window.page.crash()
+    expect([window.page.isCrashed(), window.isDestroyed()]).toEqual([false, false])
+  }
+  window.page.crash()
+  expect(mainState.agentWindow).toBeNull()
 })

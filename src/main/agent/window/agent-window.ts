@@ -8,12 +8,14 @@ import { getDesktop } from '../../base/desktop'
 import { devLog } from '../../base/dev-log'
 import { resolveAppUiLocale } from '../../base/language'
 import { platformName } from '../../base/platform'
+import { isAppQuitting } from '../../base/quitting'
 import { sendEvent } from '../../base/requests'
 import { mainState } from '../../base/state'
 import { PAGE_BRIDGE, rendererUrl, withThemeQuery } from '../../base/windows/address'
 import { effectiveTheme, type ResolvedTheme, WINDOW_BACKGROUND_COLORS } from '../../base/windows/appearance'
 import { appIconPath } from '../../base/windows/icons'
 import { guardWindowNavigation } from '../../base/windows/navigation'
+import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 import { AGENT_WINDOW_MIN_SIZE, placeAgentWindow } from './placement'
 
 /** That of the page's title bar. */
@@ -27,6 +29,7 @@ export class AgentWindowHost {
   #heightBeforeCollapse: number | null = null
   /** Those of the last window, too. */
   #lastBounds: Rectangle | null = null
+  readonly #pageRecovery = new RendererRecoveryPolicy()
 
   get conversationId(): string | null {
     return this.#conversationId
@@ -112,9 +115,20 @@ export class AgentWindowHost {
       window.setAlwaysOnTop(this.#isPinned)
       window.showInactive()
     })
+    window.page.onGone(details => {
+      console.error('[nuv] agent window process gone', details)
+      this.#replaceLostPage(window)
+    })
     window.onClosed(() => this.#forget(window))
     window.loadUrl(url).catch(error => console.error('[nuv] agent window failed to load', error))
     devLog('agent window created')
+  }
+
+  /** Its title bar is lost as well: without a page the window would lie above all others for good. */
+  #replaceLostPage(window: AppWindow): void {
+    const decision = this.#pageRecovery.requestRecovery('crashed', isAppQuitting())
+    if (decision === 'recreate') window.page.reload()
+    else window.destroy()
   }
 
   #forget(window: AppWindow): void {

@@ -11,6 +11,8 @@ import type { AgentWindowHost } from './agent-window'
 /** Brings what the agent does to the pages: all of it to the main window, and its conversation to the agent's own. */
 export class AgentEventRouter {
   readonly #window: AgentWindowHost
+  /** That of the conversation in the agent's window which waits for an answer. */
+  #questionId: string | null = null
   #knownQuestionId: string | null = null
   /** The last one of each conversation that the agent's window didn't show when it happened. */
   readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
@@ -27,7 +29,10 @@ export class AgentEventRouter {
     const { conversationId } = payload
     const isShown = conversationId === this.#window.conversationId
     if ('record' in payload) {
-      if (isShown) this.#bringUpQuestion(payload.record)
+      if (isShown) {
+        this.#questionId = pendingQuestionId(payload.record)
+        this.bringUpQuestion()
+      }
       if (payload.record.activeRun) this.#unseenErrors.delete(conversationId)
     }
     if ('code' in payload && !this.#isFollowed(conversationId))
@@ -50,11 +55,19 @@ export class AgentEventRouter {
     return this.#followed?.conversationId === conversationId && this.#followed.page === agentWindow?.page
   }
 
-  /** Once for each question: the user may have better things to do than to answer. */
-  #bringUpQuestion({ items }: HomeAgentConversationRecord): void {
-    const question = items.find(item => item.role === 'interaction' && item.status === 'pending')
-    const questionId = question?.id ?? null
-    if (questionId !== null && questionId !== this.#knownQuestionId) this.#window.focusAgentWindow()
-    this.#knownQuestionId = questionId
+  /**
+   * Once for each question: the user may have better things to do than to answer. It waits for the end of a dictation,
+   * whose words would go to the agent if its window took the focus.
+   */
+  bringUpQuestion(): void {
+    const isNew = this.#questionId !== null && this.#questionId !== this.#knownQuestionId
+    if (isNew && mainState.activeSession) return
+    this.#knownQuestionId = this.#questionId
+    if (isNew) this.#window.focusAgentWindow()
   }
+}
+
+function pendingQuestionId({ items }: HomeAgentConversationRecord): string | null {
+  const question = items.find(item => item.role === 'interaction' && item.status === 'pending')
+  return question?.id ?? null
 }

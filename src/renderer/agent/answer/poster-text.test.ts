@@ -22,6 +22,7 @@ test.each([
   ['东京下周以晴天为主', ['东京下周', '以晴天为', '主']],
   ['one\n\n two ', ['one', 'two']],
   ['a bcd ef', ['a', 'bcd', 'ef']],
+  ['好，and 1月', ['好，', 'and', '1月']],
   ['abcdefghi', ['abcd', 'efgh', 'i']],
   ['👍👍👍👍👍', ['👍👍👍👍', '👍']],
 ])('%j is wrapped as %j', (text, lines) => expect(wrapPosterLines(drawing, text, 4)).toEqual(lines))

@@ -39,9 +39,9 @@ export function wrapPosterLines(
   return lines
 }
 
-/** What has begun behind the last blank; nothing where the line is a single word. */
+/** What has begun behind the last blank or Chinese sign; nothing where the line is a single word. */
 function wordAtEnd(line: string): string {
-  return line.match(/(?<=\s)[\p{Script=Latin}\p{N}\p{Pd}'’.]+$/u)?.[0] ?? ''
+  return line.match(/(?<=[\s\p{Ideographic}，。、；：！？）])[\p{Script=Latin}\p{N}\p{Pd}'’.]+$/u)?.[0] ?? ''
 }
 
 function shortened(lines: string[]): string[] {

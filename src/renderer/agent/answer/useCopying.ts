@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 
 const MARK_MS = 1400
 
@@ -18,5 +18,5 @@ export function useCopying() {
       // Nothing is marked as copied.
     }
   }, [])
-  return { copiedId: copied?.id ?? null, copy }
+  return useMemo(() => ({ copiedId: copied?.id ?? null, copy }), [copied, copy])
 }

@@ -84,19 +84,38 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
   expect(await read('.agent-answer__actions')).toHaveLength(1)
 })
 
+test('what has arrived of an answer stays where it is read when its turn is broken off', async () => {
+  const begun = [user('Why?'), tool('success')]
+  await record([...begun, text('w', 'Because', { streaming: true })])
+  await seen(ANSWER).toEqual(['Because'])
+  await record([...begun, text('w', 'Because', { presentation: 'intermediate' })], false)
+  await seen('.agent-process__head').toEqual(['Tools: 1 · Steps: 0'])
+  expect(await read(ANSWER)).toEqual(['Because'])
+})
+
+const question = {
+  id: 'q',
+  createdAt,
+  updatedAt: createdAt,
+  role: 'interaction',
+  interactionId: 'i',
+  sessionId: 's',
+  kind: 'ask_user',
+  question: 'Which?',
+}
+
+test('who is writing elsewhere when a question takes the focus doesn’t answer it', async () => {
+  const sent = page.call('writeOnInto', '.agent-question input', 'Enter')
+  await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
+  expect(await sent).toBe(false)
+  await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
+})
+
 test('a question is answered by a click', async () => {
   const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
-  const question = {
-    id: 'q',
-    createdAt,
-    updatedAt: createdAt,
-    role: 'interaction',
-    interactionId: 'i',
-    sessionId: 's',
-    kind: 'ask_user',
-    question: 'Which?',
-  }
-  await record([user('Go'), { ...question, status: 'pending', options, allowCustomInput: true }])
+  const asking = { agentName: '子 Agent 2', agentDepth: 1 }
+  await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
+  await seen('.agent-question > p').toEqual(['Sub-agent 2 needs your answer.'])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', '10.'])
   await press('B.No 2')
   await expect

@@ -67,15 +67,19 @@ export function AgentChatView(props: AgentChatViewProps) {
       {showHistory && <ChatHistory {...props} />}
       <div className="agent-chat__conversation">
         <div ref={thread} className="agent-chat__thread">
-          {turns.map((turn, index) => (
-            <AgentTurnView
-              key={turn.id}
-              turn={turn}
-              isRunning={isRunning && index === turns.length - 1}
-              textOf={textOf}
-              copying={copying}
-            />
-          ))}
+          {turns.map((turn, index) => {
+            const isLast = index === turns.length - 1
+            return (
+              <AgentTurnView
+                key={turn.id}
+                turn={turn}
+                isRunning={isRunning && isLast}
+                // The others aren't drawn again with every word that arrives.
+                textOf={isLast ? textOf : writtenText}
+                copying={copying}
+              />
+            )
+          })}
           {turns.length === 0 && (
             <div className="agent-chat__nothing">
               <Feather size={22} strokeWidth={1.5} aria-hidden />
@@ -116,6 +120,8 @@ export function AgentChatView(props: AgentChatViewProps) {
     </div>
   )
 }
+
+const writtenText = ({ content }: AssistantItem) => content
 
 interface ChatComposerProps extends AgentChatViewProps {
   placeholder: string

@@ -4,7 +4,9 @@ import type { HomeAgentInteractionAnswer } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
+import { subAgentName } from '../trace/sub-agent-name'
 import type { InteractionItem } from './turns'
+import { useDeliberateEnter } from './useDeliberateEnter'
 import './AgentInteractionCard.css'
 
 const INTERACTION_OPTION_KEYS = 'ABCDEFGHI'
@@ -28,9 +30,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
   }
   const answer = (given: HomeAgentInteractionAnswer) => void submit(onAnswer(interactionId, given))
   const asking =
-    agentDepth > 0
-      ? `${item.agentName ?? t('子 Agent')} ${t('需要你的回答。')}`
-      : t('Nuvra Agent 需要你的回答。')
+    agentDepth > 0 ? `${subAgentName(item, t)} ${t('需要你的回答。')}` : t('Nuvra Agent 需要你的回答。')
 
   return (
     <section className="agent-question" aria-live="polite">
@@ -117,6 +117,7 @@ function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
         placeholder={t('输入你的回答')}
         aria-label={t('输入你的回答')}
         onChange={event => setWritten(event.target.value)}
+        {...useDeliberateEnter()}
       />
       <IconButton type="submit" label={t('提交回答')} disabled={!text || isDisabled}>
         <ArrowUp />

@@ -1,9 +1,10 @@
+import { memo } from 'react'
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
-import type { AgentTurn, AssistantItem } from './turns'
+import { type AgentTurn, type AssistantItem, brokenOffAnswer } from './turns'
 
 interface AgentTurnViewProps {
   turn: AgentTurn
@@ -13,16 +14,18 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export function AgentTurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
+export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTurnViewProps) => {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
-  const answer = streamingFinal ?? final
+  // The user may be reading it when the turn ends.
+  const brokenOff = isRunning ? undefined : brokenOffAnswer(turn)
+  const answer = streamingFinal ?? final ?? brokenOff
   const answerText = answer ? textOf(answer) : ''
   const Trace = isRunning && !final ? AgentLiveTrace : AgentProcessSummary
   return (
     <section className="agent-turn">
       {user && <p className="agent-turn__message selectable">{user.content}</p>}
-      <Trace items={traceItems} textOf={textOf} />
+      <Trace items={brokenOff ? traceItems.slice(0, -1) : traceItems} textOf={textOf} />
       {answer && answerText && (
         <AgentAnswer
           id={answer.id}
@@ -35,4 +38,4 @@ export function AgentTurnView({ turn, isRunning, textOf, copying }: AgentTurnVie
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
   )
-}
+})

@@ -42,3 +42,9 @@ function addText(turn: AgentTurn, item: AssistantItem): void {
     turn.streamingFinal = undefined
   }
 }
+
+/** What had arrived of the answer of a turn that was stopped or has failed: nothing follows it. */
+export function brokenOffAnswer({ final, traceItems }: AgentTurn): AssistantItem | undefined {
+  const last = traceItems.at(-1)
+  return !final && last?.role === 'assistant' && last.presentation === 'intermediate' ? last : undefined
+}

@@ -101,7 +101,9 @@ export function AgentHistoryPanel({ agent, onOpen, onNew, onToggleHistory }: Age
               onClick={() => onOpen(id)}
               onContextMenu={event => menu.open(event, menuOf(conversation))}
             >
-              <span className="agent-history__title">{title || t('未命名对话')}</span>
+              <span className="agent-history__title" title={title}>
+                {title || t('未命名对话')}
+              </span>
               <time dateTime={updatedAt}>{shortDate(updatedAt, dateLocale)}</time>
             </PageSidebarCard>
           )

@@ -5,6 +5,7 @@ import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
 import { Spinner } from '../../widgets/Spinner'
 import type { ToolItem } from '../chat/turns'
+import { subAgentName } from './sub-agent-name'
 import { labelOfTool } from './tool-labels'
 
 export function AgentToolItem({ item }: { item: ToolItem }) {
@@ -12,7 +13,6 @@ export function AgentToolItem({ item }: { item: ToolItem }) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
   const { text, icon: Icon } = labelOfTool(item.toolName)
-  const agentName = item.agentName ?? t('子 Agent')
   const detail = [command, stdoutPreview, stderrPreview].filter(Boolean).join('\n')
   return (
     <div className="agent-trace__row" data-status={status}>
@@ -24,7 +24,7 @@ export function AgentToolItem({ item }: { item: ToolItem }) {
       >
         <Icon aria-hidden />
         <span className="agent-trace__label">
-          {agentDepth > 0 && `${agentName} · `}
+          {agentDepth > 0 && `${subAgentName(item, t)} · `}
           {t(text)}
         </span>
         {/* The label has named the agent already. */}

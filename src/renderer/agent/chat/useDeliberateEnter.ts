@@ -1,0 +1,27 @@
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+
+/** Longer than somebody who is writing pauses between two keys. */
+const PAUSE_MS = 1000
+
+/**
+ * For the field of a question, which takes the focus by itself: its user may be writing in another window, and goes on
+ * for a moment. Until they have paused or clicked here, Enter sends nothing.
+ */
+export function useDeliberateEnter() {
+  /** Null from then on. */
+  const lastKeyAt = useRef<number | null>(null)
+  useEffect(() => {
+    lastKeyAt.current = performance.now()
+  }, [])
+  return {
+    onPointerDown() {
+      lastKeyAt.current = null
+    },
+    onKeyDown(event: KeyboardEvent) {
+      if (lastKeyAt.current === null) return
+      const hasPaused = event.timeStamp - lastKeyAt.current > PAUSE_MS
+      lastKeyAt.current = hasPaused ? null : event.timeStamp
+      if (!hasPaused && event.key === 'Enter') event.preventDefault()
+    },
+  }
+}
