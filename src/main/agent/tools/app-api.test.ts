@@ -22,6 +22,8 @@ describe.each([
   let api: AgentAppApi
   const broadcastSnapshot = vi.fn(async () => ({}) as AppSnapshot)
   const deleteNote = vi.fn(async () => {})
+  /** What the user is typing while the agent works. */
+  let saveDrafts: () => Promise<void>
 
   beforeEach(() => {
     vi.clearAllMocks()
@@ -30,6 +32,7 @@ describe.each([
     folder = mkdtempSync(path.join(tmpdir(), 'agent-notes-'))
     stores = createStores({ userDataFolder: folder, interfaceLanguage: () => 'en', forceFiles })
     settings = DEFAULT_SETTINGS
+    saveDrafts = async () => {}
     api = createAgentAppApi({
       stores,
       settings: { read: async () => settings },
@@ -38,6 +41,7 @@ describe.each([
         return { settings } as AppSnapshot
       },
       deleteNote,
+      saveDrafts: () => saveDrafts(),
     })
   })
   afterEach(async () => {
@@ -111,6 +115,13 @@ describe.each([
     await expect(api.deleteNote('gone')).rejects.toThrow('Note not found: gone')
     expect(await stores.notes.findById('note')).toEqual(stored)
     expect([broadcastSnapshot.mock.calls, deleteNote.mock.calls]).toEqual([[], []])
+  })
+
+  test('an edit leaves alone what the user is typing, and the agent hears of it', async () => {
+    await addNote('note', '<p>text</p>')
+    saveDrafts = async () => stores.notes.updateText('note', '<p>text, and more</p>')
+    await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
+    expect(await api.readNote('note')).toMatchObject({ text: 'text, and more' })
   })
 
   test('of the settings only the agent’s own are read and changed', async () => {
