@@ -15,10 +15,12 @@ export function agentFeature(services: AgentServices): Feature {
   const { desktop, settings, signIn } = services
   const configFile = path.join(desktop.app.folder('user-data'), 'agent-model-config.json')
   const modelConfig = new AgentModelConfigStore(configFile, desktop.vault)
-  const window = new AgentWindowHost()
+  let agent: Promise<Agent> | null = null
+  const window = new AgentWindowHost(async conversationId =>
+    (await agent)?.chat.questions.leave(conversationId),
+  )
   const events = new AgentEventRouter(window)
 
-  let agent: Promise<Agent> | null = null
   const getAgent = () => {
     agent ??= import('./agent').then(({ createAgent }) =>
       createAgent({ ...services, modelConfig, emit: events.emit }),

@@ -224,6 +224,29 @@ test('the agent waits for the answer to its question, once', async () => {
   ])
 })
 
+test('without anybody left to answer, the agent goes on without an answer', async () => {
+  const outcomes: AgentQuestionOutcome['kind'][] = []
+  answer = async ({ tools, userPrompt, signal }) => {
+    for (const question of userPrompt.split(' ')) {
+      const outcome = await tools.askUser({ question, allowCustomInput: true, source: NUV, signal })
+      outcomes.push(outcome.kind)
+    }
+    return 'Tea'
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Which? When?' })
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toContainEqual(['Which?', 'pending']))
+  chat.questions.leave(conversationId)
+  expect((await result).finalText).toBe('Tea')
+
+  const next = await chat.startTurn({ conversationId, text: 'Milk?' })
+  await vi.waitFor(async () =>
+    expect(await chat.questions.answerInWords(conversationId, 'No, thanks')).toBe(true),
+  )
+  await next.result
+  expect(outcomes).toEqual(['dismissed', 'dismissed', 'answered'])
+})
+
 test.each([
   ['the model', () => Promise.reject(new NuvVantuRuntimeError('busy', 'rate_limited')), 'rate_limited'],
   ['the settings', null, 'byok_not_configured'],

@@ -72,6 +72,7 @@ export class AgentChatService {
   }
 
   async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
+    this.questions.comeBack(conversationId)
     const turn = this.#turns.get(conversationId)
     await turn?.messageStored.catch(() => {})
     const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))
@@ -117,6 +118,7 @@ export class AgentChatService {
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
     }
+    this.questions.comeBack(conversationId)
     const { emit } = this.#options
     const controller = new AbortController()
     const timeline = new TurnTimeline({ conversationId, records: this.#records, emit, now: this.#now })
