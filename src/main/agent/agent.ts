@@ -68,7 +68,7 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
     toolApi,
     appApi: createAgentAppApi(appServices),
     runtime,
-    readPermissionMode: async () => (await appServices.settings.read()).homeAgentPermissions.mode,
+    readPermissions: async () => (await appServices.settings.read()).homeAgentPermissions,
     directFetch: fetch,
     emit,
   })

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
-import type { HomeAgentMode } from '#shared/settings/vocabulary'
+import { type HomeAgentPermissions, homeAgentPermissionsSchema } from '#shared/settings/schema'
 import { startTestBackend, TestUser } from '../../../../platform/backend/testing/test-user'
 import type { AgentEvents } from '../events'
 import type { AgentFetch } from '../model/agent-fetch'
@@ -28,7 +28,7 @@ let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[N
 /** What the agent does with the next message. */
 let answer: (turn: AgentTurnRequest) => Promise<string>
 let route: () => AgentModelRoute
-let permissionMode: HomeAgentMode
+let permissions: HomeAgentPermissions
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -42,7 +42,7 @@ beforeEach(async () => {
   events = []
   answer = async () => 'Hello'
   route = () => ({ kind: 'nuv' })
-  permissionMode = 'auto'
+  permissions = homeAgentPermissionsSchema.parse({})
   chat = startChat()
 })
 afterEach(async () => {
@@ -68,7 +68,7 @@ function startChat() {
     appApi: {} as AgentAppApi,
     directFetch: fetch,
     runtime,
-    readPermissionMode: async () => permissionMode,
+    readPermissions: async () => permissions,
     emit: (event, payload) => void events.push({ event, payload } as never),
   })
 }
@@ -314,18 +314,23 @@ test('a message that can’t be stored fails at once, and the conversation stays
 })
 
 test.each([
-  ['auto', []],
-  ['approval', expect.arrayContaining(['bash', 'delete_note'])],
-] as const)('with permission "%s" these tools are left out: %s', async (mode, names) => {
-  let withoutTools: unknown
+  ['auto', {}, []],
+  ['auto', { bash: 'deny', write: 'allow' }, ['bash']],
+  [
+    'approval',
+    { bash: 'allow', web_fetch: 'ask' },
+    ['delete_note', 'edit', 'powershell', 'web_fetch', 'write'],
+  ],
+] as const)('with permission "%s" and %o, %o are left out', async (mode, toolPolicies, names) => {
+  let withoutTools: readonly string[] = []
   answer = async turn => {
-    withoutTools = turn.withoutTools
+    withoutTools = turn.withoutTools ?? []
     return 'Done'
   }
-  permissionMode = mode
+  permissions = { version: 2, mode, toolPolicies }
   // Pages always send "auto".
   await chat.sendMessage({ text: 'Go', mode: 'auto' })
-  expect(withoutTools).toEqual(names)
+  expect([...withoutTools].sort()).toEqual(names)
 })
 
 test('what the user’s own model may know of them stays apart from what the back end knows', async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#shared/agent/records'
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
-import type { HomeAgentMode } from '#shared/settings/vocabulary'
+import type { HomeAgentPermissions } from '#shared/settings/schema'
 import type { EmitAgentEvent } from '../events'
 import type { AgentAppApi, AgentToolApi } from '../tools/environment'
 import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
@@ -13,9 +13,7 @@ import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
-
-/** What changes the user's files and notes, where nobody can be asked before. */
-const TOOLS_TO_APPROVE = ['bash', 'powershell', 'write', 'edit', 'delete_note']
+import { withheldTools } from './tool-permissions'
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -24,7 +22,7 @@ export interface AgentChatOptions extends TurnSources {
   appApi: AgentAppApi
   runtime: AgentRuntime
   /** The user's own setting: what a page asks for doesn't change it. */
-  readPermissionMode(): Promise<HomeAgentMode>
+  readPermissions(): Promise<HomeAgentPermissions>
   emit: EmitAgentEvent
   now?(): string
 }
@@ -231,7 +229,7 @@ export class AgentChatService {
 
   async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
-    const { runtime, toolApi, appApi, readPermissionMode } = this.#options
+    const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
     const { finalText } = await runtime.runTurn({
       ...prepared,
@@ -240,7 +238,7 @@ export class AgentChatService {
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
-      withoutTools: (await readPermissionMode()) === 'approval' ? TOOLS_TO_APPROVE : [],
+      withoutTools: withheldTools(await readPermissions()),
       tools: {
         toolApi,
         appApi,
