@@ -81,15 +81,24 @@ const untilStopped = ({ signal }: AgentTurnRequest) =>
 
 const told = <Name extends keyof AgentEvents>(name: Name) =>
   events.flatMap(({ event, payload }) => (event === name ? [payload as AgentEvents[Name]] : []))
-const lastRecord = () => told('agentConversationChanged').at(-1)!.record
+/** As a page has it that followed from the beginning. */
+const lastRecord = () => {
+  const changes = told('agentConversationChanged')
+  const { conversationId, record } = changes.at(-1)!
+  const items = changes
+    .filter(change => change.conversationId === conversationId)
+    .reduce<HomeAgentTimelineItem[]>(
+      (held, { record, unchanged }) => [...held.slice(0, unchanged), ...record.items],
+      [],
+    )
+  return { ...record, items }
+}
 const view = (item: HomeAgentTimelineItem) => {
   if (item.role === 'tool') return [item.toolName, item.status, item.summary, item.stdoutPreview]
   if (item.role === 'interaction') return [item.question, item.status]
-  return 'presentation' in item
-    ? [item.content, item.presentation]
-    : 'content' in item
-      ? item.content
-      : item.role
+  if (item.role === 'approval') return item.role
+  const presentation = item.role === 'assistant' && item.presentation
+  return presentation ? [item.content, presentation] : item.content
 }
 
 test('a turn stands in the record in the order in which it happened', async () => {
@@ -149,6 +158,9 @@ test('each turn knows what was said before, also after a new start', async () =>
   chat = startChat()
   await chat.sendMessage({ conversationId, text: 'Three' })
   expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
+  expect(lastRecord().items.map(view)).toEqual(['One', 'One!', 'Two', 'Two!', 'Three', 'Three!'])
+  // Long conversations would hold the pages up.
+  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 4, record: { items: [{}, {}] } })
 })
 
 test('a stopped turn keeps the words of both, and makes room for the next', async () => {

@@ -79,7 +79,7 @@ export class AgentChatService {
       return running
     }
     const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
-    this.#records.announce(record)
+    this.#records.announceChange(record)
     return record
   }
 
@@ -212,7 +212,7 @@ export class AgentChatService {
       await timeline.finish(answer)
       if (answer?.trim()) {
         const record = await this.#sync.sendAnswers(conversationId)
-        if (record) this.#records.announce(record)
+        if (record) this.#records.announceChange(record)
         const spoken = [
           { role: 'user', content: text },
           { role: 'assistant', content: answer },
