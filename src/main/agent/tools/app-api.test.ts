@@ -77,7 +77,7 @@ describe.each([
     await expect(api.createNote({ title: ' ', content: '\n' })).rejects.toThrow('requires a title or content')
   })
 
-  test('an edit keeps the heading, and a note without one gets none', async () => {
+  test('an edit keeps the heading and the pictures, and a note without a heading gets none', async () => {
     const heading = 'T'.repeat(200)
     await addNote('titled', `<h1>${heading}</h1><p>old</p>`)
     await addNote('dictated', '<p>teh old text</p>')
@@ -85,6 +85,11 @@ describe.each([
     await api.updateNote({ id: 'dictated', content: 'the old text' })
     expect(await api.readNote('titled')).toMatchObject({ html: `<h1>${heading}</h1><p>new</p>` })
     expect(await api.readNote('dictated')).toMatchObject({ html: '<p>the old text</p>' })
+
+    const picture = '<img class="note-att-image" src="nuv-note-attachment://trip/a.png">'
+    await addNote('trip', `<p>teh beach</p>${picture}<p>at noon</p>`)
+    await api.updateNote({ id: 'trip', content: 'the beach\nat noon' })
+    expect(await api.readNote('trip')).toMatchObject({ html: `<p>the beach</p><p>at noon</p>${picture}` })
   })
 
   test('a note moves into a folder and out again with its text left alone', async () => {

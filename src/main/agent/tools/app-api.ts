@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import { noteEntryPlainText } from '#shared/capsule/drag-payload'
-import { noteHeading } from '#shared/notes/note-title'
 import type { NoteEntry } from '#shared/notes/records'
 import { type AgentSettingsPatch, agentSettingsPatchSchema } from '#shared/settings/agent-schema'
 import type { UserSettings } from '#shared/settings/schema'
@@ -11,7 +10,7 @@ import { currentUiLanguage } from '../../base/language'
 import type { DatabaseStores, FallbackStores } from '../../database'
 import type { SettingsWriter } from '../../settings/apply'
 import type { SettingsStore } from '../../settings/settings-store'
-import { agentNoteHtml } from './agent-note-html'
+import { agentNoteHtml, rewrittenNoteHtml } from './agent-note-html'
 import type { AgentAppApi, AgentNoteSummary } from './environment'
 import { noteSummaryForAgent, noteVersion } from './note-summary'
 
@@ -78,9 +77,8 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       if (content !== undefined) await services.saveDrafts()
       const changed = await notes.change(id, note => {
         assertNoteUnmodified(note, ifUnmodifiedSince ?? noteVersion(before))
-        const title = noteHeading(note.finalText)
         return {
-          finalText: content === undefined ? undefined : agentNoteHtml({ title, content }),
+          finalText: content === undefined ? undefined : rewrittenNoteHtml(note.finalText, content),
           colorTag,
           folderId,
         }
