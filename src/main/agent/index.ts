@@ -2,6 +2,7 @@
 import path from 'node:path'
 import type { Feature } from '../base/feature'
 import type { Agent, AgentServices } from './agent'
+import { agentNetFetch } from './net-fetch'
 import { onlyInOwnWorkspace } from './own-workspace'
 import { agentRequests } from './requests'
 import { AgentModelConfigStore } from './settings/model-config-store'
@@ -52,9 +53,9 @@ export function agentFeature(services: AgentServices): Feature {
         ...agentRequests({ getAgent, agentInUse: () => agent, events }),
         ...agentModelRequests({
           config: modelConfig,
-          fetch,
+          fetch: agentNetFetch,
           testSearchKey: async credentials =>
-            (await import('./web/own-search')).testSearchKey(credentials, fetch),
+            (await import('./web/own-search')).testSearchKey(credentials, agentNetFetch),
         }),
       }),
     },
