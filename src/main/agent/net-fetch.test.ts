@@ -16,10 +16,10 @@ test('a service is reached by the system’s proxy, and one on this computer wit
     socket.pipe(line).pipe(socket)
   })
   for (const server of [service, proxy]) await once(server.listen(0, '127.0.0.1'), 'listening')
-  const addressOf = (server: typeof proxy) => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  vi.stubEnv('http_proxy', addressOf(proxy))
+  const placeOf = (server: typeof proxy) => `127.0.0.1:${(server.address() as AddressInfo).port}`
+  vi.stubEnv('http_proxy', placeOf(proxy))
   try {
-    for (const address of ['http://model.example/v1', addressOf(service)]) {
+    for (const address of ['http://model.example/v1', `http://${placeOf(service)}`]) {
       expect(await (await agentNetFetch(address)).text()).toBe('Hello')
     }
     expect(ways).toEqual(['model.example:80'])
