@@ -308,14 +308,16 @@ test('when the disk takes no more, the turn ends all the same, with its answer',
   expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
 })
 
-test('a message is taken as soon as the last answer is there, though the back end hasn’t got that yet', async () => {
+test('the conversation goes on while the back end is slow to take the last answer, and it gets all', async () => {
   const { conversationId } = await chat.createConversation()
-  await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 500 })
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 8_000 })
   await chat.startTurn({ conversationId, text: 'One' })
   await vi.waitFor(() => expect(lastRecord()).toMatchObject({ activeRun: false, items: [{}, {}] }))
-  await chat.sendMessage({ conversationId, text: 'Two' })
-  expect(lastRecord()).toMatchObject({ lastServerSeq: 4, items: [{}, {}, { content: 'Two' }, {}] })
-})
+  await chat.startTurn({ conversationId, text: 'Two' })
+  expect(lastRecord().lastServerSeq).toBe(0)
+  await vi.waitFor(() => expect(lastRecord().lastServerSeq).toBe(4), 20_000)
+  expect(lastRecord().items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
+}, 30_000)
 
 test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {
   const { conversationId } = await chat.createConversation()

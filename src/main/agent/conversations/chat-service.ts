@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#shared/agent/records'
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
+import { endsWithin } from '../../base/ends-within'
 import type { EmitAgentEvent } from '../events'
 import type { AgentAppApi, AgentToolApi } from '../tools/environment'
 import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
@@ -14,6 +15,9 @@ import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
 import { withheldTools } from './tool-permissions'
+
+/** The user has the answer, and wants to go on also when the back end is slow to take it. */
+const SENDING_AWAITED_MS = 2_000
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -211,20 +215,29 @@ export class AgentChatService {
     try {
       await timeline.finish(answer)
       if (answer?.trim()) {
-        const record = await this.#sync.sendAnswers(conversationId)
-        if (record) this.#records.announceChange(record)
         const spoken = [
           { role: 'user', content: text },
           { role: 'assistant', content: answer },
         ] as const
         this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+        await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
-      // What the record or the back end has of it is not known: the next turn looks first.
+      // What the record has of it is not known: the next turn looks first.
       this.#finishedMessages.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer ?? '', status }
+  }
+
+  /** What the back end doesn't take now goes with the next answer. */
+  async #sendAnswers(conversationId: string): Promise<void> {
+    try {
+      const record = await this.#sync.sendAnswers(conversationId)
+      if (record) this.#records.announceChange(record)
+    } catch (error) {
+      this.#tellOfFailure(conversationId, error)
+    }
   }
 
   async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {

@@ -50,14 +50,15 @@ export class ConversationSync {
   }
 
   /**
-   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked: open the
-   * conversation before its next turn, since they may have arrived all the same.
+   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
+   * next ones unless they have arrived all the same.
    */
   sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#locks.runExclusive(conversationId, async () => {
       // Unlike a mere read this fails when the record can't be read for the moment.
       const record = await this.#records.change(conversationId, stored => stored)
-      if (!record) return null
+      // A turn that began meanwhile sends them with its own.
+      if (!record || record.activeRun) return record
       const hasEarlierOnes = turnsToSend(record).length > 1
       return this.#send(hasEarlierOnes ? (await this.#reconcile(conversationId, record)).record : record)
     })
