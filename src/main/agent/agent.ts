@@ -12,6 +12,7 @@ import { ConversationRecordStore } from './conversations/record-store'
 import type { EmitAgentEvent } from './events'
 import { type AgentFetch, createAgentFetch } from './model/agent-fetch'
 import { createTurnModel } from './model/turn-model'
+import { agentNetFetch } from './net-fetch'
 import type { AgentModelConfigStore } from './settings/model-config-store'
 import { ByokPersonalizationStore } from './settings/personalization-store'
 import { buildAgentTools } from './tools/agent-tools'
@@ -68,8 +69,8 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
     toolApi,
     appApi: createAgentAppApi(appServices),
     runtime,
-    readPermissionMode: async () => (await appServices.settings.read()).homeAgentPermissions.mode,
-    directFetch: fetch,
+    readPermissions: async () => (await appServices.settings.read()).homeAgentPermissions,
+    directFetch: agentNetFetch,
     emit,
   })
   return {
@@ -86,5 +87,5 @@ function createToolApi(agentFetch: AgentFetch, modelConfig: AgentModelConfigStor
   // Whoever uses a model of their own doesn't tell the back end what it reads.
   const mayAskBackend = async () => (await modelConfig.getSource().catch(() => 'nuv')) === 'nuv'
   const toolApi = withLocalWebFetch(createAgentToolApi(agentFetch), createLocalWebFetch(), mayAskBackend)
-  return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), fetch)
+  return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), agentNetFetch)
 }

@@ -2,6 +2,7 @@
 import path from 'node:path'
 import type { Feature } from '../base/feature'
 import type { Agent, AgentServices } from './agent'
+import { agentNetFetch } from './net-fetch'
 import { onlyInOwnWorkspace } from './own-workspace'
 import { agentRequests } from './requests'
 import { AgentModelConfigStore } from './settings/model-config-store'
@@ -15,10 +16,12 @@ export function agentFeature(services: AgentServices): Feature {
   const { desktop, settings, signIn } = services
   const configFile = path.join(desktop.app.folder('user-data'), 'agent-model-config.json')
   const modelConfig = new AgentModelConfigStore(configFile, desktop.vault)
-  const window = new AgentWindowHost()
+  let agent: Promise<Agent> | null = null
+  const window = new AgentWindowHost(async conversationId =>
+    (await agent)?.chat.questions.leave(conversationId),
+  )
   const events = new AgentEventRouter(window)
 
-  let agent: Promise<Agent> | null = null
   const getAgent = () => {
     agent ??= import('./agent').then(({ createAgent }) =>
       createAgent({ ...services, modelConfig, emit: events.emit }),
@@ -50,9 +53,9 @@ export function agentFeature(services: AgentServices): Feature {
         ...agentRequests({ getAgent, agentInUse: () => agent, events }),
         ...agentModelRequests({
           config: modelConfig,
-          fetch,
+          fetch: agentNetFetch,
           testSearchKey: async credentials =>
-            (await import('./web/own-search')).testSearchKey(credentials, fetch),
+            (await import('./web/own-search')).testSearchKey(credentials, agentNetFetch),
         }),
       }),
     },

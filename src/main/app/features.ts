@@ -96,6 +96,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
   const attachmentFiles = noteAttachmentFiles(userDataFolder)
   const filesOfNotes = { ...recordings.recordingsModule, ...attachmentFiles }
+  const saveDrafts = () => saveDraftsOf(mainState.mainWindow, desktop.messages)
   const speech = {
     runtime,
     settings,
@@ -164,6 +165,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       settings,
       applySettings: settingsWriter.applySettings,
       deleteNote: sessionId => deleteNote(stores, filesOfNotes, sessionId),
+      saveDrafts,
     }),
     developerTools(desktop.shortcuts, {
       ...speech,
@@ -186,7 +188,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
         database: stores.kind === 'database' ? stores.database : null,
         refresher: account.refresher,
         theme: desktop.theme,
-        saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages),
+        saveDrafts,
         loadTodoStore: async () => (await import('../todo/todo-store')).HelpDoTodoStore,
         demoModeChanged: () => tell('demoModeChanged'),
       }),

@@ -82,8 +82,8 @@ export class JsonFileStore<Content> {
     const stored = parseJson(text)
     const checked = stored && this.#schema.safeParse(stored.value)
     if (checked?.success) {
-      const isCurrent = JSON.stringify(checked.data) === JSON.stringify(stored?.value)
-      return repair && !isCurrent ? this.#writeBack(checked.data) : checked.data
+      const isFine = !repair || JSON.stringify(checked.data) === JSON.stringify(stored?.value)
+      return isFine ? checked.data : this.#writeBack(checked.data)
     }
     if (!repair) return this.#copyOfDefaults()
     this.#needsCopy = true

@@ -53,15 +53,22 @@ test('a search right after a start waits for the notes that have not arrived', a
   await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
 
-test('a dictated note whose Markdown is deleted stays empty', async () => {
-  const dictated = { ...note('Tea'), rawText: 'tea', finalText: '<p>Tea</p>' }
-  const snapshot = withNotes()
-  const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
-  await page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes: [dictated] }))
+test('a dictated note whose Markdown is deleted stays empty, until somebody brings its text back', async () => {
+  const show = (finalText: string) => {
+    const snapshot = withNotes()
+    const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
+    const notes = [{ ...note('Tea'), rawText: 'tea', finalText }]
+    return page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes }))
+  }
+  await show('<p>Tea</p>')
   await page.call('tell', 'nuv:open-note', 'Tea')
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
   await page.press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', 'Backspace', 'Backspace')
   await expect
     .poll(() => page.call('wasSent', 'nuv:update-note-text'), { timeout: 10_000 })
     .toEqual([[{ sessionId: 'Tea', finalText: '<p></p>' }]])
+  await show('<p></p>')
+  await expect.poll(() => page.hear()).not.toMatch(/Tea$/)
+  await show('<p>Tea</p>')
+  await expect.poll(() => page.hear()).toMatch(/Tea$/)
 })

@@ -76,7 +76,12 @@ export interface PageEvents {
   dealerOverlayState: DealerOverlayState
   dealerPaneSnapshot: DealerPaneSnapshotMessage
 
-  agentConversationChanged: { conversationId: string; record: HomeAgentConversationRecord }
+  agentConversationChanged: {
+    conversationId: string
+    record: HomeAgentConversationRecord
+    /** So many items in front of those of the record are as they were: a long conversation takes a while to send. */
+    unchanged?: number
+  }
   agentStreamDelta: {
     conversationId: string
     itemId: string

@@ -1,9 +1,13 @@
 import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
+import { BoundedMap } from '#shared/bounded-map'
 import type { EmitAgentEvent } from '../events'
 import { closeRun } from './reconcile'
 import { type ConversationRecordStore, withItem } from './record-store'
 
 type RecordPatch = Parameters<ConversationRecordStore['patchRecord']>[1]
+
+/** The others are sent whole once more. */
+const FOLLOWED_CONVERSATIONS = 2
 
 interface AnnouncedRecordsOptions {
   records: ConversationRecordStore
@@ -16,6 +20,8 @@ export class AnnouncedRecords {
   readonly #records: ConversationRecordStore
   readonly #emit: EmitAgentEvent
   readonly #now: () => string
+  /** What the pages have. */
+  readonly #announced = new BoundedMap<string, readonly HomeAgentTimelineItem[]>(FOLLOWED_CONVERSATIONS)
 
   constructor({ records, emit, now }: AnnouncedRecordsOptions) {
     this.#records = records
@@ -36,7 +42,7 @@ export class AnnouncedRecords {
 
   async upsert(conversationId: string, item: HomeAgentTimelineItem, patch?: RecordPatch): Promise<void> {
     const updatedAt = this.#now()
-    this.announce(await this.#records.upsertItem(conversationId, item, { ...patch, updatedAt }))
+    this.announceChange(await this.#records.upsertItem(conversationId, item, { ...patch, updatedAt }))
   }
 
   /** With the last item of a turn. The pages learn that it is over also when the disk takes nothing more. */
@@ -46,7 +52,7 @@ export class AnnouncedRecords {
     } catch (error) {
       const stored = await this.#records.read(conversationId)
       const updatedAt = this.#now()
-      if (stored) this.announce(withItem(closeRun(stored, updatedAt), item, { updatedAt }))
+      if (stored) this.announceChange(withItem(closeRun(stored, updatedAt), item, { updatedAt }))
       throw error
     }
   }
@@ -59,7 +65,7 @@ export class AnnouncedRecords {
   async patch(conversationId: string, patch: RecordPatch): Promise<void> {
     const updatedAt = this.#now()
     const record = await this.#records.patchRecord(conversationId, { ...patch, updatedAt })
-    if (record) this.announce(record)
+    if (record) this.announceChange(record)
   }
 
   /** The change answers the item itself where it leaves it as it is. */
@@ -73,12 +79,28 @@ export class AnnouncedRecords {
       isChanged = items?.some((item, index) => item !== stored?.items[index]) ?? false
       return stored && items && isChanged ? { ...stored, items, updatedAt: this.#now() } : stored
     })
-    if (record && isChanged) this.announce(record)
+    if (record && isChanged) this.announceChange(record)
   }
 
+  /** Also to pages that have nothing of it yet. */
   announce(record: HomeAgentConversationRecord): void {
-    const { conversationId } = record
-    this.#emit('agentConversationChanged', { conversationId, record: withoutGrowingTexts(record) })
+    this.#announced.delete(record.conversationId)
+    this.announceChange(record)
+  }
+
+  /** Only the last turn changes, mostly: pages that follow the conversation have the others. */
+  announceChange(record: HomeAgentConversationRecord): void {
+    const { conversationId, items } = record
+    const announced = this.#announced.get(conversationId)
+    const lastTurn = Math.max(
+      0,
+      items.findLastIndex(({ role }) => role === 'user'),
+    )
+    const isKnown = announced && items.slice(0, lastTurn).every((item, index) => item === announced[index])
+    const unchanged = isKnown ? lastTurn : 0
+    this.#announced.set(conversationId, items)
+    const changed = withoutGrowingTexts({ ...record, items: items.slice(unchanged) })
+    this.#emit('agentConversationChanged', { conversationId, record: changed, unchanged })
   }
 }
 

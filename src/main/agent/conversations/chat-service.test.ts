@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
-import type { HomeAgentMode } from '#shared/settings/vocabulary'
+import { type HomeAgentPermissions, homeAgentPermissionsSchema } from '#shared/settings/schema'
 import { startTestBackend, TestUser } from '../../../../platform/backend/testing/test-user'
 import type { AgentEvents } from '../events'
 import type { AgentFetch } from '../model/agent-fetch'
@@ -28,7 +28,7 @@ let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[N
 /** What the agent does with the next message. */
 let answer: (turn: AgentTurnRequest) => Promise<string>
 let route: () => AgentModelRoute
-let permissionMode: HomeAgentMode
+let permissions: HomeAgentPermissions
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -42,7 +42,7 @@ beforeEach(async () => {
   events = []
   answer = async () => 'Hello'
   route = () => ({ kind: 'nuv' })
-  permissionMode = 'auto'
+  permissions = homeAgentPermissionsSchema.parse({})
   chat = startChat()
 })
 afterEach(async () => {
@@ -68,7 +68,7 @@ function startChat() {
     appApi: {} as AgentAppApi,
     directFetch: fetch,
     runtime,
-    readPermissionMode: async () => permissionMode,
+    readPermissions: async () => permissions,
     emit: (event, payload) => void events.push({ event, payload } as never),
   })
 }
@@ -81,15 +81,24 @@ const untilStopped = ({ signal }: AgentTurnRequest) =>
 
 const told = <Name extends keyof AgentEvents>(name: Name) =>
   events.flatMap(({ event, payload }) => (event === name ? [payload as AgentEvents[Name]] : []))
-const lastRecord = () => told('agentConversationChanged').at(-1)!.record
+/** As a page has it that followed from the beginning. */
+const lastRecord = () => {
+  const changes = told('agentConversationChanged')
+  const { conversationId, record } = changes.at(-1)!
+  const items = changes
+    .filter(change => change.conversationId === conversationId)
+    .reduce<HomeAgentTimelineItem[]>(
+      (held, { record, unchanged }) => [...held.slice(0, unchanged), ...record.items],
+      [],
+    )
+  return { ...record, items }
+}
 const view = (item: HomeAgentTimelineItem) => {
   if (item.role === 'tool') return [item.toolName, item.status, item.summary, item.stdoutPreview]
   if (item.role === 'interaction') return [item.question, item.status]
-  return 'presentation' in item
-    ? [item.content, item.presentation]
-    : 'content' in item
-      ? item.content
-      : item.role
+  if (item.role === 'approval') return item.role
+  const presentation = item.role === 'assistant' && item.presentation
+  return presentation ? [item.content, presentation] : item.content
 }
 
 test('a turn stands in the record in the order in which it happened', async () => {
@@ -149,6 +158,9 @@ test('each turn knows what was said before, also after a new start', async () =>
   chat = startChat()
   await chat.sendMessage({ conversationId, text: 'Three' })
   expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
+  expect(lastRecord().items.map(view)).toEqual(['One', 'One!', 'Two', 'Two!', 'Three', 'Three!'])
+  // Long conversations would hold the pages up.
+  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 4, record: { items: [{}, {}] } })
 })
 
 test('a stopped turn keeps the words of both, and makes room for the next', async () => {
@@ -224,6 +236,29 @@ test('the agent waits for the answer to its question, once', async () => {
   ])
 })
 
+test('without anybody left to answer, the agent goes on without an answer', async () => {
+  const outcomes: AgentQuestionOutcome['kind'][] = []
+  answer = async ({ tools, userPrompt, signal }) => {
+    for (const question of userPrompt.split(' ')) {
+      const outcome = await tools.askUser({ question, allowCustomInput: true, source: NUV, signal })
+      outcomes.push(outcome.kind)
+    }
+    return 'Tea'
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Which? When?' })
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toContainEqual(['Which?', 'pending']))
+  chat.questions.leave(conversationId)
+  expect((await result).finalText).toBe('Tea')
+
+  const next = await chat.startTurn({ conversationId, text: 'Milk?' })
+  await vi.waitFor(async () =>
+    expect(await chat.questions.answerInWords(conversationId, 'No, thanks')).toBe(true),
+  )
+  await next.result
+  expect(outcomes).toEqual(['dismissed', 'dismissed', 'answered'])
+})
+
 test.each([
   ['the model', () => Promise.reject(new NuvVantuRuntimeError('busy', 'rate_limited')), 'rate_limited'],
   ['the settings', null, 'byok_not_configured'],
@@ -273,14 +308,16 @@ test('when the disk takes no more, the turn ends all the same, with its answer',
   expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
 })
 
-test('a message is taken as soon as the last answer is there, though the back end hasn’t got that yet', async () => {
+test('the conversation goes on while the back end is slow to take the last answer, and it gets all', async () => {
   const { conversationId } = await chat.createConversation()
-  await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 500 })
+  await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 8_000 })
   await chat.startTurn({ conversationId, text: 'One' })
   await vi.waitFor(() => expect(lastRecord()).toMatchObject({ activeRun: false, items: [{}, {}] }))
-  await chat.sendMessage({ conversationId, text: 'Two' })
-  expect(lastRecord()).toMatchObject({ lastServerSeq: 4, items: [{}, {}, { content: 'Two' }, {}] })
-})
+  await chat.startTurn({ conversationId, text: 'Two' })
+  expect(lastRecord().lastServerSeq).toBe(0)
+  await vi.waitFor(() => expect(lastRecord().lastServerSeq).toBe(4), 20_000)
+  expect(lastRecord().items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
+}, 30_000)
 
 test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {
   const { conversationId } = await chat.createConversation()
@@ -291,18 +328,23 @@ test('a message that can’t be stored fails at once, and the conversation stays
 })
 
 test.each([
-  ['auto', []],
-  ['approval', expect.arrayContaining(['bash', 'delete_note'])],
-] as const)('with permission "%s" these tools are left out: %s', async (mode, names) => {
-  let withoutTools: unknown
+  ['auto', {}, []],
+  ['auto', { bash: 'deny', write: 'allow' }, ['bash']],
+  [
+    'approval',
+    { bash: 'allow', web_fetch: 'ask' },
+    ['delete_note', 'edit', 'powershell', 'web_fetch', 'write'],
+  ],
+] as const)('with permission "%s" and %o, %o are left out', async (mode, toolPolicies, names) => {
+  let withoutTools: readonly string[] = []
   answer = async turn => {
-    withoutTools = turn.withoutTools
+    withoutTools = turn.withoutTools ?? []
     return 'Done'
   }
-  permissionMode = mode
+  permissions = { version: 2, mode, toolPolicies }
   // Pages always send "auto".
   await chat.sendMessage({ text: 'Go', mode: 'auto' })
-  expect(withoutTools).toEqual(names)
+  expect([...withoutTools].sort()).toEqual(names)
 })
 
 test('what the user’s own model may know of them stays apart from what the back end knows', async () => {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#shared/agent/records'
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
-import type { HomeAgentMode } from '#shared/settings/vocabulary'
+import type { HomeAgentPermissions } from '#shared/settings/schema'
+import { endsWithin } from '../../base/ends-within'
 import type { EmitAgentEvent } from '../events'
 import type { AgentAppApi, AgentToolApi } from '../tools/environment'
 import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
@@ -13,9 +14,10 @@ import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
+import { withheldTools } from './tool-permissions'
 
-/** What changes the user's files and notes, where nobody can be asked before. */
-const TOOLS_TO_APPROVE = ['bash', 'powershell', 'write', 'edit', 'delete_note']
+/** The user has the answer, and wants to go on also when the back end is slow to take it. */
+const SENDING_AWAITED_MS = 2_000
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -24,7 +26,7 @@ export interface AgentChatOptions extends TurnSources {
   appApi: AgentAppApi
   runtime: AgentRuntime
   /** The user's own setting: what a page asks for doesn't change it. */
-  readPermissionMode(): Promise<HomeAgentMode>
+  readPermissions(): Promise<HomeAgentPermissions>
   emit: EmitAgentEvent
   now?(): string
 }
@@ -72,6 +74,7 @@ export class AgentChatService {
   }
 
   async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
+    this.questions.comeBack(conversationId)
     const turn = this.#turns.get(conversationId)
     await turn?.messageStored.catch(() => {})
     const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))
@@ -80,7 +83,7 @@ export class AgentChatService {
       return running
     }
     const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
-    this.#records.announce(record)
+    this.#records.announceChange(record)
     return record
   }
 
@@ -117,6 +120,7 @@ export class AgentChatService {
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
     }
+    this.questions.comeBack(conversationId)
     const { emit } = this.#options
     const controller = new AbortController()
     const timeline = new TurnTimeline({ conversationId, records: this.#records, emit, now: this.#now })
@@ -211,25 +215,34 @@ export class AgentChatService {
     try {
       await timeline.finish(answer)
       if (answer?.trim()) {
-        const record = await this.#sync.sendAnswers(conversationId)
-        if (record) this.#records.announce(record)
         const spoken = [
           { role: 'user', content: text },
           { role: 'assistant', content: answer },
         ] as const
         this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+        await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
-      // What the record or the back end has of it is not known: the next turn looks first.
+      // What the record has of it is not known: the next turn looks first.
       this.#finishedMessages.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer ?? '', status }
   }
 
+  /** What the back end doesn't take now goes with the next answer. */
+  async #sendAnswers(conversationId: string): Promise<void> {
+    try {
+      const record = await this.#sync.sendAnswers(conversationId)
+      if (record) this.#records.announceChange(record)
+    } catch (error) {
+      this.#tellOfFailure(conversationId, error)
+    }
+  }
+
   async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
-    const { runtime, toolApi, appApi, readPermissionMode } = this.#options
+    const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
     const { finalText } = await runtime.runTurn({
       ...prepared,
@@ -238,7 +251,7 @@ export class AgentChatService {
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
-      withoutTools: (await readPermissionMode()) === 'approval' ? TOOLS_TO_APPROVE : [],
+      withoutTools: withheldTools(await readPermissions()),
       tools: {
         toolApi,
         appApi,

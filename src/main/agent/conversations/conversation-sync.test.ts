@@ -103,6 +103,14 @@ test.each([
   },
 )
 
+test('a turn is sent once, though a page that opened the conversation was faster and heard no reply', async () => {
+  for (const item of [asked('Hi'), answered('Hello', { unsent: true })]) await records.upsertItem(id, item)
+  await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, cut: true })
+  await sync.open(id)
+  await sync.sendAnswers(id)
+  expect(await kept()).toEqual(['Hi', 'Hello'])
+})
+
 test('a turn takes along what the one before it couldn’t send', async () => {
   await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, cut: true })
   await takeTurn('Hi', 'Hello')

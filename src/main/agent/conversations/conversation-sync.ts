@@ -25,6 +25,8 @@ export class ConversationSync {
   readonly #now: () => string
   /** A turn that two callers send at once would be stored twice. */
   readonly #locks = new KeyedMutex()
+  /** Conversations with a turn that was sent, and may have arrived though nobody said so. */
+  readonly #uncertain = new Set<string>()
 
   constructor({ records, api, now }: ConversationSyncOptions) {
     this.#records = records
@@ -50,16 +52,18 @@ export class ConversationSync {
   }
 
   /**
-   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked: open the
-   * conversation before its next turn, since they may have arrived all the same.
+   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
+   * next ones unless they have arrived all the same.
    */
   sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#locks.runExclusive(conversationId, async () => {
       // Unlike a mere read this fails when the record can't be read for the moment.
-      const record = await this.#records.change(conversationId, stored => stored)
-      if (!record) return null
-      const hasEarlierOnes = turnsToSend(record).length > 1
-      return this.#send(hasEarlierOnes ? (await this.#reconcile(conversationId, record)).record : record)
+      let record = await this.#records.change(conversationId, stored => stored)
+      if (record && !record.activeRun && this.#uncertain.has(conversationId)) {
+        record = (await this.#reconcile(conversationId, record)).record
+      }
+      // A turn that began meanwhile sends them with its own.
+      return record && !record.activeRun ? this.#send(record) : record
     })
   }
 
@@ -73,6 +77,7 @@ export class ConversationSync {
       const hasTurnBegun = stored?.activeRun && !before?.activeRun
       return hasTurnBegun ? stored : reconcileRecord(stored, conversation, this.#now())
     })
+    if (!record.activeRun) this.#uncertain.delete(conversationId)
     const unsent = turnsToSend(record).flatMap(turn => turn.messages)
     const finished = [...spokenMessages(conversation), ...unsent]
     return { record, finishedMessages: finished.map(({ role, content }) => ({ role, content })) }
@@ -97,11 +102,14 @@ export class ConversationSync {
 
   async #sendTurn(record: HomeAgentConversationRecord, turn: Turn): Promise<HomeAgentConversationRecord> {
     const { conversationId } = record
+    this.#uncertain.add(conversationId)
     const { lastSeq, title } = await this.#api.appendTurns(conversationId, turn.messages)
     const updatedAt = this.#now()
-    return this.#records.change(conversationId, stored => {
+    const changed = await this.#records.change(conversationId, stored => {
       const sent = markSent(stored ?? record, turn, lastSeq)
       return { ...sent, title: title ?? sent.title, updatedAt }
     })
+    this.#uncertain.delete(conversationId)
+    return changed
   }
 }

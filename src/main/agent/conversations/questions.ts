@@ -16,6 +16,8 @@ export class AgentQuestions {
   readonly #records: AnnouncedRecords
   readonly #now: () => string
   readonly #waiting = new Map<string, WaitingQuestion>()
+  /** Conversations that nobody looks at any more. */
+  readonly #left = new Set<string>()
 
   constructor(records: AnnouncedRecords, now: () => string) {
     this.#records = records
@@ -46,11 +48,7 @@ export class AgentQuestions {
       updatedAt: createdAt,
     })
     return new Promise(resolve => {
-      const cancel = () => {
-        this.#end(conversationId, interactionId, CANCELLED).catch(error =>
-          console.warn('[nuv] cancelled interaction update failed', error),
-        )
-      }
+      const cancel = () => this.#endUnanswered(conversationId, interactionId, CANCELLED)
       this.#waiting.set(interactionId, {
         conversationId,
         allowCustomInput,
@@ -61,7 +59,18 @@ export class AgentQuestions {
       })
       signal.addEventListener('abort', cancel)
       if (signal.aborted) cancel()
+      if (this.#left.has(conversationId)) this.#endUnanswered(conversationId, interactionId, DISMISSED)
     })
+  }
+
+  /** Without a window nobody answers: the agent goes on without, until somebody comes back. */
+  leave(conversationId: string): void {
+    this.#left.add(conversationId)
+    for (const id of this.#waiting.keys()) this.#endUnanswered(conversationId, id, DISMISSED)
+  }
+
+  comeBack(conversationId: string): void {
+    this.#left.delete(conversationId)
   }
 
   answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {
@@ -80,6 +89,12 @@ export class AgentQuestions {
 
   dismiss(conversationId: string, interactionId: string): Promise<void> {
     return this.#end(conversationId, interactionId, DISMISSED)
+  }
+
+  #endUnanswered(conversationId: string, interactionId: string, outcome: AgentQuestionOutcome): void {
+    this.#end(conversationId, interactionId, outcome).catch(error =>
+      console.warn(`[nuv] ${outcome.kind} interaction update failed`, error),
+    )
   }
 
   /** The agent goes on also when the record can't be written. */

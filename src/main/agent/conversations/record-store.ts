@@ -5,6 +5,7 @@ import {
   type HomeAgentTimelineItem,
   homeAgentConversationRecordSchema,
 } from '#shared/agent/records'
+import { BoundedMap } from '#shared/bounded-map'
 import { JsonFileStore } from '../../base/json-file-store'
 import { KeyedMutex } from '../../base/keyed-mutex'
 
@@ -13,11 +14,14 @@ type RecordPatch = Partial<
 >
 
 const EXTENSION = '.json'
+const REMEMBERED_RECORDS = 2
 
 /** What pages show of each conversation: one file for each, changed by one caller at a time. */
 export class ConversationRecordStore {
   readonly #folder: string
   readonly #locks = new KeyedMutex()
+  /** As they were last changed. A turn changes its record many times, and a long one takes a while to read. */
+  readonly #changed = new BoundedMap<string, HomeAgentConversationRecord>(REMEMBERED_RECORDS)
 
   constructor(folder: string) {
     this.#folder = folder
@@ -28,8 +32,8 @@ export class ConversationRecordStore {
   }
 
   /** Null when there is nothing that can be read. */
-  read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
-    return this.#readFile(this.file(conversationId)).catch(() => null)
+  async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+    return this.#changed.get(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
   }
 
   async write(record: HomeAgentConversationRecord): Promise<void> {
@@ -46,9 +50,10 @@ export class ConversationRecordStore {
 
   /** False when there was none. */
   delete(conversationId: string): Promise<boolean> {
-    return this.#locks.runExclusive(conversationId, () =>
-      unlink(this.file(conversationId)).then(() => true, ignoreMissing(false)),
-    )
+    return this.#locks.runExclusive(conversationId, () => {
+      this.#changed.delete(conversationId)
+      return unlink(this.file(conversationId)).then(() => true, ignoreMissing(false))
+    })
   }
 
   upsertItem(
@@ -76,9 +81,10 @@ export class ConversationRecordStore {
   ): Promise<Changed> {
     return this.#locks.runExclusive(conversationId, async () => {
       const file = this.file(conversationId)
-      const stored = await this.#readFile(file)
+      const stored = this.#changed.get(conversationId) ?? (await this.#readFile(file))
       const changed = change(stored)
       if (changed !== stored) await jsonFile(file).write(changed)
+      if (changed) this.#changed.set(conversationId, changed)
       return changed
     })
   }

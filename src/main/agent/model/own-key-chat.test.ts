@@ -72,6 +72,15 @@ test('the endpoint gets our instructions, the effort and the key, and its tools 
   ])
 })
 
+test('what a model thinks aloud is no part of its answer', async () => {
+  const pieces = ['<thi', 'nk>Hm', '</think>', 'Hello'].map(content => chunk({ content }))
+  const { parts } = await ask(answer(`${pieces.join('')}${chunk({}, 'stop')}data: [DONE]\n\n`))
+  expect(parts.filter(part => 'delta' in part && part.delta)).toMatchObject([
+    { type: 'reasoning-delta', delta: 'Hm' },
+    { type: 'text-delta', delta: 'Hello' },
+  ])
+})
+
 test('a model that knows the limit of its answer by the newer name gets that', async () => {
   const { failure, requests } = await ask(
     refusal(400, "Unsupported parameter: 'max_tokens'. Use 'max_completion_tokens' instead."),

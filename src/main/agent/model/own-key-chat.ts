@@ -6,6 +6,7 @@ import {
   type LanguageModelV3StreamPart,
   type LanguageModelV3StreamResult,
 } from '@ai-sdk/provider'
+import { extractReasoningMiddleware, wrapLanguageModel } from 'ai'
 import { toAnswerStream } from './answer-stream'
 import { modelFailure } from './model-failure'
 import {
@@ -24,7 +25,11 @@ export async function streamByokChat(
   options: LanguageModelV3CallOptions,
 ): Promise<LanguageModelV3StreamResult> {
   const signal = options.abortSignal
-  const endpoint = createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model)
+  const endpoint = wrapLanguageModel({
+    model: createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model),
+    // Many models that people run themselves think aloud in their answer.
+    middleware: extractReasoningMiddleware({ tagName: 'think' }),
+  })
   const messages = options.prompt.filter(({ role }) => role !== 'system')
   const ask: Ask = limit =>
     endpoint.doStream({

@@ -1,6 +1,10 @@
+/// <reference path="../web/domino.d.ts" />
+import { createDocument } from '@mixmark-io/domino'
 import sanitizeHtml from 'sanitize-html'
+import { keepAttachments } from '#shared/notes/kept-attachments'
 import { escapeHtml } from '#shared/notes/markdown-renderer'
 import { isUnsafeUrl, NOTE_HTML_ALLOWED_TAGS } from '#shared/notes/note-html'
+import { noteHeading } from '#shared/notes/note-title'
 
 /** The body of a note from what the agent writes: plain text, of which each line becomes a paragraph, or HTML. */
 export function agentNoteHtml({ title = '', content = '' }: { title?: string; content?: string }): string {
@@ -8,6 +12,12 @@ export function agentNoteHtml({ title = '', content = '' }: { title?: string; co
   const body = isHtml(content) ? sanitizeAgentHtml(content).trim() : paragraphs(content, heading)
   if (!heading || /^<h1[\s>]/i.test(body)) return body || EMPTY_PARAGRAPH
   return `<h1>${escapeHtml(heading)}</h1>${body || EMPTY_PARAGRAPH}`
+}
+
+/** The body of a note that the agent rewrites. */
+export function rewrittenNoteHtml(original: string, content: string): string {
+  const rewritten = agentNoteHtml({ title: noteHeading(original), content })
+  return keepAttachments(original, rewritten, html => createDocument(html, true).body)
 }
 
 const EMPTY_PARAGRAPH = '<p></p>'

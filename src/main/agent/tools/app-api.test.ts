@@ -22,6 +22,8 @@ describe.each([
   let api: AgentAppApi
   const broadcastSnapshot = vi.fn(async () => ({}) as AppSnapshot)
   const deleteNote = vi.fn(async () => {})
+  /** What the user is typing while the agent works. */
+  let saveDrafts: () => Promise<void>
 
   beforeEach(() => {
     vi.clearAllMocks()
@@ -30,6 +32,7 @@ describe.each([
     folder = mkdtempSync(path.join(tmpdir(), 'agent-notes-'))
     stores = createStores({ userDataFolder: folder, interfaceLanguage: () => 'en', forceFiles })
     settings = DEFAULT_SETTINGS
+    saveDrafts = async () => {}
     api = createAgentAppApi({
       stores,
       settings: { read: async () => settings },
@@ -38,6 +41,7 @@ describe.each([
         return { settings } as AppSnapshot
       },
       deleteNote,
+      saveDrafts: () => saveDrafts(),
     })
   })
   afterEach(async () => {
@@ -73,7 +77,7 @@ describe.each([
     await expect(api.createNote({ title: ' ', content: '\n' })).rejects.toThrow('requires a title or content')
   })
 
-  test('an edit keeps the heading, and a note without one gets none', async () => {
+  test('an edit keeps the heading and the pictures, and a note without a heading gets none', async () => {
     const heading = 'T'.repeat(200)
     await addNote('titled', `<h1>${heading}</h1><p>old</p>`)
     await addNote('dictated', '<p>teh old text</p>')
@@ -81,6 +85,11 @@ describe.each([
     await api.updateNote({ id: 'dictated', content: 'the old text' })
     expect(await api.readNote('titled')).toMatchObject({ html: `<h1>${heading}</h1><p>new</p>` })
     expect(await api.readNote('dictated')).toMatchObject({ html: '<p>the old text</p>' })
+
+    const picture = '<img class="note-att-image" src="nuv-note-attachment://trip/a.png">'
+    await addNote('trip', `<p>teh beach</p>${picture}<p>at noon</p>`)
+    await api.updateNote({ id: 'trip', content: 'the beach\nat noon' })
+    expect(await api.readNote('trip')).toMatchObject({ html: `<p>the beach</p><p>at noon</p>${picture}` })
   })
 
   test('a note moves into a folder and out again with its text left alone', async () => {
@@ -111,6 +120,13 @@ describe.each([
     await expect(api.deleteNote('gone')).rejects.toThrow('Note not found: gone')
     expect(await stores.notes.findById('note')).toEqual(stored)
     expect([broadcastSnapshot.mock.calls, deleteNote.mock.calls]).toEqual([[], []])
+  })
+
+  test('an edit leaves alone what the user is typing, and the agent hears of it', async () => {
+    await addNote('note', '<p>text</p>')
+    saveDrafts = async () => stores.notes.updateText('note', '<p>text, and more</p>')
+    await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
+    expect(await api.readNote('note')).toMatchObject({ text: 'text, and more' })
   })
 
   test('of the settings only the agent’s own are read and changed', async () => {

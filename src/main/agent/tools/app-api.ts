@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import { noteEntryPlainText } from '#shared/capsule/drag-payload'
-import { noteHeading } from '#shared/notes/note-title'
 import type { NoteEntry } from '#shared/notes/records'
 import { type AgentSettingsPatch, agentSettingsPatchSchema } from '#shared/settings/agent-schema'
 import type { UserSettings } from '#shared/settings/schema'
@@ -11,7 +10,7 @@ import { currentUiLanguage } from '../../base/language'
 import type { DatabaseStores, FallbackStores } from '../../database'
 import type { SettingsWriter } from '../../settings/apply'
 import type { SettingsStore } from '../../settings/settings-store'
-import { agentNoteHtml } from './agent-note-html'
+import { agentNoteHtml, rewrittenNoteHtml } from './agent-note-html'
 import type { AgentAppApi, AgentNoteSummary } from './environment'
 import { noteSummaryForAgent, noteVersion } from './note-summary'
 
@@ -24,6 +23,8 @@ export interface AgentAppServices {
   applySettings: SettingsWriter['applySettings']
   /** Into the trash, where there is one, with its recording. */
   deleteNote(sessionId: string): Promise<void>
+  /** What the user types in a note is stored a moment later, or when somebody asks for it. */
+  saveDrafts(): Promise<void>
 }
 
 /** What the agent may do with the user's notes and settings. Its messages are written for the model. */
@@ -70,11 +71,14 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       if (typeof folderId === 'string' && !(await folders.list()).some(({ id }) => id === folderId)) {
         throw new Error(`Folder not found: ${folderId}`)
       }
+      const before = await notes.findById(id)
+      if (!before) throw noteNotFound(id)
+      // Whoever is writing in the note keeps their words, and the agent hears of them.
+      if (content !== undefined) await services.saveDrafts()
       const changed = await notes.change(id, note => {
-        assertNoteUnmodified(note, ifUnmodifiedSince)
-        const title = noteHeading(note.finalText)
+        assertNoteUnmodified(note, ifUnmodifiedSince ?? noteVersion(before))
         return {
-          finalText: content === undefined ? undefined : agentNoteHtml({ title, content }),
+          finalText: content === undefined ? undefined : rewrittenNoteHtml(note.finalText, content),
           colorTag,
           folderId,
         }
@@ -117,9 +121,9 @@ async function summarize(notes: NoteEntry[]): Promise<AgentNoteSummary[]> {
 
 const noteNotFound = (id: string) => new Error(`Note not found: ${id}`)
 
-function assertNoteUnmodified(note: NoteEntry, expected: string | undefined): void {
+function assertNoteUnmodified(note: NoteEntry, expected: string): void {
   const version = noteVersion(note)
-  if (expected === undefined || expected === version) return
+  if (expected === version) return
   throw new Error(
     `Conflict: the note was modified at ${version} (expected ${expected}). Someone (likely the user) edited it after you read it — call read_note again, merge your change into the latest content, then retry.`,
   )

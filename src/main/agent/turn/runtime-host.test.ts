@@ -192,6 +192,21 @@ test('a stopped turn ends when its tools have ended, and the conversation is fre
   expect(await run({ userPrompt: 'Again?', signal })).toEqual({ finalText: 'Yes' })
 })
 
+test('a turn can be stopped though one of its tools never answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { run, stop } = host(
+    () => ({ calls: [['drive', {}]] }),
+    [
+      aTool('drive', () => {
+        stop()
+        void vi.advanceTimersByTimeAsync(5_000)
+        return new Promise(() => {})
+      }),
+    ],
+  )
+  await expect(run()).rejects.toMatchObject({ code: 'aborted' })
+})
+
 test('a host that is closed gives up what runs, and begins nothing more', async () => {
   const { runtime, run } = host((_, signal) => {
     void runtime.dispose()

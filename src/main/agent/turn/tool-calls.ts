@@ -7,6 +7,8 @@ type ToolCall = TypedToolCall<ToolSet>
 
 /** Every further question to the model repeats it. */
 const MAX_RESULT_LENGTH = 100_000
+/** Whatever a tool has begun is ended well before. */
+const GIVEN_UP_AFTER_MS = 5_000
 
 /** What the tools answered, failures too, in the order of the calls. */
 export async function runToolCalls(
@@ -22,15 +24,43 @@ export async function runToolCalls(
     else rounds.push([call])
   }
 
-  const content: ToolResultPart[] = []
-  for (const round of rounds) {
-    signal.throwIfAborted()
-    content.push(...(await Promise.all(round.map(call => runToolCall(agent, call, signal)))))
-  }
-  return { role: 'tool', content }
+  return untilGivenUp(signal, async givenUp => {
+    const content: ToolResultPart[] = []
+    for (const round of rounds) {
+      signal.throwIfAborted()
+      content.push(...(await Promise.all(round.map(call => runToolCall(agent, call, signal, givenUp)))))
+    }
+    return { role: 'tool', content }
+  })
 }
 
-async function runToolCall(agent: Agent, call: ToolCall, signal: AbortSignal): Promise<ToolResultPart> {
+/** A network drive that is gone may never answer: whoever stops the turn doesn't wait for that. */
+async function untilGivenUp<Result>(
+  signal: AbortSignal,
+  work: (givenUp: Promise<never>) => Promise<Result>,
+): Promise<Result> {
+  let timer: NodeJS.Timeout | undefined
+  let startTimer = () => {}
+  const givenUp = new Promise<never>((_, reject) => {
+    startTimer = () => {
+      timer = setTimeout(() => reject(signal.reason), GIVEN_UP_AFTER_MS)
+    }
+  })
+  signal.addEventListener('abort', startTimer)
+  try {
+    return await work(givenUp)
+  } finally {
+    clearTimeout(timer)
+    signal.removeEventListener('abort', startTimer)
+  }
+}
+
+async function runToolCall(
+  agent: Agent,
+  call: ToolCall,
+  signal: AbortSignal,
+  givenUp: Promise<never>,
+): Promise<ToolResultPart> {
   const { callbacks, source } = agent
   const { toolCallId, toolName } = call
   const event: AgentToolEvent = {
@@ -56,11 +86,12 @@ async function runToolCall(agent: Agent, call: ToolCall, signal: AbortSignal): P
       const tool = toolOf(agent, call)
       // Its name or its input is wrong, and the error says which.
       if (!tool || call.invalid) throw call.error
-      const result = await tool.execute(call.input, {
+      const answer = tool.execute(call.input, {
         id: toolCallId,
         signal,
         onUpdate: partialText => callbacks.onToolUpdate?.({ ...event, partialText }),
       })
+      const result = await Promise.race([answer, givenUp])
       return { result: typeof result === 'string' ? result : JSON.stringify(result ?? null), isError: false }
     } catch (error) {
       return { result: error instanceof Error ? error.message : String(error), isError: true }

@@ -9,6 +9,7 @@ declare module '@mixmark-io/domino' {
   export interface PageElement extends PageNode {
     localName: string
     textContent: string
+    outerHTML: string
     parentElement: PageElement | null
     getAttribute(name: string): string | null
     setAttribute(name: string, value: string): void

@@ -23,6 +23,7 @@ const COLLAPSED_HEIGHT = 40
 
 /** The live window stands in the state of the main process; this is what is known of it besides. */
 export class AgentWindowHost {
+  readonly #conversationClosed: (conversationId: string) => void
   #conversationId: string | null = null
   #isPinned = true
   /** Null while the window is expanded. */
@@ -30,6 +31,10 @@ export class AgentWindowHost {
   /** Those of the last window, too. */
   #lastBounds: Rectangle | null = null
   readonly #pageRecovery = new RendererRecoveryPolicy()
+
+  constructor(conversationClosed: (conversationId: string) => void = () => {}) {
+    this.#conversationClosed = conversationClosed
+  }
 
   get conversationId(): string | null {
     return this.#conversationId
@@ -134,9 +139,11 @@ export class AgentWindowHost {
   #forget(window: AppWindow): void {
     const bounds = window.bounds()
     this.#lastBounds = { ...bounds, height: this.#heightBeforeCollapse ?? bounds.height }
+    const conversationId = this.#conversationId
     this.#conversationId = null
     this.#heightBeforeCollapse = null
     mainState.agentWindow = null
+    if (conversationId) this.#conversationClosed(conversationId)
   }
 
   // Where the desktop puts a frame around the page, the title bar has to fit into what is left.

@@ -1,4 +1,6 @@
-import { chmod, readFile, stat, writeFile } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { chmod, stat, writeFile } from 'node:fs/promises'
+import { buffer } from 'node:stream/consumers'
 import { placeWholeFile } from '../../base/whole-file'
 
 const MAX_SIZE = 10 * 1024 * 1024
@@ -7,8 +9,9 @@ const MAX_SIZE = 10 * 1024 * 1024
 export async function readTextFile(filePath: string): Promise<string> {
   const stats = await stat(filePath)
   if (!stats.isFile()) throw new Error(`Not a file: ${filePath}`)
-  if (stats.size > MAX_SIZE) throw new Error(`Larger than 10 MB: ${filePath}`)
-  const bytes = await readFile(filePath)
+  // Some files of the system have no size, and no end.
+  const bytes = await buffer(createReadStream(filePath, { end: MAX_SIZE }))
+  if (bytes.length > MAX_SIZE) throw new Error(`Larger than 10 MB: ${filePath}`)
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
   } catch {

@@ -71,6 +71,10 @@ test('a file that is no text stays as it is', async () => {
   expect(await readFile(file)).toEqual(gbk)
 })
 
+test('a file without an end is given up', async () => {
+  await expect(use('read', { path: '/proc/self/pagemap' })).rejects.toThrow()
+})
+
 test('a command answers with what it printed, and fails with it', async () => {
   expect(await use('bash', { command: 'pwd' })).toBe(folder)
   await expect(use('bash', { command: 'echo why; exit 3' })).rejects.toThrow('why\n[Exit code 3]')

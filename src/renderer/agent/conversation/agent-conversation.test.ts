@@ -45,8 +45,8 @@ function openPage() {
   conversation.follow()
   return {
     agent: conversation.read,
-    change: (record: HomeAgentConversationRecord) =>
-      tell.onAgentConversationChanged({ conversationId: record.conversationId, record }),
+    change: (record: HomeAgentConversationRecord, unchanged?: number) =>
+      tell.onAgentConversationChanged({ conversationId: record.conversationId, record, unchanged }),
     stream: (
       itemId: string,
       delta: string,
@@ -152,6 +152,16 @@ test('what happens while a conversation is read is not lost to what was read', a
   change(recordOf('a', { title: 'newer', updatedAt: '2026-01-02' }))
   await answer('agentLoadConversation', recordOf('a', { title: 'older', activeRun: true }))
   expect(agent()).toMatchObject({ record: { title: 'newer' }, sending: false })
+})
+
+test('a page that has the earlier turns gets only the last one; another asks for all', async () => {
+  const { agent, answer, change } = openPage()
+  const items = [said('hello'), answered('1', 'Hi'), said('and?')]
+  change(recordOf('a', { items: items.slice(2) }), 2)
+  await answer('agentLoadConversation', recordOf('a', { items }))
+  expect(agent().record?.items).toEqual(items)
+  change(recordOf('a', { items: [said('and?'), answered('2', 'So')], updatedAt: '2026-01-02' }), 2)
+  expect(agent().record?.items).toEqual([...items, answered('2', 'So')])
 })
 
 test('streamed text stands in until the record has the whole', () => {

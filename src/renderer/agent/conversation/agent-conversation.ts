@@ -62,7 +62,7 @@ export class AgentConversation {
   /** Hears of what the agent does until the returned function is called. */
   follow(): () => void {
     const subscriptions = [
-      this.#api.onAgentConversationChanged(({ record }) => this.#takeRecord(record)),
+      this.#api.onAgentConversationChanged(change => this.#takeChange(change)),
       this.#api.onAgentStreamDelta(delta => this.#takeDelta(delta)),
       this.#api.onAgentError(error => {
         if (!error.conversationId || this.#isShown(error.conversationId)) this.#change({ error })
@@ -131,6 +131,13 @@ export class AgentConversation {
     return activeConversationId === null
       ? !this.#leftIds.has(conversationId)
       : activeConversationId === conversationId
+  }
+
+  #takeChange({ conversationId, record, unchanged = 0 }: PageEvents['agentConversationChanged']): void {
+    const held = this.#controller.record
+    const before = held?.conversationId === conversationId ? held.items.slice(0, unchanged) : []
+    if (before.length === unchanged) this.#takeRecord({ ...record, items: [...before, ...record.items] })
+    else if (this.#isShown(conversationId)) void this.#load(conversationId)
   }
 
   #takeRecord(record: HomeAgentConversationRecord): void {
@@ -209,7 +216,11 @@ export class AgentConversation {
       this.#sent = null
       this.#change({ ...NOTHING_OPEN, activeConversationId: id })
     }
-    const isOpen = () => this.#controller.activeConversationId === id
+    await this.#load(id)
+  }
+
+  async #load(id: string): Promise<void> {
+    const isOpen = () => this.#isShown(id)
     try {
       const loaded = await this.#api.agentLoadConversation(id)
       // A change may have overtaken it.

@@ -48,6 +48,15 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('what was typed here can be taken back elsewhere', async () => {
+  const note = await open('<p>one</p>')
+  await page.call('select', 'one', true)
+  await page.type(' two')
+  await note.show((await page.call('write')) as string)
+  await note.show('<p>one</p>')
+  await expect.poll(html).toBe('<p>one</p>')
+})
+
 test.each([
   ['above', '<p>new</p><p>one</p><p>two</p>', '<p>new</p><p>one</p><p>two!</p>'],
   ['below', '<p>one</p><p>two</p><p>new</p>', '<p>one</p><p>two!</p><p>new</p>'],

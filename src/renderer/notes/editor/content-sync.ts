@@ -39,8 +39,10 @@ export class ContentSync {
 
   /** To be asked again when an answer may have changed: after a composition, and when the editor is left. */
   takeIn(content: string): void {
-    const known = this.#known.findLast(({ html }) => html === content)
+    const known = this.#known.find(({ html }) => html === content)
     if (known) {
+      // Snapshots come in order: an older text that follows is one that somebody has gone back to.
+      this.#known = this.#known.slice(this.#known.indexOf(known))
       this.#stored = known.doc
       return
     }

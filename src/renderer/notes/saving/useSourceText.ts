@@ -22,7 +22,7 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
   const [source, setSource] = useState<SourceText | null>(null)
   const queue = getNoteSaveQueue()
   const isNews = () =>
-    queue.getStatus(note.sessionId) === 'saved' && !source?.knownHtml.has(note.finalText || note.rawText)
+    !isKnown(source, note.finalText || note.rawText) && queue.getStatus(note.sessionId) === 'saved'
   if (!isShown && source) setSource(null)
   if (isShown && (!source || isNews())) setSource(readSource(note))
 
@@ -42,6 +42,16 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
       queue.stage(note.sessionId, { kind: 'source-dirty', markdown, readHtml })
     },
   }
+}
+
+function isKnown(source: SourceText | null, html: string): boolean {
+  if (!source?.knownHtml.has(html)) return false
+  // Snapshots come in order: an older text that follows is one that somebody has gone back to.
+  for (const older of source.knownHtml.keys()) {
+    if (older === html) break
+    source.knownHtml.delete(older)
+  }
+  return true
 }
 
 function readSource(note: NoteEntry): SourceText {
