@@ -3,12 +3,12 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { DictatingUser } from '../test/support/dictating-user'
 import { launchBareBrowser } from './bare-browser'
-import { type Measurement, median } from './measurement'
+import type { Measurement } from './measurement'
 
-/** What a start still has to do has an end: last, each program tidies its memory once. */
-const SECONDS_TO_REST = 45
-const ROUNDS = 5
-const SECONDS = 10
+/** What a start still has to do has an end: last, the browser stops looking each second how much memory its pages take. */
+const SECONDS_TO_REST = 120
+/** What comes rarely counts too, above all the new speech session that stands ready for the next dictation. */
+const SECONDS = 120
 const TICKS_PER_SECOND = 100
 const MOST_WAKES = 1
 const MOST_TIMES_BARE = 2
@@ -24,17 +24,10 @@ export async function measureIdle(): Promise<Measurement[]> {
     await delay(SECONDS_TO_REST * 1000)
     const read = () =>
       Promise.all([countWakes(pid), countWakes(runtime.pid), processorTime(pid), processorTime(browser.pid!)])
-    const rounds: number[][] = []
-    let before = await read()
-    for (let round = 0; round < ROUNDS; round++) {
-      await delay(SECONDS * 1000)
-      const after = await read()
-      rounds.push(after.map((value, index) => (value - before[index]!) / SECONDS))
-      before = after
-    }
-    const [main, program, load, bareLoad] = before.map((_, index) =>
-      median(rounds.map(round => round[index]!)),
-    )
+    const before = await read()
+    await delay(SECONDS * 1000)
+    const after = await read()
+    const [main, program, load, bareLoad] = after.map((value, index) => (value - before[index]!) / SECONDS)
     return [
       measurement('idle main process', main!, 'wakes a second', MOST_WAKES),
       measurement('idle runtime program', program!, 'wakes a second', MOST_WAKES),

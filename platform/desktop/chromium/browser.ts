@@ -17,6 +17,12 @@ const UNUSED_FEATURES = [
   'HardwareMediaKeyHandling',
   // It wakes every process of the browser again and again, for reports that nobody gets.
   'EnableHangWatcher',
+  // These ask servers of the browser's maker, at every start and on: about the forms of our pages, for the time, and for
+  // a search that nobody begins.
+  'AimEnabled',
+  'AutofillServerCommunication',
+  'NetworkTimeServiceQuerying',
+  'PreconnectToSearch',
 ]
 
 /** The browser puts no question of its own above a page. */
@@ -153,6 +159,8 @@ function browserArguments({ name, profileFolder, display, scale, debuggingPort }
     // A page that it tries again by itself, in vain, would seem to have arrived.
     '--disable-auto-reload',
     '--disable-background-networking',
+    // It would make itself known for push messages, which no page gets. No browser ever connects to this port.
+    '--gcm-checkin-url=http://localhost:9',
     '--disable-component-update',
     '--disable-breakpad',
     '--disable-sync',
