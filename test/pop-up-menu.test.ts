@@ -21,6 +21,8 @@ beforeAll(async () => {
   window = await shell.open({ width: 800, height: 600, x: 100, y: 60 })
   window.show()
   await waitUntil('the window has the focus', () => window.isFocused())
+  shell.desktop.menus.preparePopUp(window)
+  expect(shell.desktop.windows.all()).toHaveLength(2)
 })
 beforeEach(async () => {
   chosen = []
@@ -36,6 +38,7 @@ beforeEach(async () => {
   )
   await waitUntil('the menu is seen', isMenuSeen)
   await waitUntil('it has the keys', () => !window.isFocused())
+  expect(shell.desktop.windows.all()).toHaveLength(2)
 })
 afterAll(async () => {
   await shell?.stop()

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow, Rectangle, View } from '../platform/desktop/contract'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { X11Connection } from '../platform/x11/connection'
 import { TestShell } from './support/test-shell'
 
 const URL = 'http://nuv.localhost/index.html'
@@ -83,6 +84,35 @@ test('the page of a window is as large as the window, also in one that opens whi
     await waitUntil('the page fills the window', isFilled).finally(() => shell.stop())
   })
   await Promise.all(sizes)
+})
+
+test('a window manager that lets go of a window late leaves views and overlays in their places', async () => {
+  const display = await X11Connection.open(screen.environment.DISPLAY)
+  const stage = await openStage()
+  const view = await openView(stage, LEFT, '#000080')
+  const overlay = await shell.open({ ...RIGHT, frame: false, alwaysOnTop: true, show: true })
+  for (const [{ page }, place] of [
+    [view, LEFT],
+    [overlay, RIGHT],
+  ] as const) {
+    await shell.run(page, `document.title = 'At ${place.x}'`)
+    const found = await waitUntil('it is found', () =>
+      screen.run('xdotool', 'search', '--name', `At ${place.x}`),
+    )
+    const window = Number(found)
+    const isInPlace = async () => {
+      const { destX, destY } = await display.ask<{ destX: number; destY: number }>(reply =>
+        display.client.TranslateCoordinates(window, display.root, 0, 0, reply),
+      )
+      return destX === place.x && destY === place.y
+    }
+    await waitUntil('it is in its place', isInPlace)
+    display.client.ReparentWindow(window, display.root, 900, 600)
+    await waitUntil('it is back', isInPlace)
+  }
+  overlay.destroy()
+  stage.destroy()
+  display.close()
 })
 
 test('what a page shows on the full screen fills its view, until its user presses Escape', async () => {

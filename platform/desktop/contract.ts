@@ -496,6 +496,8 @@ export interface Menus {
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
   /** Shows a flat menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
+  /** The first menu above this window is going to open as fast as later ones. */
+  preparePopUp(window: AppWindow): void
 }
 
 export interface Tray {

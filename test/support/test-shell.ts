@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
 import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
-import type { AppWindow, Desktop, Menus, Page, WindowOptions } from '../../platform/desktop/contract'
-import type { SystemServices } from '../../platform/desktop/system'
+import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
+import type { SystemOptions, SystemServices } from '../../platform/desktop/system'
 
 const BRIDGE = `{
   const { invoke, send, sendSync, on, publish } = __desktopBridge
@@ -57,7 +57,7 @@ export class TestShell {
         standIns,
         exit,
       },
-      ({ popUpMenu }) => systemWithin(userData, { popUp: popUpMenu }),
+      ({ popUps }) => systemWithin(userData, popUps),
     )
     // Closing the last window ends no test.
     this.desktop.app.onLastWindowClosed(() => {})
@@ -120,7 +120,7 @@ export class TestShell {
 }
 
 /** The parts of the system that windows touch. */
-function systemWithin(userData: string, menus: Pick<Menus, 'popUp'>): SystemServices {
+function systemWithin(userData: string, menus: SystemOptions['popUps']): SystemServices {
   const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
   return {
     app: {

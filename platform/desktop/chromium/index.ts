@@ -65,7 +65,10 @@ export function createDesktop(
     resources: path.join(buildFolder, 'resources'),
     display,
     focusedWindow: () => windows.focused(),
-    popUpMenu: (...menu) => popUpMenu.show(...menu),
+    popUps: {
+      popUp: (...menu) => popUpMenu.show(...menu),
+      preparePopUp: window => popUpMenu.prepare(window),
+    },
   })
   const readBridge = async (bridge: string) =>
     bridge === MENU_BRIDGE ? menuScript : readFile(path.join(buildFolder, 'bridge', `${bridge}.js`), 'utf8')

@@ -7,10 +7,12 @@ import { X11Frame } from './x11-frame'
 export class OverlayFrame extends X11Frame {
   #focusBefore: Promise<number> | null = null
   #boxes: Rectangle[] | null = null
+  #bounds: Rectangle | null = null
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     const { Kind } = this.shape
     this.#boxes = state.shape
+    this.#bounds = state.bounds
     if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(Kind.Bounding, state.shape)
     if (changed.has('ignoresMouse')) this.cut(Kind.Input, state.ignoresMouse ? [] : null)
@@ -29,6 +31,8 @@ export class OverlayFrame extends X11Frame {
     super.receive(event)
     // The user has moved on to a window of their own choice.
     if (event.name === 'FocusOut' && event.mode === 0) this.#focusBefore = null
+    // On a busy machine the window manager got hold of the window first. It lets go of it only now, somewhere.
+    if (event.name === 'ReparentNotify' && this.#bounds) this.place(this.#bounds)
     // The browser takes the shape away whenever the size changes.
     const isWhole = event.name === 'ShapeNotify' && event.kind === this.shape.Kind.Bounding && !event.shaped
     if (isWhole && this.#boxes) this.cut(this.shape.Kind.Bounding, this.#boxes)

@@ -57,9 +57,13 @@ export class PopUpMenu {
     hear('shell:menu-closed', () => this.#close())
   }
 
+  prepare(owner: AppWindow): void {
+    if (owner !== this.#owner) this.#belongTo(owner)
+  }
+
   show(items: MenuItem[], owner: AppWindow, point: Point): void {
     this.#close()
-    if (owner !== this.#owner) this.#belongTo(owner)
+    this.prepare(owner)
     const open = { items, point, stopWatching: null }
     this.#open = open
     const rows = items.map(

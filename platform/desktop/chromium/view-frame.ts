@@ -96,6 +96,11 @@ export class ViewFrame extends X11Frame {
     if (event.name === 'ConfigureNotify' && (event.x !== 0 || event.y !== 0)) {
       this.client.ConfigureWindow(this.handle, { x: 0, y: 0 })
     }
+    // On a busy machine the window manager got hold of the window first. It lets go of it only now, and puts it among all
+    // others.
+    if (event.name === 'ReparentNotify' && event.parent !== this.#holder) {
+      this.client.ReparentWindow(this.handle, this.#holder, 0, 0)
+    }
     if (event.name === 'ClientMessage' && event.message_type === this.atoms._NET_WM_STATE) {
       this.#answerWish(event.data as number[])
     }

@@ -4,15 +4,22 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import type { SiteProfile } from './profiles/site-profile'
 import { applyWhole, HeadlessFrame, plainState, type WindowFrame, type WindowKind } from './window-frame'
-import type { X11Frames } from './x11-frames'
+import type { FrameWindow, X11Frames } from './x11-frames'
 
 /** What the window of a profile shows first. It comes without an opener, and is known by that. */
 const FIRST_ADDRESS = 'data:text/html,profile'
 
-export interface OpenedWindow {
+interface OpenedPage {
   targetId: string
   session: DevToolsSession
+}
+
+export interface OpenedWindow extends OpenedPage {
   frame: WindowFrame
+}
+
+interface BareWindow extends OpenedPage {
+  frameAs: FrameWindow
 }
 
 /** Opens browser windows one after the other, from the one that nobody sees. */
@@ -22,9 +29,9 @@ export class WindowOpener {
   readonly origin: DevToolsSession
   readonly #originId: string
   readonly #developerTools = new Map<string, string>()
-  #first: Promise<OpenedWindow> | null = null
+  #first: Promise<BareWindow> | null = null
   #last: Promise<unknown> = Promise.resolve()
-  #expected: ((target: { targetId: string; session: DevToolsSession }) => void) | null = null
+  #expected: ((target: OpenedPage) => void) | null = null
 
   private constructor(browser: Browser, frames: X11Frames | null, origin: DevToolsSession, originId: string) {
     this.#browser = browser
@@ -58,19 +65,16 @@ export class WindowOpener {
 
   /** Opens the first window before the application knows what it will ask of it. */
   openAhead(): void {
-    this.#first = this.open({ x: 0, y: 0, width: 1280, height: 860 }, 'common')
+    this.#first = this.#openNext({ x: 0, y: 0, width: 1280, height: 860 })
   }
 
-  open(bounds: Rectangle, kind: WindowKind, profile?: SiteProfile): Promise<OpenedWindow> {
-    if (this.#first && kind === 'common' && !profile) {
-      const first = this.#first
-      this.#first = null
-      return first
-    }
-    const opened = this.#last.then(() => this.#open(bounds, kind, profile))
-    this.#last = opened.catch(() => {})
+  async open(bounds: Rectangle, kind: WindowKind, profile?: SiteProfile): Promise<OpenedWindow> {
+    const first = profile ? null : this.#first
+    if (first) this.#first = null
+    const { frameAs, ...page } = await (first ?? this.#openNext(bounds, profile))
+    const window = { ...page, frame: frameAs(kind) }
     // The next one can open meanwhile.
-    return profile ? opened.then(window => begin(window, profile)) : opened
+    return profile ? begin(window, profile) : window
   }
 
   /** Keeps back the windows that are opened next. */
@@ -82,17 +86,23 @@ export class WindowOpener {
     this.#browser.connection.browser.post('Target.closeTarget', { targetId })
   }
 
-  async #open(bounds: Rectangle, kind: WindowKind, profile?: SiteProfile): Promise<OpenedWindow> {
-    const arrived = new Promise<{ targetId: string; session: DevToolsSession }>(resolve => {
+  #openNext(bounds: Rectangle, profile?: SiteProfile): Promise<BareWindow> {
+    const opened = this.#last.then(() => this.#open(bounds, profile))
+    this.#last = opened.catch(() => {})
+    return opened
+  }
+
+  async #open(bounds: Rectangle, profile?: SiteProfile): Promise<BareWindow> {
+    const arrived = new Promise<OpenedPage>(resolve => {
       this.#expected = resolve
     })
-    const frame = this.#frames?.next(kind)
+    const framed = this.#frames?.next()
     await (profile ? this.#browser.openInProfile(profile.name, FIRST_ADDRESS) : this.#openCommon(bounds))
     const { targetId, session } = await arrived
     return {
       targetId,
       session,
-      frame: (await frame) ?? new HeadlessFrame(size => this.#resize(targetId, size)),
+      frameAs: (await framed) ?? (() => new HeadlessFrame(size => this.#resize(targetId, size))),
     }
   }
 
@@ -112,11 +122,12 @@ export class WindowOpener {
       const { targetInfos } = await connection.browser.send('Target.getTargets')
       if (targetInfos.some(target => target.targetId === opened)) return this.close(opened)
     }
-    const frame = this.#frames?.next('common')
+    const framed = this.#frames?.next()
     // Newer than the protocol's types.
     const answer = await connection.send('Target.openDevTools', { targetId }, undefined)
     this.#developerTools.set(targetId, (answer as { targetId: string }).targetId)
-    if (frame) applyWhole(await frame, plainState({ x: 40, y: 60, width: 1000, height: 700 }))
+    const frame = (await framed)?.('common')
+    if (frame) applyWhole(frame, plainState({ x: 40, y: 60, width: 1000, height: 700 }))
   }
 
   async #resize(targetId: string, { width, height }: Size): Promise<void> {

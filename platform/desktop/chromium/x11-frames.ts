@@ -25,6 +25,8 @@ const FRAMES = {
   view: ViewFrame,
 }
 
+export type FrameWindow = (kind: WindowKind) => WindowFrame
+
 /**
  * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and
  * out of the window manager's hands, until the application says what to do with it. So nothing flashes up, and
@@ -88,13 +90,13 @@ export class X11Frames {
     this.#isWatching = false
   }
 
-  /** The frame of the window that the browser opens next. */
-  async next(kind: WindowKind): Promise<WindowFrame> {
+  /** Frames the window that the browser opens next, once it is known what it is for. */
+  async next(): Promise<FrameWindow> {
     const window = await new Promise<number>(resolve => {
       this.#expected.push(resolve)
     })
-    const Frame = FRAMES[kind]
-    return new Frame(window, this.#connection, this.#shape, await readAtoms(this.#connection), this.#scale)
+    const atoms = await readAtoms(this.#connection)
+    return kind => new FRAMES[kind](window, this.#connection, this.#shape, atoms, this.#scale)
   }
 
   get isDisplayGone(): boolean {

@@ -3,13 +3,13 @@ import { X11Clipboard } from '../../x11/clipboard'
 import { X11Connection } from '../../x11/connection'
 import { KeyGrabs } from '../../x11/key-grabs'
 import { isInsideWayland } from '../../x11/wayland'
-import type { Application, AppWindow, Desktop, Menus } from '../contract'
+import type { Application, AppWindow, Desktop } from '../contract'
 import { PrivateClipboard, SystemClipboard } from './clipboard'
 import { SystemDialogs } from './dialogs'
 import { SystemDrags } from './drags'
 import { baseFolder, Folders } from './folders'
 import { images } from './images'
-import { SystemMenus } from './menus'
+import { type PopUps, SystemMenus } from './menus'
 import { network } from './network'
 import { SystemOutside } from './outside'
 import { permissions } from './permissions'
@@ -29,8 +29,8 @@ export interface SystemOptions {
   display: string | null
   /** Told to the click of a tray item. */
   focusedWindow: () => AppWindow | null
-  /** A menu that opens at a point takes a window, which only the composing shell can open. */
-  popUpMenu: Menus['popUp']
+  /** They take a window, which only the composing shell can open. */
+  popUps: PopUps
 }
 
 export type SystemApplication = Pick<
@@ -71,11 +71,11 @@ export const createSystemServices: CreateSystemServices = ({
   resources,
   display,
   focusedWindow,
-  popUpMenu,
+  popUps,
 }) => {
   const folders = new Folders(name, resources)
   const instance = new SingleInstance()
-  const menus = new SystemMenus(name, focusedWindow, popUpMenu)
+  const menus = new SystemMenus(name, focusedWindow, popUps)
   const shortcuts = new SystemShortcuts()
   const power = new SystemPower(name)
   const screen = new SystemScreen()

@@ -1,16 +1,21 @@
 import type { AppWindow, MenuItem, Menus, Tray } from '../contract'
 import { SystemTray } from './tray'
 
+/** Menus that open at a point. */
+export type PopUps = Pick<Menus, 'popUp' | 'preparePopUp'>
+
 /** The application menu belongs to macOS; here its items are only kept. */
 export class SystemMenus implements Menus {
   readonly popUp: Menus['popUp']
+  readonly preparePopUp: Menus['preparePopUp']
   readonly #name: string
   readonly #focusedWindow: () => AppWindow | null
   readonly #trays = new Set<SystemTray>()
   #applicationMenu: MenuItem[] | null = null
 
-  constructor(name: string, focusedWindow: () => AppWindow | null, popUp: Menus['popUp']) {
-    this.popUp = popUp
+  constructor(name: string, focusedWindow: () => AppWindow | null, popUps: PopUps) {
+    this.popUp = popUps.popUp
+    this.preparePopUp = popUps.preparePopUp
     this.#name = name
     this.#focusedWindow = focusedWindow
   }

@@ -25,7 +25,7 @@ function create(display: string | null): SystemServices {
     resources: '/resources',
     display,
     focusedWindow: () => null,
-    popUpMenu() {},
+    popUps: { popUp() {}, preparePopUp() {} },
   })
 }
 

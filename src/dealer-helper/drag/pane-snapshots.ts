@@ -18,11 +18,11 @@ const CAPTURE_LIMIT_MS = 1000
 const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
-/** A drag may begin: it should find pictures that are no older than the press. */
+/** A drag may begin: it should find fresh pictures. */
 export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.findBySourceId(sourceId)) return
   for (const group of manager.groups) {
-    if (!hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
+    if (!group.dragHidden && !hasFreshDragSnapshot(group)) void refreshSnapshotForGroup(manager, group)
   }
 }
 

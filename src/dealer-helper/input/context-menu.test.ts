@@ -3,6 +3,13 @@ import type { MenuTarget } from '#desktop/contract'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import { showPaneContextMenu } from './context-menu'
 
+const NOTHING_SPECIAL: MenuTarget = {
+  point: { x: 0, y: 0 },
+  selectionText: '',
+  linkUrl: '',
+  isEditable: false,
+}
+
 function openMenu(target: Partial<MenuTarget>, address = 'https://example.com/bees') {
   const workspace = openSampleWorkspace('google')
   const { manager, desktop } = workspace
@@ -10,10 +17,7 @@ function openMenu(target: Partial<MenuTarget>, address = 'https://example.com/be
   page.address = address
   page.pageTitle = 'Bees'
   showPaneContextMenu(manager, workspace.group('google'), {
-    point: { x: 0, y: 0 },
-    selectionText: '',
-    linkUrl: '',
-    isEditable: false,
+    ...NOTHING_SPECIAL,
     ...target,
   })
   const items = desktop.menus.popped
@@ -22,7 +26,7 @@ function openMenu(target: Partial<MenuTarget>, address = 'https://example.com/be
     page,
     /** Those in brackets can't be chosen. */
     labels: items.map(({ label = '-', enabled = true }) => (enabled ? label : `(${label})`)),
-    choose: (label: string) => items.find(item => item.label === label)!.click!(null),
+    choose: (label: string) => desktop.menus.popped.find(item => item.label === label)!.click!(null),
   }
 }
 
@@ -64,6 +68,15 @@ test.each([
     ],
   ],
 ])('the menu of %s', (_, target, labels) => expect(openMenu(target).labels).toEqual(labels))
+
+test("the menu and what it tells are in the user's language", async () => {
+  const { manager, window, choose } = openMenu({})
+  const uiLocale = { systemLocale: 'en-US', resolved: 'en' } as const
+  manager.latestSnapshot = { ...manager.latestSnapshot!, uiLocale }
+  showPaneContextMenu(manager, manager.groups[0]!, NOTHING_SPECIAL)
+  choose('Copy Page Link')
+  await vi.waitFor(() => expect(window.page.received('nuv:toast')).toEqual(['Link copied']))
+})
 
 test('a selection goes to the notes with the page that it comes from', () => {
   const { manager, choose } = openMenu({ selectionText: ' bees\n' })

@@ -2,6 +2,7 @@ import type { MenuItem, MenuTarget } from '#desktop/contract'
 import { getDesktop } from '../../main/base/desktop'
 import { copyLink, openInBrowser, performPaneAction } from '../panes/pane-actions'
 import type { DealerPaneGroup } from '../panes/pane-group'
+import { translator } from '../workspace/language'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 export function showPaneContextMenu(
@@ -19,6 +20,7 @@ function paneMenu(
   { sourceId, pageView: { page } }: DealerPaneGroup,
   { linkUrl, isEditable, ...target }: MenuTarget,
 ): MenuItem[] {
+  const t = translator(manager)
   const selectionText = target.selectionText.trim()
   const hasSelection = selectionText !== ''
   const act = (action: Parameters<typeof performPaneAction>[2]) => () =>
@@ -30,30 +32,30 @@ function paneMenu(
   const groups: MenuItem[][] = [
     linkUrl
       ? [
-          { label: '在浏览器中打开链接', click: () => openInBrowser(linkUrl) },
-          { label: '复制链接地址', click: () => copyLink(manager, linkUrl) },
+          { label: t('在浏览器中打开链接'), click: () => openInBrowser(linkUrl) },
+          { label: t('复制链接地址'), click: () => copyLink(manager, linkUrl) },
         ]
       : [],
     [
-      { label: '后退', enabled: page.canGoBack(), click: act('go-back') },
-      { label: '前进', enabled: page.canGoForward(), click: act('go-forward') },
-      { label: '刷新', click: act('reload') },
+      { label: t('后退'), enabled: page.canGoBack(), click: act('go-back') },
+      { label: t('前进'), enabled: page.canGoForward(), click: act('go-forward') },
+      { label: t('刷新'), click: act('reload') },
     ],
     [
-      { label: '复制', enabled: hasSelection, click: edit('copy') },
+      { label: t('复制'), enabled: hasSelection, click: edit('copy') },
       ...(isEditable
         ? [
-            { label: '剪切', enabled: hasSelection, click: edit('cut') },
-            { label: '粘贴', click: edit('paste') },
+            { label: t('剪切'), enabled: hasSelection, click: edit('cut') },
+            { label: t('粘贴'), click: edit('paste') },
           ]
         : []),
-      { label: '全选', click: edit('selectAll') },
+      { label: t('全选'), click: edit('selectAll') },
     ],
-    [{ label: '复制当前页面链接', click: act('copy-url') }],
+    [{ label: t('复制当前页面链接'), click: act('copy-url') }],
     hasSelection
       ? [
           {
-            label: '将所选内容发送到笔记',
+            label: t('将所选内容发送到笔记'),
             click: () =>
               manager.options.onSendSelectionToNotes({
                 sourceId,

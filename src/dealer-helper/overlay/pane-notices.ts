@@ -1,8 +1,10 @@
 // What the overlay says about sites that aren't there yet, or not any more.
 import { isDeepStrictEqual } from 'node:util'
 import type { Rectangle } from '#shared/geometry'
+import type { Translate } from '#shared/i18n/translate'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { DealerPaneGroup } from '../panes/pane-group'
+import { translator } from '../workspace/language'
 import { relativeRect } from '../workspace/rects'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { PaneNotice } from './content'
@@ -12,8 +14,6 @@ const WIDTH = 240
 const HEIGHT = 44
 const HEIGHT_WITH_ACTION = 72
 const GAP = 8
-
-const RETRY = { id: 'reload', label: '重试' }
 
 /** Whenever a pane was placed, has another state, or is gone. */
 export function syncPaneNoticeFor(manager: DealerWindowManager, sourceId: DealerSourceId): void {
@@ -29,30 +29,33 @@ export function syncPaneNoticeFor(manager: DealerWindowManager, sourceId: Dealer
 
 export function computePaneNotice(manager: DealerWindowManager, group: DealerPaneGroup): PaneNotice | null {
   const frame = group.currentFrameBounds ?? group.layout?.frameBounds
-  const said = wordsAbout(group)
+  const t = translator(manager)
+  const said = wordsAbout(group, t)
   const { layout } = manager
   if (!frame || !layout || !said) return null
-  const action = said.tone === 'error' ? RETRY : null
+  const action = said.tone === 'error' ? { id: 'reload', label: t('重试') } : null
   const place = relativeRect(frame, layout.bounds)
   const bubbleRect = computePaneNoticeBubbleRect(place, action !== null, layout.bounds)
   return { sourceId: group.sourceId, bubbleRect, ...said, action }
 }
 
-function wordsAbout(group: DealerPaneGroup): Pick<PaneNotice, 'message' | 'tone'> | null {
-  const { status, debugEvent, title } = group
-  if (status === 'loading') return { message: `正在加载 ${title}…`, tone: 'info' }
+function wordsAbout(
+  { status, debugEvent, title }: DealerPaneGroup,
+  t: Translate,
+): Pick<PaneNotice, 'message' | 'tone'> | null {
+  if (status === 'loading') return { message: t('正在加载 {{title}}…', { title: t(title) }), tone: 'info' }
   if (status !== 'error') return null
   switch (debugEvent) {
     case 'render-process-gone':
-      return { message: '页面崩溃，正在恢复…', tone: 'recovery' }
+      return { message: t('页面崩溃，正在恢复…'), tone: 'recovery' }
     case 'unresponsive':
-      return { message: '页面无响应，正在恢复…', tone: 'recovery' }
+      return { message: t('页面无响应，正在恢复…'), tone: 'recovery' }
     case 'ready-timeout':
-      return { message: '页面加载超时', tone: 'error' }
+      return { message: t('页面加载超时'), tone: 'error' }
     case 'recovery-exhausted':
-      return { message: '页面自动恢复失败', tone: 'error' }
+      return { message: t('页面自动恢复失败'), tone: 'error' }
     default:
-      return { message: '页面加载失败', tone: 'error' }
+      return { message: t('页面加载失败'), tone: 'error' }
   }
 }
 

@@ -4,6 +4,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
 import { openExternalIfAllowed } from '../../main/base/windows/navigation'
 import { collapse, expand } from '../workspace/arrange'
+import { translator } from '../workspace/language'
 import { sendToast } from '../workspace/snapshots'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { close } from './closing'
@@ -76,7 +77,7 @@ export function copyLink(manager: DealerWindowManager, url: string): void {
   getDesktop()
     .clipboard.writeText(url)
     .then(
-      () => sendToast(manager, '已复制链接'),
+      () => sendToast(manager, translator(manager)('已复制链接')),
       error => console.error('[dealer-helper] could not copy a link', error),
     )
 }

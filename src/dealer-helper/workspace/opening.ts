@@ -1,6 +1,7 @@
 import type { DealerQueryOverrides } from '#shared/dealer/records'
 import { DEALER_SOURCE_REGISTRY } from '#shared/dealer/sites'
 import type { DealerSearchSource } from '#shared/settings/vocabulary'
+import { getDesktop } from '../../main/base/desktop'
 import { createPaneViews } from '../panes/pane-views'
 import { refreshWorkspaceLayout } from './arrange'
 import { resolveWorkspaceWorkArea } from './display'
@@ -32,6 +33,8 @@ export function openWindows(
     const { name } = DEALER_SOURCE_REGISTRY[pane.sourceId]
     createPaneViews(manager, pane.sourceId, pane, name, manager.resolveQueryForSource(pane.sourceId))
   }
+  // After the sites, which open one after the other.
+  getDesktop().menus.preparePopUp(manager.shellWindow!)
   refreshWorkspaceLayout(manager, true)
   manager.emitDidChange()
   // Not before: the helper ends with its last window.

@@ -202,6 +202,7 @@ export class FakeMenus implements Menus {
   popUp = (items: MenuItem[]) => {
     this.popped = items
   }
+  preparePopUp() {}
 }
 
 export class FakeScreen extends Emitter implements Screen {

@@ -18,12 +18,13 @@ interface DealerPaneProps {
   isLifted: boolean
   /** Stands where the pointer has put it, whatever its state says. */
   isHeld: boolean
+  onApproach: ReturnType<typeof usePaneDrag>['approach']
   onPress: ReturnType<typeof usePaneDrag>['press']
 }
 
 /** The frame around an outside site, with the header that it is worked and carried by. */
 export function DealerPane(props: DealerPaneProps) {
-  const { pane, picture, isActive, isExpanded, isLifted, isHeld, onPress } = props
+  const { pane, picture, isActive, isExpanded, isLifted, isHeld, onApproach, onPress } = props
   const { sourceId, frameBounds, canGoBack, canGoForward } = pane
   const { t } = useI18n()
   const title = t(pane.title)
@@ -44,7 +45,11 @@ export function DealerPane(props: DealerPaneProps) {
     >
       <header className="dealer-pane__header">
         <NavigationControls sourceId={sourceId} canGoBack={canGoBack} canGoForward={canGoForward} />
-        <div className="dealer-pane__grip" onPointerDown={event => onPress(event, pane, frame.current!)}>
+        <div
+          className="dealer-pane__grip"
+          onPointerEnter={event => onApproach(event, pane)}
+          onPointerDown={event => onPress(event, pane, frame.current!)}
+        >
           <GripVertical aria-hidden />
           <h2>{title}</h2>
         </div>

@@ -16,7 +16,7 @@ export function DealerWorkspaceView() {
   const expandedSourceId = useSnapshot(({ dealer }) => dealer.expandedSourceId)
   const liftedSourceId = useSnapshot(({ dealer }) => dealer.liftedSourceId)
   const pictures = usePanePictures()
-  const { heldSourceId, press } = usePaneDrag()
+  const { heldSourceId, approach, press } = usePaneDrag()
   return (
     <div className="dealer-workspace">
       <WorkspaceHeader />
@@ -35,6 +35,7 @@ export function DealerWorkspaceView() {
               isExpanded={sourceId === expandedSourceId}
               isLifted={isLifted}
               isHeld={isHeld}
+              onApproach={approach}
               onPress={press}
             />
           )

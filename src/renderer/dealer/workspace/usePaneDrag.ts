@@ -30,6 +30,10 @@ export function usePaneDrag() {
     if (isDropKnown) setHeld(null)
   }, [isDropKnown])
 
+  // Pictures of the sites take a moment. Begun with the press, they would hold up the first part of the drag.
+  const approach = ({ buttons }: PointerEvent, { sourceId }: DealerPaneState) => {
+    if (buttons === 0) api.dealerDragPrepare({ sourceId }).catch(() => {})
+  }
   const press = (event: PointerEvent<HTMLElement>, pane: DealerPaneState, frame: HTMLElement) => {
     if (event.button !== 0) return
     event.preventDefault()
@@ -46,5 +50,5 @@ export function usePaneDrag() {
     })
   }
   /** `heldSourceId` is the pane that stands where the pointer has put it. */
-  return { heldSourceId: held?.sourceId ?? null, press }
+  return { heldSourceId: held?.sourceId ?? null, approach, press }
 }

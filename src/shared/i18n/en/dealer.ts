@@ -9,6 +9,19 @@ export const dealer: Record<string, string> = {
 
   关闭全部: 'Close All',
 
+  '正在加载 {{title}}…': 'Loading {{title}}…',
+  '页面崩溃，正在恢复…': 'The page crashed. Reloading…',
+  '页面无响应，正在恢复…': 'No answer. Reloading…',
+  页面加载超时: 'This is taking too long',
+  页面自动恢复失败: 'The page keeps failing',
+  页面加载失败: 'The page did not load',
+
+  在浏览器中打开链接: 'Open Link in Browser',
+  复制链接地址: 'Copy Link Address',
+  复制当前页面链接: 'Copy Page Link',
+  将所选内容发送到笔记: 'Send Selection to Notes',
+  已复制链接: 'Link copied',
+
   百度: 'Baidu',
   搜狗: 'Sogou',
   知乎: 'Zhihu',
