@@ -64,8 +64,6 @@ export function agentFeature(services: AgentServices): Feature {
     snapshotSent: () => window.sendAgentWindowSnapshot(),
     signedOut: endConversations,
     demoModeChanged: endConversations,
-    async shutDown() {
-      await Promise.all([handoff.end(), disposeAgent()])
-    },
+    shutDown: disposeAgent,
   }
 }

@@ -63,8 +63,8 @@ interface SessionFields {
   activePartialText: string | null
   activePartialRawText: string | null
   stopping: boolean
-  /** Sessions that are over while their words are still on the way to the history or to another feature. */
-  unfinishedDeliveries: Set<string>
+  /** Of sessions that are over while their words are still on the way to the history or to another feature. */
+  unfinishedDeliveries: Set<{ cutShort?(): Promise<void> }>
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
   sessionLifecycleToken: number

@@ -11,4 +11,6 @@ export interface Delivery {
   target?: InsertTargetState
   /** What is left to do when the session is over. */
   afterwards(): Promise<void>
+  /** The application ends before that is done. */
+  cutShort?(): Promise<void>
 }
