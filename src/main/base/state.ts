@@ -64,7 +64,7 @@ interface SessionFields {
   activePartialRawText: string | null
   stopping: boolean
   /** Of sessions that are over while their words are still on the way to the history or to another feature. */
-  unfinishedDeliveries: Set<{ cutShort?(): Promise<void> }>
+  unfinishedDeliveries: Set<UnfinishedDelivery>
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
   sessionLifecycleToken: number
@@ -80,6 +80,13 @@ interface SessionFields {
   activeSystemAudioMute: MuteLease | null
   /** Settles when the last mute that was given up is undone. */
   systemAudioRestoring: Promise<void> | null
+}
+
+export interface UnfinishedDelivery {
+  /** What would be lost with it. */
+  undelivered?: { session: DictationSession; spokenText: string }
+  /** The application ends before it is done. */
+  cutShort?(): Promise<void>
 }
 
 interface WarmSessionFields {

@@ -39,7 +39,7 @@ export class DealerSearch {
     }
     const settings = await this.#services.settings.read().catch(() => DEFAULT_SETTINGS)
     const isForBrowser = settings.dealerOpenMode === 'browser'
-    if (!isForBrowser) this.#services.client.prepareWorkspace()
+    if (!isForBrowser && isCurrent()) this.#services.client.prepareWorkspace()
     const overrides = await this.#services.transformDealerQueries(text, settings)
     const isOpen =
       isCurrent() &&

@@ -23,13 +23,13 @@ export async function deliver(
   releaseMute()
   if (!delivery || !isCurrent()) return null
 
+  const { unfinishedDeliveries } = mainState
+  unfinishedDeliveries.add(delivery)
   const { failure, lastResult = null, target } = delivery
   mainState.lastResult = lastResult
   if (target) mainState.activeTarget = target
   endSession(services, dictation, failure ?? { phase: 'done' })
   broadcastSessionSnapshot()
-  const { unfinishedDeliveries } = mainState
-  unfinishedDeliveries.add(delivery)
   delivery
     .afterwards()
     .catch(error => console.error(`[nuv] ${session.action} stop error`, error))

@@ -27,12 +27,10 @@ export function giveToFeature(
     return kept
   }
   return {
+    ...(text && { undelivered: { session, spokenText: text }, cutShort: keepInHistory }),
     async afterwards() {
       await destination.take({ text, isCurrent: () => isCurrent() && !isAppQuitting(), keepInHistory })
       if (!kept) await services.recordings.deleteRecordingFile(sessionId)
-    },
-    async cutShort() {
-      if (text) await keepInHistory()
     },
   }
 }

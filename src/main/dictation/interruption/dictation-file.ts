@@ -36,7 +36,7 @@ export class DictationFile {
   /** After every change of the session. */
   follow(): void {
     this.#save()
-    if (this.#saved) this.#timer ??= setInterval(() => this.#save(), WORDS_SAVED_EVERY_MS).unref()
+    if (this.#saved) this.#timer ??= setInterval(() => this.follow(), WORDS_SAVED_EVERY_MS).unref()
     else this.#rest()
   }
 
@@ -78,7 +78,8 @@ export class DictationFile {
 }
 
 function dictationUnderWay(): DictationUnderWay | null {
-  const interrupted = interruptedDictation()
+  const [undelivered] = [...mainState.unfinishedDeliveries].flatMap(delivery => delivery.undelivered ?? [])
+  const interrupted = interruptedDictation() ?? undelivered
   if (!interrupted) return null
   const { session, spokenText } = interrupted
   const { sessionId, startedAt, action } = session
