@@ -70,7 +70,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   app.onLastWindowClosed(leave)
   setTimeout(() => {
     if (!desktop.windows.all().length) leave()
-  }, QUESTION_EXPECTED_WITHIN_MS)
+  }, QUESTION_EXPECTED_WITHIN_MS).unref()
 
   function getDealerWindowManager(): DealerWindowManager {
     if (manager) return manager
