@@ -106,7 +106,7 @@ class World {
       textDestination: {
         action: 'dealer',
         take: async ({ text, isCurrent, keepInHistory }) => {
-          await pause(this.#chance(2_500, 20))
+          await pause(this.#chance(30_000, 20))
           if (isCurrent() && this.#chance(true, true, false)) this.searched.push(text)
           else await keepInHistory()
         },
@@ -197,7 +197,7 @@ class World {
     for (const { id, words } of this.program.sessions) {
       if (!this.history.has(id)) for (const word of words) this.seen.delete(word)
     }
-    const restarting = this.program.die(100)
+    const restarting = this.program.die(100, { isHeard: false })
     this.startApplication()
     for (const feature of this.#features) await feature.beforeWindows?.(this.#dictation.settings)
     await vi.advanceTimersByTimeAsync(200)

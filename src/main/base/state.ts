@@ -60,6 +60,8 @@ interface SessionFields {
   pendingHudSession: DictationSession | null
   queuedPendingStopTrigger: QueuedStop | null
   startSessionPromise: Promise<DictationSession> | null
+  /** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
+  microphoneIsFree: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
   stopping: boolean
@@ -67,6 +69,7 @@ interface SessionFields {
   unfinishedDeliveries: Set<UnfinishedDelivery>
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
+  cancelInFlight: Promise<void> | null
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
   /** Its microphone was closed before the stop that waits for the end of its start. */
@@ -189,11 +192,13 @@ export function createMainProcessState(): MainProcessState {
     pendingHudSession: null,
     queuedPendingStopTrigger: null,
     startSessionPromise: null,
+    microphoneIsFree: Promise.resolve(),
     activePartialText: null,
     activePartialRawText: null,
     stopping: false,
     unfinishedDeliveries: new Set(),
     isCancelling: false,
+    cancelInFlight: null,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
     earlyReleasedSessionId: null,

@@ -45,7 +45,7 @@ test('a dictation that the application did not survive stands in the history aft
       hasAudio: true,
     }),
   )
-  expect(await stored()).toBe('null')
+  expect(await stored()).toBe('[]')
 })
 
 test('so does one whose words another feature had not done with', async () => {
@@ -77,5 +77,5 @@ test('what the user gave up, or the history has, is left as it is', async () => 
   await startSession()
   await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
   await cancelSession()
-  await vi.waitFor(async () => expect(await stored()).toBe('null'))
+  await vi.waitFor(async () => expect(await stored()).toBe('[]'))
 })
