@@ -71,9 +71,9 @@ test('the agent does what it is told: the note stands in the list, and the conve
     ],
   })
   process.kill(user.application.pid, 'SIGUSR2')
-  await user.speak('write down that we meet at three')
+  await user.speak('write down the meeting')
   await user.finish()
-  const request = 'Write down that we meet at three'
+  const request = 'Write down the meeting'
   const first = [request, 'A note.', 'I write.', 'create_note', 'Done.']
   expect(contents(await conversationEndingWith('Done.'))).toEqual(first)
   await user.page.locator('::-p-text(Meeting)').wait()
@@ -81,6 +81,8 @@ test('the agent does what it is told: the note stands in the list, and the conve
 
   // Whoever speaks with the agent's window in front of them speaks to it.
   const page = await user.application.page('agent-window')
+  const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
+  await waitUntil('the window is on the screen', () => user.desktop.run('xdotool', ...search))
   const titleBar = await page.evaluate(() => [screenX + 100, screenY + 10])
   await user.desktop.run('xdotool', 'mousemove', ...titleBar.map(String), 'click', '1')
   await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))

@@ -106,14 +106,21 @@ export class DictatingUser {
     await waitUntil('it can record', async () => (await this.snapshot()).runtime.healthy)
   }
 
-  /** On a very busy machine the sound stutters. What isn't heard well is left out, so it can be said again. */
+  /**
+   * On a very busy machine the sound stutters. What isn't heard well is left out, so it can be said again: a few words at
+   * a time, which are heard together or not at all.
+   */
   async #sayUntilHeard(text: string): Promise<void> {
-    const sound = { samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE }
-    const isShown = async () => (await this.snapshot()).partialText?.includes(text)
-    await waitUntil('the words are shown', async () => {
-      await this.desktop.sound.speak(sound)
-      return waitUntil('they are heard', isShown, { timeout: 4_000 })
-    })
+    let said = ''
+    for (const words of text.match(/.{1,20}(\s|$)|\S+\s?/gs) ?? []) {
+      said += words
+      const sound = { samples: speakInTones(words), sampleRate: TONE_SAMPLE_RATE }
+      const isShown = async () => (await this.snapshot()).partialText?.includes(said.trim())
+      await waitUntil('the words are shown', async () => {
+        await this.desktop.sound.speak(sound)
+        return waitUntil('they are heard', isShown, { timeout: 4_000 })
+      })
+    }
   }
 
   /** The last key says what becomes of the text. */

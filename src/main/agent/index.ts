@@ -70,8 +70,6 @@ export function agentFeature(services: AgentServices): Feature {
     },
     signedOut: endConversations,
     demoModeChanged: endConversations,
-    async shutDown() {
-      await Promise.all([handoff.end(), disposeAgent()])
-    },
+    shutDown: disposeAgent,
   }
 }

@@ -10,7 +10,6 @@ import { AgentWindowHost } from './window/agent-window'
 
 let happened: string[]
 let failing: string | null
-let creating: Promise<void>
 let isSignedIn: boolean
 let isAsked: boolean
 let window: AgentWindowHost
@@ -22,7 +21,6 @@ beforeEach(() => {
   initHost({ broadcastSessionSnapshot() {} } as Partial<Host> as Host)
   happened = []
   failing = null
-  creating = Promise.resolve()
   isSignedIn = true
   isAsked = false
   window = new AgentWindowHost()
@@ -39,7 +37,6 @@ beforeEach(() => {
     },
     stop: (id: string) => note(`stop ${id}`),
     async createConversation() {
-      await creating
       await note('create')
       return { conversationId: 'new' }
     },
@@ -96,12 +93,4 @@ test.each([
   await say(text)
   expect(happened).toEqual(outcome)
   expect(mainState.hudNotice?.message).toBe(message)
-})
-
-test('words that the agent hasn’t got when the application ends are in the history', async () => {
-  creating = new Promise(() => {})
-  const taken = say('Hi')
-  await handoff.end()
-  await taken
-  expect(happened).toEqual(['kept in the history'])
 })

@@ -20,25 +20,13 @@ export class VoiceHandoff {
   readonly #options: VoiceHandoffOptions
   /** Two dictations in quick succession stay in their order, and in one conversation. */
   readonly #queue = new Mutex()
-  readonly #ended: Promise<never>
-  #markEnded = () => {}
 
   constructor(options: VoiceHandoffOptions) {
     this.#options = options
-    this.#ended = new Promise((_, reject) => {
-      this.#markEnded = () => reject(new Error('The application ends'))
-    })
-    this.#ended.catch(() => {})
   }
 
   take(dictated: DictatedText): Promise<void> {
     return this.#queue.runExclusive(() => this.#take(dictated))
-  }
-
-  /** With the application: what the agent hasn't got by now is kept in the history. */
-  async end(): Promise<void> {
-    this.#markEnded()
-    await this.#queue.waitForUnlock()
   }
 
   async #take({ text, isCurrent, keepInHistory }: DictatedText): Promise<void> {
@@ -53,7 +41,7 @@ export class VoiceHandoff {
       return keepInHistory()
     }
     try {
-      await Promise.race([this.#sendVoiceTurnToAgent(text), this.#ended])
+      await this.#sendVoiceTurnToAgent(text)
     } catch (error) {
       console.error('[nuv] voice agent turn failed', error)
       await keepInHistory()

@@ -54,6 +54,7 @@ class World {
   readonly notes = new Map<string, NoteEntry>()
   readonly noteRecordings = new Set<string>()
   readonly copied: string[] = []
+  readonly searched: string[] = []
   /** Words that the user has read while they spoke. */
   readonly seen = new Set<string>()
   /** Sessions that the user has cancelled. */
@@ -100,6 +101,17 @@ class World {
         },
       },
     }
+    const search: Feature = {
+      name: 'search',
+      textDestination: {
+        action: 'dealer',
+        take: async ({ text, isCurrent, keepInHistory }) => {
+          await pause(this.#chance(30_000, 20))
+          if (isCurrent() && this.#chance(true, true, false)) this.searched.push(text)
+          else await keepInHistory()
+        },
+      },
+    }
     dictation.start(
       {
         hotkeys: hotkeys.actions,
@@ -137,7 +149,7 @@ class World {
           enforceStorageLimit: async () => {},
         },
       },
-      [hotkeys.feature, wishes],
+      [hotkeys.feature, wishes, search],
     )
     hotkeys.feature.start?.()
     runtime.on('asr-visible', () => {
@@ -152,6 +164,7 @@ class World {
     speak: () => this.program.speak(`word${++this.#words}.`),
     escape: () => this.#dictation.desktop.registeredShortcuts.get('Escape')?.(),
     'note key': () => this.program.keys.has('action-note') && this.#press('action-note'),
+    'search key': () => this.program.keys.has('action-dealer') && this.#press('action-dealer'),
     'menu: stop': () => void stopSession('click').catch(() => {}),
     'menu: cancel': () => void cancelSession(),
     'sign-in ends': () => {
@@ -184,7 +197,7 @@ class World {
     for (const { id, words } of this.program.sessions) {
       if (!this.history.has(id)) for (const word of words) this.seen.delete(word)
     }
-    const restarting = this.program.die(100)
+    const restarting = this.program.die(100, { isHeard: false })
     this.startApplication()
     for (const feature of this.#features) await feature.beforeWindows?.(this.#dictation.settings)
     await vi.advanceTimersByTimeAsync(200)
@@ -227,7 +240,7 @@ class World {
     const note = this.notes.get(id)
     const isHeard = entry?.hasAudio && this.program.recordings.get(id) === 'closed'
     const texts = [entry, note].flatMap(kept => (kept ? [kept.rawText, kept.finalText] : []))
-    const everywhere = [...texts, ...this.copied, ...this.program.inserted].join(' ')
+    const everywhere = [...texts, ...this.copied, ...this.searched, ...this.program.inserted].join(' ')
     const isKept = (word: string) =>
       everywhere.includes(word) || ((isHeard || this.withoutSound.has(id)) && !this.seen.has(word))
     const lost = words
@@ -269,6 +282,7 @@ const anyStep = fc.oneof(
     arbitrary: fc.constantFrom<keyof World['steps']>(
       'escape',
       'note key',
+      'search key',
       'menu: stop',
       'menu: cancel',
       'sign-in ends',

@@ -60,13 +60,16 @@ interface SessionFields {
   pendingHudSession: DictationSession | null
   queuedPendingStopTrigger: QueuedStop | null
   startSessionPromise: Promise<DictationSession> | null
+  /** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
+  microphoneIsFree: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
   stopping: boolean
-  /** Sessions that are over while their words are still on the way to the history or to another feature. */
-  unfinishedDeliveries: Set<string>
+  /** Of sessions that are over while their words are still on the way to the history or to another feature. */
+  unfinishedDeliveries: Set<UnfinishedDelivery>
   /** The user has given the active session up: whoever presses the key now wants the next one. */
   isCancelling: boolean
+  cancelInFlight: Promise<void> | null
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
   /** Its microphone was closed before the stop that waits for the end of its start. */
@@ -80,6 +83,13 @@ interface SessionFields {
   activeSystemAudioMute: MuteLease | null
   /** Settles when the last mute that was given up is undone. */
   systemAudioRestoring: Promise<void> | null
+}
+
+export interface UnfinishedDelivery {
+  /** What would be lost with it. */
+  undelivered?: { session: DictationSession; spokenText: string }
+  /** The application ends before it is done. */
+  cutShort?(): Promise<void>
 }
 
 interface WarmSessionFields {
@@ -182,11 +192,13 @@ export function createMainProcessState(): MainProcessState {
     pendingHudSession: null,
     queuedPendingStopTrigger: null,
     startSessionPromise: null,
+    microphoneIsFree: Promise.resolve(),
     activePartialText: null,
     activePartialRawText: null,
     stopping: false,
     unfinishedDeliveries: new Set(),
     isCancelling: false,
+    cancelInFlight: null,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
     earlyReleasedSessionId: null,

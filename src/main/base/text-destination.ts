@@ -19,7 +19,7 @@ export interface TextDestination {
 export interface DictatedText {
   /** As polished as it could be had; empty when nobody spoke. */
   text: string
-  /** False once another dictation has begun, or the user wants nothing more of this one. */
+  /** False once another dictation has begun, the application ends, or the user wants nothing more of this one. */
   isCurrent(): boolean
   /** For whoever can't use the text after all: the history keeps it with its sound. */
   keepInHistory(): Promise<void>

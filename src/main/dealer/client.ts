@@ -17,10 +17,14 @@ export interface PanePoint {
 
 /** What the application says to the workspace of outside sites. */
 export class DealerClient {
-  readonly #helper: Pick<DealerProcessManager, 'sendCommand' | 'sendCommandAwaitReply'>
+  readonly #helper: Pick<DealerProcessManager, 'prepare' | 'sendCommand' | 'sendCommandAwaitReply'>
 
-  constructor(helper: Pick<DealerProcessManager, 'sendCommand' | 'sendCommandAwaitReply'>) {
+  constructor(helper: Pick<DealerProcessManager, 'prepare' | 'sendCommand' | 'sendCommandAwaitReply'>) {
     this.#helper = helper
+  }
+
+  prepareWorkspace(): void {
+    this.#helper.prepare()
   }
 
   /** Starts the helper when it has to. False when the command could not be sent. */

@@ -46,6 +46,7 @@ beforeEach(() => {
   const broadcastSnapshot = async () => sampleSnapshot()
   initHost({ broadcastSessionSnapshot, broadcastSnapshot } as Partial<Host> as Host)
   client = new DealerClient({
+    prepare() {},
     sendCommand: async command => void sent.push(command),
     sendCommandAwaitReply: async () => ({ kind: 'paste-into-pane-result', success: true }),
   })

@@ -18,6 +18,7 @@ let sent: DealerCommand[]
 let asked: { destination: string; source_id: string }[]
 let answers: { ai?: string | Error; search?: string | Error }
 let canStart: boolean
+let isPrepared: boolean
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()
   desktop = installFakeDesktop()
@@ -27,6 +28,7 @@ beforeEach(() => {
   asked = []
   answers = { ai: ' Why is the sky blue? ', search: 'sky blue' }
   canStart = true
+  isPrepared = false
 })
 
 const backend = {
@@ -45,6 +47,9 @@ async function search(text = SPOKEN, isCurrent = () => true): Promise<{ isKept: 
   const keepInHistory = vi.fn(async () => {})
   const services = {
     client: {
+      prepareWorkspace() {
+        isPrepared = true
+      },
       async postDealerCommand(command: DealerCommand) {
         sent.push(command)
         return canStart
@@ -80,7 +85,7 @@ test('the own words serve where the back end has none, and nobody waits for it l
   vi.useFakeTimers()
   const searched = search()
   await vi.advanceTimersByTimeAsync(2_499)
-  expect(sent).toEqual([])
+  expect([isPrepared, sent]).toEqual([true, []])
   await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
   await searched
@@ -100,7 +105,7 @@ test.each([
   }
   expect(await search()).toEqual({ isKept: false })
   expect(desktop.opened).toEqual([address, expect.stringContaining('https://www.baidu.com/s?wd=')])
-  expect(asked).toHaveLength(1)
+  expect([asked.length, isPrepared]).toEqual([1, false])
   expect(notice()).toBe('Opened 2 sources in your browser')
 })
 

@@ -17,7 +17,7 @@ const OPENED_NOTICE_MS = 2_500
 const FAILURE_NOTICE_MS = 4_000
 
 interface SearchServices {
-  client: Pick<DealerClient, 'postDealerCommand'>
+  client: Pick<DealerClient, 'postDealerCommand' | 'prepareWorkspace'>
   settings: Pick<SettingsStore, 'read'>
   outside: Pick<Outside, 'openUrl'>
   transformDealerQueries(query: string, settings: UserSettings): Promise<DealerQueryOverrides>
@@ -38,10 +38,12 @@ export class DealerSearch {
       return
     }
     const settings = await this.#services.settings.read().catch(() => DEFAULT_SETTINGS)
+    const isForBrowser = settings.dealerOpenMode === 'browser'
+    if (!isForBrowser && isCurrent()) this.#services.client.prepareWorkspace()
     const overrides = await this.#services.transformDealerQueries(text, settings)
     const isOpen =
       isCurrent() &&
-      (settings.dealerOpenMode === 'browser'
+      (isForBrowser
         ? (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
         : await this.openDealerWindows(text, settings, overrides))
     if (!isOpen) await keepInHistory()

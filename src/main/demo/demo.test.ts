@@ -159,7 +159,7 @@ describe('the demonstration does not begin', () => {
     [
       'while the words of one are on their way',
       '请先结束听写',
-      () => Object.assign(mainState, { unfinishedDeliveries: new Set(['last']) }),
+      () => Object.assign(mainState, { unfinishedDeliveries: new Set([{}]) }),
     ],
     [
       'when one begins in the last moment',

@@ -1,6 +1,7 @@
 import type { Unsubscribe } from '#desktop/contract'
 import type { Serving } from '../base/feature'
 import { setQueuedStopListener } from '../base/session-lifecycle'
+import { mainState } from '../base/state'
 import type { DictationCollaborators, DictationServices } from './collaborators'
 import { handleRetryRealtimePolish } from './finish/polish-retry'
 import { cancelSession } from './finish/session-cancel'
@@ -58,7 +59,10 @@ export function createDictation(
     runtimeReady: () => services.systemAudio.recoverSystemAudioOnStartup(),
     runtimeLost: end => handleRuntimeLost(services, end),
     async flush() {
-      if (hasStopped) await recordQuitDictation(services)
+      if (hasStopped) {
+        await recordQuitDictation(services)
+        await Promise.all([...mainState.unfinishedDeliveries].map(delivery => delivery.cutShort?.()))
+      }
       await file.flush()
     },
     stop() {

@@ -72,6 +72,7 @@ afterEach(() => {
 
 test('the first commands start one helper and reach it in their order, after what it has to know', async () => {
   introduction = [{ kind: 'reflow' }]
+  manager.prepare()
   await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(search(message))))
   await vi.waitFor(() => expect(heard()).toEqual(['reflow', 'a', 'b', 'c']))
   expect(helpers()).toHaveLength(1)

@@ -26,6 +26,12 @@ export class DealerProcessManager {
     this.#options = options
   }
 
+  /** A question is about to come: its windows needn't wait for the start. A helper that gets none ends by itself. */
+  prepare(): void {
+    // Whoever sends the question hears of a failure.
+    if (!this.#isShuttingDown) this.#ensureRunning().catch(() => {})
+  }
+
   /**
    * Starts the helper for new windows, and fails when they can't be opened. Other commands are for windows that are open:
    * without them they mean nothing.

@@ -23,16 +23,17 @@ export async function deliver(
   releaseMute()
   if (!delivery || !isCurrent()) return null
 
-  const { failure, lastResult = null, target, afterwards } = delivery
+  const { unfinishedDeliveries } = mainState
+  unfinishedDeliveries.add(delivery)
+  const { failure, lastResult = null, target } = delivery
   mainState.lastResult = lastResult
   if (target) mainState.activeTarget = target
   endSession(services, dictation, failure ?? { phase: 'done' })
   broadcastSessionSnapshot()
-  const { unfinishedDeliveries } = mainState
-  unfinishedDeliveries.add(session.sessionId)
-  afterwards()
+  delivery
+    .afterwards()
     .catch(error => console.error(`[nuv] ${session.action} stop error`, error))
-    .finally(() => unfinishedDeliveries.delete(session.sessionId))
+    .finally(() => unfinishedDeliveries.delete(delivery))
   return destination ? null : text
 }
 

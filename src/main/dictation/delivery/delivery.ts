@@ -1,8 +1,9 @@
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
 import type { PhonePhaseReport } from '../../base/phone-microphone'
+import type { UnfinishedDelivery } from '../../base/state'
 
 /** A text that has been brought to its place, or as near to it as could be. */
-export interface Delivery {
+export interface Delivery extends UnfinishedDelivery {
   /** What the phone is told when not all is done. */
   failure?: PhonePhaseReport
   /** The text, if every page may show it. */

@@ -1,4 +1,5 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
+import { isAppQuitting } from '../../base/quitting'
 import type { TextDestination } from '../../base/text-destination'
 import type { DictationServices } from '../collaborators'
 import { recordInHistory } from '../history-record'
@@ -11,10 +12,9 @@ export function giveToFeature(
   { finalText: text, engine, latencyMs }: TranscriptionResult,
   destination: TextDestination,
 ): Delivery {
-  let isKept = false
+  let kept: Promise<void> | null = null
   const keepInHistory = () => {
-    isKept = true
-    return recordInHistory(services, {
+    kept ??= recordInHistory(services, {
       sessionId,
       state: 'done',
       rawText: text,
@@ -24,11 +24,13 @@ export function giveToFeature(
       outputMode: 'correction',
       action: session.action,
     })
+    return kept
   }
   return {
+    ...(text && { undelivered: { session, spokenText: text }, cutShort: keepInHistory }),
     async afterwards() {
-      await destination.take({ text, isCurrent, keepInHistory })
-      if (!isKept) await services.recordings.deleteRecordingFile(sessionId)
+      await destination.take({ text, isCurrent: () => isCurrent() && !isAppQuitting(), keepInHistory })
+      if (!kept) await services.recordings.deleteRecordingFile(sessionId)
     },
   }
 }

@@ -17,18 +17,16 @@ import { forgetStartup, markStartupFailed } from '../start/startup-record'
 /** A runtime program that hangs must not hold up whoever wants to sign out. */
 const KEEPING_MS = 5_000
 
-let cancelInFlight: Promise<void> | null = null
-
 /** Ends the dictation without a result. Whoever asks while one is being cancelled waits for the same end. */
 export function cancelSession(
   services: DictationServices,
   options: SessionCancelOptions = {},
 ): Promise<void> {
-  cancelInFlight ??= cancelSessionNow(services, options).finally(() => {
-    cancelInFlight = null
+  mainState.cancelInFlight ??= cancelSessionNow(services, options).finally(() => {
+    mainState.cancelInFlight = null
     mainState.isCancelling = false
   })
-  return cancelInFlight
+  return mainState.cancelInFlight
 }
 
 async function cancelSessionNow(services: DictationServices, options: SessionCancelOptions): Promise<void> {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DictationSession } from '#shared/dictation/records'
 import type { Feature } from '../../base/feature'
 import { cancelSession, startSession, stopSession } from '../../base/host'
+import { markAppQuitting } from '../../base/quitting'
 import { mainState } from '../../base/state'
 import type { DictatedText } from '../../base/text-destination'
 import type { WireEvents } from '../../runtime/wire-events'
@@ -173,6 +174,33 @@ describe('a feature that takes the text of some dictations', () => {
     expect(mainState.unfinishedDeliveries.size).toBe(1)
     finish()
     await vi.waitFor(() => expect(mainState.unfinishedDeliveries.size).toBe(0))
+  })
+
+  test('has its words in the history once, with their sound, when the application ends before it has used them', async () => {
+    const ready = heldAnswer<void>()
+    let finished = Promise.resolve()
+    const take = async ({ isCurrent, keepInHistory }: DictatedText) => {
+      await ready.answer
+      if (!isCurrent()) await keepInHistory()
+    }
+    const search: Feature = {
+      name: 'search',
+      textDestination: { action: 'dealer', take: dictated => (finished = take(dictated)) },
+    }
+    await record({ action: 'dealer' }, [search])
+    answerStop(polished)
+    await stopSession('click')
+    expect(history()).toEqual([])
+
+    markAppQuitting('test')
+    await dictation.feature.stop?.()
+    await dictation.feature.flush?.()
+    const entry = { state: 'done', finalText: POLISHED, action: 'dealer', hasAudio: true }
+    expect(history()).toMatchObject([entry])
+    ready.give()
+    await finished
+    expect(history()).toHaveLength(1)
+    expect(deleteRecordingFile).not.toHaveBeenCalled()
   })
 
   test('hears also of somebody who said nothing', async () => {

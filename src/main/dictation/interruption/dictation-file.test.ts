@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelSession, startSession } from '../../base/host'
+import { cancelSession, startSession, stopSession } from '../../base/host'
 import { mainState } from '../../base/state'
 import { FakeDictation } from '../testing/fake-dictation'
 
@@ -45,7 +45,26 @@ test('a dictation that the application did not survive stands in the history aft
       hasAudio: true,
     }),
   )
-  expect(await stored()).toBe('null')
+  expect(await stored()).toBe('[]')
+})
+
+test('so does one whose words another feature had not done with', async () => {
+  const take = () => new Promise<never>(() => {})
+  dictation.start({}, [{ name: 'search', textDestination: { action: 'dealer', take } }])
+  mainState.activeSession = { ...mainState.activeSession!, action: 'dealer' }
+  dictation.program.answers['/sessions/session-1/stop'] = () => {
+    dictation.runtime.emit('ws-close', { sessionId: 'session-1', code: 1000, reason: '' } as never)
+    return { sessionId: 'session-1', rawText: 'why is the sky blue', finalText: '' }
+  }
+  await stopSession('click')
+  expect(mainState.activeSession).toBeNull()
+  await vi.waitFor(async () => expect(await stored()).toContain('why is the sky blue'))
+
+  await startAgain()
+  await dictation.feature.beforeWindows?.(dictation.settings)
+  expect(dictation.collaborators.history.append).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ sessionId: 'session-1', rawText: 'why is the sky blue.', action: 'dealer' }),
+  )
 })
 
 test('what the user gave up, or the history has, is left as it is', async () => {
@@ -58,5 +77,5 @@ test('what the user gave up, or the history has, is left as it is', async () => 
   await startSession()
   await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
   await cancelSession()
-  await vi.waitFor(async () => expect(await stored()).toBe('null'))
+  await vi.waitFor(async () => expect(await stored()).toBe('[]'))
 })

@@ -24,19 +24,19 @@ const dictationSchema = z.object({
 type DictationUnderWay = z.infer<typeof dictationSchema>
 
 export class DictationFile {
-  readonly #store: JsonFileStore<DictationUnderWay | null>
-  #saved: DictationUnderWay | null = null
+  readonly #store: JsonFileStore<DictationUnderWay[]>
+  #saved: DictationUnderWay[] = []
   #timer: NodeJS.Timeout | null = null
 
   constructor(userDataFolder: string) {
     const file = path.join(userDataFolder, 'dictation-under-way.json')
-    this.#store = new JsonFileStore(file, dictationSchema.nullable(), null)
+    this.#store = new JsonFileStore(file, z.array(dictationSchema), [])
   }
 
   /** After every change of the session. */
   follow(): void {
     this.#save()
-    if (this.#saved) this.#timer ??= setInterval(() => this.#save(), WORDS_SAVED_EVERY_MS).unref()
+    if (this.#saved.length) this.#timer ??= setInterval(() => this.follow(), WORDS_SAVED_EVERY_MS).unref()
     else this.#rest()
   }
 
@@ -51,15 +51,15 @@ export class DictationFile {
   async recover(services: DictationServices): Promise<void> {
     const { history, notes } = services
     const left = await this.#store.read({ repair: false })
-    if (!left) return
-    const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } = left
+    if (!left.length) return
     // A quit in the middle of it has recorded it, and so has a crash just after its end.
     const stored = [...(await history.storedIds()), ...(await notes.storedIds())]
-    if (!stored.includes(sessionId)) {
+    for (const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } of left) {
+      if (stored.includes(sessionId)) continue
       const error = mt('会话异常中断')
       await recordCrash(services, { sessionId, createdAt, target, rawText, action, error })
     }
-    await this.#store.write(null)
+    await this.#store.write([])
   }
 
   #rest(): void {
@@ -68,7 +68,7 @@ export class DictationFile {
   }
 
   #save(): void {
-    const underWay = dictationUnderWay()
+    const underWay = dictationsUnderWay()
     if (deepEqual(underWay, this.#saved)) return
     this.#saved = underWay
     this.#store
@@ -77,10 +77,14 @@ export class DictationFile {
   }
 }
 
-function dictationUnderWay(): DictationUnderWay | null {
-  const interrupted = interruptedDictation()
-  if (!interrupted) return null
-  const { session, spokenText } = interrupted
-  const { sessionId, startedAt, action } = session
-  return { sessionId, startedAt, action, target: mainState.activeTarget ?? UNKNOWN_TARGET, spokenText }
+/** The words of one may still be on their way to another feature while the next is spoken. */
+function dictationsUnderWay(): DictationUnderWay[] {
+  const undelivered = [...mainState.unfinishedDeliveries].map(delivery => delivery.undelivered)
+  const target = mainState.activeTarget ?? UNKNOWN_TARGET
+  return [interruptedDictation(), ...undelivered].flatMap(interrupted => {
+    if (!interrupted) return []
+    const { session, spokenText } = interrupted
+    const { sessionId, startedAt, action } = session
+    return { sessionId, startedAt, action, target, spokenText }
+  })
 }

@@ -32,9 +32,6 @@ interface OpenedCapture {
   source: UsableSource
 }
 
-/** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
-let microphoneIsFree: Promise<unknown> = Promise.resolve()
-
 export async function openCapture(
   services: DictationServices,
   attempt: StartAttempt,
@@ -77,11 +74,11 @@ async function capture(
   attempt: StartAttempt,
   request: CaptureRequest,
 ): Promise<DictationSession> {
-  await microphoneIsFree
+  await mainState.microphoneIsFree
   attempt.assertCurrent()
   attempt.startup.runtimeStartCalledAt ??= Date.now()
   const starting = runtime.startSession(request)
-  microphoneIsFree = starting
+  mainState.microphoneIsFree = starting
     .then(({ sessionId }) => (attempt.isOver ? runtime.cancelSession(sessionId) : undefined))
     .catch(() => {})
   const session = await starting

@@ -52,10 +52,10 @@ export class SimulatedProgram extends FakeProgram {
     return this.#restart
   }
 
-  /** Settles when the next one is ready. */
-  die(restartMs: number): Promise<void> {
+  /** Settles when the next one is ready. An application that dies with it doesn't hear of it. */
+  die(restartMs: number, { isHeard = true } = {}): Promise<void> {
     this.isReady = false
-    this.#end(new Error('socket hang up'))
+    if (isHeard) this.#end(new Error('socket hang up'))
     this.#running = new Map()
     this.#isStarting = false
     this.keys.clear()
