@@ -2,8 +2,8 @@ import { defineConfig } from 'vitest/config'
 
 /** Nothing takes that long on an idle machine; a busy one must not fail a test. */
 const patience = {
-  testTimeout: 120_000,
-  hookTimeout: 120_000,
+  testTimeout: 240_000,
+  hookTimeout: 240_000,
   expect: { poll: { timeout: 45_000 } },
   setupFiles: 'test/support/patience.ts',
 }

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cancelSession, startSession, stopSession } from '../../base/host'
@@ -46,6 +46,15 @@ test('a dictation that the application did not survive stands in the history aft
     }),
   )
   expect(await stored()).toBe('[]')
+})
+
+test('so does one that an older version left behind', async () => {
+  await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
+  await startAgain()
+  const [left] = JSON.parse(await stored())
+  await writeFile(path.join(dictation.folder, 'dictation-under-way.json'), JSON.stringify(left))
+  await dictation.feature.beforeWindows?.(dictation.settings)
+  expect(dictation.collaborators.history.append).toHaveBeenCalledOnce()
 })
 
 test('so does one whose words another feature had not done with', async () => {

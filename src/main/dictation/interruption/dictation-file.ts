@@ -30,7 +30,9 @@ export class DictationFile {
 
   constructor(userDataFolder: string) {
     const file = path.join(userDataFolder, 'dictation-under-way.json')
-    this.#store = new JsonFileStore(file, z.array(dictationSchema), [])
+    // An update may find what an older version left: one alone, or null.
+    const stored = z.preprocess(content => [content ?? []].flat(), z.array(dictationSchema))
+    this.#store = new JsonFileStore(file, stored, [])
   }
 
   /** After every change of the session. */
