@@ -71,7 +71,7 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
 
   await (await handleOf('okay')).focus()
   await press('Space')
-  await expect.poll(spoken).toBe('1 of 4')
+  await expect.poll(spoken).toBe('Picked up: okay, 1 of 4')
   await press('ArrowDown')
   await expect.poll(spoken).toBe('2 of 4')
   await press('ArrowDown')

@@ -20,6 +20,8 @@ afterAll(() => page?.close())
 beforeEach(async () => {
   await show()
   await expect.poll(() => page.call('titles')).toEqual(['Google', 'Baidu'])
+  // Panes that were carried stand in their places again.
+  await page.call('framesPass')
   await page.call('takeCalls')
 })
 
@@ -39,7 +41,10 @@ const show = () => page.call('show', snapshotWith({}))
 type Call = [name: string, argument?: unknown]
 const takeCalls = () => page.call('takeCalls') as Promise<Call[]>
 const argumentOf = (calls: Call[], wanted: string) => calls.find(([name]) => name === wanted)?.[1]
-const namesOf = (calls: Call[]) => calls.map(([name]) => name).filter(name => !name.startsWith('overlay'))
+/** Each once: a pane that slides below the resting pointer is prepared for a drag, too. */
+const namesOf = (calls: Call[]) => [
+  ...new Set(calls.map(([name]) => name).filter(name => !name.startsWith('overlay'))),
+]
 
 test('a hand that hardly moves only chooses the pane', async () => {
   await page.pull(GRIP, { dx: 2, dy: -2 })
