@@ -95,6 +95,25 @@ test('the agent does what it is told: the note stands in the list, and the conve
   expect(await user.page.evaluate(() => nuv.getStorageInfo())).toMatchObject({ fileCount: 0 })
 })
 
+test('who is writing Markdown goes on while the agent changes another note', async () => {
+  const { page, backend } = user
+  const noteId = await page.evaluate(async () => {
+    const { settings, notes } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, noteEditorMode: 'source' })
+    await nuv.createNote()
+    return notes[0]!.sessionId
+  })
+  await page.locator('::-p-text(Untitled)').click()
+  // Nothing yet that could stand in a note.
+  await page.locator('.hv__note-source').fill('<!-- to do')
+  const change = { name: 'update_note', arguments: { id: noteId, content: 'At four' } }
+  await backend.set({ agentReplies: [{ toolCalls: [change] }, { text: 'Changed.' }] })
+  await send('Make it four')
+  const { notes } = await user.snapshot()
+  const texts = notes.map(({ finalText }) => finalText)
+  expect(texts.slice(0, 2)).toEqual(['<h1>Meeting</h1><p>At four</p>', '<h1>Untitled</h1><p></p>'])
+})
+
 test('a turn that a crash cut off is there after the next start, with what had been answered', async () => {
   await user.backend.set({ agentReplies: [{ text: 'Once upon a time', hangs: true }] })
   const { conversationId } = await user.page.evaluate(() => nuv.agentCreateConversation())

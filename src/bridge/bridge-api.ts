@@ -45,9 +45,9 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
 
 /** A page that keeps no drafts has saved them all. */
 function buildDraftSavingApi(host: BridgeHost): DraftSavingApi {
-  let saveDrafts: (() => void) | null = null
+  let saveDrafts: Parameters<DraftSavingApi['onSaveDrafts']>[0] | null = null
   const notifyDraftsSaved = () => host.send(DRAFTS_SAVED, [])
-  host.on(SAVE_DRAFTS, () => (saveDrafts ?? notifyDraftsSaved)())
+  host.on(SAVE_DRAFTS, isPageEnding => (saveDrafts ?? notifyDraftsSaved)(isPageEnding as boolean))
   return {
     notifyDraftsSaved,
     onSaveDrafts(listener) {

@@ -71,13 +71,18 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
-/** At the moment in which the field appears. False when the key does nothing there. */
+/** As in a window behind another one. */
+export function refuseFocus(isRefused: boolean): void {
+  document.body.inert = isRefused
+}
+/** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */
 export async function writeOnInto(selector: string, key: string): Promise<boolean> {
   const frame = () => new Promise(requestAnimationFrame)
   while (!document.querySelector(selector)) await frame()
   await frame()
-  const pressed = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-  return document.querySelector(selector)!.dispatchEvent(pressed)
+  const field = document.querySelector<HTMLElement>(selector)!
+  field.focus()
+  return field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
 }
 export const isShown = (selector: string) => document.querySelector(selector)!.checkVisibility()
 /** How far the top of an element is below the top of what can be seen of the conversation. */

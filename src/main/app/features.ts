@@ -96,7 +96,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   const recordings = createRecordings({ userDataFolder, stores, settings, dialogs: desktop.dialogs })
   const attachmentFiles = noteAttachmentFiles(userDataFolder)
   const filesOfNotes = { ...recordings.recordingsModule, ...attachmentFiles }
-  const saveDrafts = () => saveDraftsOf(mainState.mainWindow, desktop.messages)
   const speech = {
     runtime,
     settings,
@@ -165,7 +164,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       settings,
       applySettings: settingsWriter.applySettings,
       deleteNote: sessionId => deleteNote(stores, filesOfNotes, sessionId),
-      saveDrafts,
+      saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages, { isPageEnding: false }),
     }),
     developerTools(desktop.shortcuts, {
       ...speech,
@@ -188,7 +187,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
         database: stores.kind === 'database' ? stores.database : null,
         refresher: account.refresher,
         theme: desktop.theme,
-        saveDrafts,
+        saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages),
         loadTodoStore: async () => (await import('../todo/todo-store')).HelpDoTodoStore,
         demoModeChanged: () => tell('demoModeChanged'),
       }),

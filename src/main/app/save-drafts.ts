@@ -7,7 +7,11 @@ import { isWindowAlive } from '../base/windows/recovery'
 const LONGEST_WAIT_MS = 5_000
 
 /** Lets a page store what the user typed last. A page that doesn't answer is not waited for. */
-export async function saveDraftsOf(window: AppWindow | null, messages: Messages): Promise<void> {
+export async function saveDraftsOf(
+  window: AppWindow | null,
+  messages: Messages,
+  { isPageEnding = true } = {},
+): Promise<void> {
   if (!isWindowAlive(window) || window.page.isLoading()) return
   await new Promise<void>(resolve => {
     const stopListening = messages.on(DRAFTS_SAVED, page => {
@@ -21,6 +25,6 @@ export async function saveDraftsOf(window: AppWindow | null, messages: Messages)
       stopListening()
       resolve()
     }
-    if (!sendToWindow(window, SAVE_DRAFTS)) finish()
+    if (!sendToWindow(window, SAVE_DRAFTS, isPageEnding)) finish()
   })
 }

@@ -53,22 +53,34 @@ test('a search right after a start waits for the notes that have not arrived', a
   await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
 
+/** As Markdown. */
+const showTea = (finalText: string) => {
+  const snapshot = withNotes()
+  const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
+  const notes = [{ ...note('Tea'), rawText: 'tea', finalText }]
+  return page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes }))
+}
+const lastSaved = async () => ((await page.call('wasSent', 'nuv:update-note-text')) as unknown[]).at(-1)
+
 test('a dictated note whose Markdown is deleted stays empty, until somebody brings its text back', async () => {
-  const show = (finalText: string) => {
-    const snapshot = withNotes()
-    const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
-    const notes = [{ ...note('Tea'), rawText: 'tea', finalText }]
-    return page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes }))
-  }
-  await show('<p>Tea</p>')
+  await showTea('<p>Tea</p>')
   await page.call('tell', 'nuv:open-note', 'Tea')
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
   await page.press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', 'Backspace', 'Backspace')
-  await expect
-    .poll(() => page.call('wasSent', 'nuv:update-note-text'), { timeout: 10_000 })
-    .toEqual([[{ sessionId: 'Tea', finalText: '<p></p>' }]])
-  await show('<p></p>')
+  await expect.poll(lastSaved, { timeout: 10_000 }).toEqual([{ sessionId: 'Tea', finalText: '<p></p>' }])
+  await showTea('<p></p>')
   await expect.poll(() => page.hear()).not.toMatch(/Tea$/)
-  await show('<p>Tea</p>')
+  await showTea('<p>Tea</p>')
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
+})
+
+test('Markdown that was taken back here stays as it was written, however late its texts come back', async () => {
+  await page.type('!')
+  await expect.poll(lastSaved).toEqual([{ sessionId: 'Tea', finalText: '<p>Tea!</p>' }])
+  await page.press('Backspace', 'Enter')
+  await expect.poll(lastSaved).toEqual([{ sessionId: 'Tea', finalText: '<p>Tea</p>' }])
+  await showTea('<p>Tea!</p>')
+  await showTea('<p>Tea</p>')
+  await page.type('Milk')
+  expect(await page.hear()).toMatch(/Tea\s+Milk$/)
 })

@@ -111,6 +111,16 @@ test('a turn is sent once, though a page that opened the conversation was faster
   expect(await kept()).toEqual(['Hi', 'Hello'])
 })
 
+test('a conversation that is deleted while its last turn is sent stays deleted', async () => {
+  for (const item of [asked('Hi'), answered('Hello', { unsent: true })]) await records.upsertItem(id, item)
+  vi.spyOn(api, 'appendTurns').mockImplementation(async () => {
+    await records.delete(id)
+    return { appended: 2, lastSeq: 2 }
+  })
+  await sync.sendAnswers(id)
+  expect(await records.read(id)).toBeNull()
+})
+
 test('a turn takes along what the one before it couldn’t send', async () => {
   await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, cut: true })
   await takeTurn('Hi', 'Hello')

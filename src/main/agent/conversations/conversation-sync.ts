@@ -89,7 +89,7 @@ export class ConversationSync {
     let refusal: unknown = null
     for (const turn of turnsToSend(record)) {
       try {
-        current = await this.#sendTurn(current, turn)
+        current = (await this.#sendTurn(current, turn)) ?? current
         refusal = null
       } catch (error) {
         if (!(error instanceof HomeAgentApiError) || error.httpStatus >= 500) throw error
@@ -100,14 +100,17 @@ export class ConversationSync {
     return current
   }
 
-  async #sendTurn(record: HomeAgentConversationRecord, turn: Turn): Promise<HomeAgentConversationRecord> {
-    const { conversationId } = record
+  /** Null when the conversation was deleted meanwhile. */
+  async #sendTurn(
+    { conversationId }: HomeAgentConversationRecord,
+    turn: Turn,
+  ): Promise<HomeAgentConversationRecord | null> {
     this.#uncertain.add(conversationId)
     const { lastSeq, title } = await this.#api.appendTurns(conversationId, turn.messages)
     const updatedAt = this.#now()
     const changed = await this.#records.change(conversationId, stored => {
-      const sent = markSent(stored ?? record, turn, lastSeq)
-      return { ...sent, title: title ?? sent.title, updatedAt }
+      const sent = stored && markSent(stored, turn, lastSeq)
+      return sent && { ...sent, title: title ?? sent.title, updatedAt }
     })
     this.#uncertain.delete(conversationId)
     return changed

@@ -1,5 +1,6 @@
 // The page with its real conversation. The test stands for the agent.
 import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { SourcePage } from '../../../../test/support/source-page'
 
@@ -109,6 +110,15 @@ test('who is writing elsewhere when a question takes the focus doesn’t answer 
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
   expect(await sent).toBe(false)
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
+
+  // Another one has waited for the end of a dictation.
+  await page.call('refuseFocus', true)
+  await record([user('Go'), { ...question, id: 'late', status: 'pending', allowCustomInput: true }])
+  await seen('.agent-question kbd').toHaveLength(1)
+  await setTimeout(1_100)
+  await page.call('refuseFocus', false)
+  expect(await page.call('writeOnInto', '.agent-question input', 'Enter')).toBe(false)
+  await record([user('Go'), { ...question, id: 'late', status: 'cancelled', allowCustomInput: true }])
 })
 
 test('a question is answered by a click', async () => {

@@ -104,6 +104,7 @@ function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
   const { t } = useI18n()
   const [written, setWritten] = useState('')
   const text = written.trim()
+  const deliberateEnter = useDeliberateEnter()
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (text) onSubmit(text)
@@ -117,7 +118,7 @@ function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
         placeholder={t('输入你的回答')}
         aria-label={t('输入你的回答')}
         onChange={event => setWritten(event.target.value)}
-        {...useDeliberateEnter()}
+        {...(isFocused && deliberateEnter)}
       />
       <IconButton type="submit" label={t('提交回答')} disabled={!text || isDisabled}>
         <ArrowUp />

@@ -110,12 +110,13 @@ test('an update is installed once, after all drafts, and not at all when one of 
 
 test('the quit gets its answer when every draft is through, also when one has failed', async () => {
   const answers: (() => void)[] = []
+  const failing = vi.fn(() => Promise.reject(new Error('offline')))
   const undo = [
-    registerDraftFlusher(() => Promise.reject(new Error('offline'))),
+    registerDraftFlusher(failing),
     registerDraftFlusher(() => new Promise<void>(resolve => answers.push(resolve))),
   ]
   const notifyDraftsSaved = vi.fn()
-  let ask = () => {}
+  let ask = (_isPageEnding: boolean) => {}
   saveDraftsOnRequest({
     notifyDraftsSaved,
     onSaveDrafts(listener) {
@@ -123,7 +124,8 @@ test('the quit gets its answer when every draft is through, also when one has fa
       return () => {}
     },
   })
-  ask()
+  ask(true)
+  expect(failing).toHaveBeenCalledWith(true)
   await new Promise(resolve => setImmediate(resolve))
   expect(notifyDraftsSaved).not.toHaveBeenCalled()
   answers[0]!()

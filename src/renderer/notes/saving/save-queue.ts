@@ -233,7 +233,7 @@ let queue: NoteSaveQueue | undefined
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
     const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), betweenKeys)
-    registerDraftFlusher(() => created.flushAll())
+    registerDraftFlusher(isPageEnding => (isPageEnding ? created.flushAll() : created.resume()))
     addEventListener('beforeunload', () => void created.flushAll().catch(() => {}))
     queue = created
   }

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { BoundedMap } from '#shared/bounded-map'
 import type { NoteEntry } from '#shared/notes/records'
 import { markdownToNoteHtml, noteHtmlToMarkdown } from '../../note-text/conversion'
 import { newestNoteText } from './newest-text'
@@ -13,8 +12,8 @@ const EMPTY_NOTE = '<p></p>'
 interface SourceText {
   /** What is typed changes it in place: it stands in its field already, and drawing a long text anew takes a while. */
   markdown: string
-  /** The note HTML that it began with or was written as: none of it is news from elsewhere. */
-  knownHtml: BoundedMap<string, true>
+  /** The note HTML that it began with or was written as, newest last: none of it is news from elsewhere. */
+  knownHtml: string[]
 }
 
 /** The Markdown of the open note, for as long as it is written that way. */
@@ -32,11 +31,12 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
     handleSourceChange(markdown: string): void {
       if (!source) return
       source.markdown = markdown
-      const { knownHtml } = source
       let html: string | undefined
       const readHtml = () => {
-        html ??= markdownToNoteHtml(markdown, note.attachments) || EMPTY_NOTE
-        knownHtml.set(html, true)
+        if (html === undefined) {
+          html = markdownToNoteHtml(markdown, note.attachments) || EMPTY_NOTE
+          source.knownHtml = [...source.knownHtml, html].slice(-REMEMBERED_TEXTS)
+        }
         return html
       }
       queue.stage(note.sessionId, { kind: 'source-dirty', markdown, readHtml })
@@ -45,24 +45,19 @@ export function useSourceText(note: NoteEntry, isShown: boolean) {
 }
 
 function isKnown(source: SourceText | null, html: string): boolean {
-  if (!source?.knownHtml.has(html)) return false
+  const place = source?.knownHtml.indexOf(html) ?? -1
   // Snapshots come in order: an older text that follows is one that somebody has gone back to.
-  for (const older of source.knownHtml.keys()) {
-    if (older === html) break
-    source.knownHtml.delete(older)
-  }
-  return true
+  if (place > 0) source!.knownHtml = source!.knownHtml.slice(place)
+  return place >= 0
 }
 
 function readSource(note: NoteEntry): SourceText {
-  const knownHtml = new BoundedMap<string, true>(REMEMBERED_TEXTS)
-  knownHtml.set(note.finalText || note.rawText, true)
+  const stored = note.finalText || note.rawText
   const session = getNoteSaveQueue().getSession(note.sessionId)
-  if (session.kind === 'source-dirty') return { markdown: session.markdown, knownHtml }
+  if (session.kind === 'source-dirty') return { markdown: session.markdown, knownHtml: [stored] }
   const html = newestNoteText(note)
-  knownHtml.set(html, true)
   return {
     markdown: noteHtmlToMarkdown(html, { assetMode: 'keep', attachments: note.attachments }),
-    knownHtml,
+    knownHtml: [stored, html],
   }
 }
