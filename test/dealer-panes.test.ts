@@ -149,7 +149,7 @@ test('a closed site comes back where it was, with the page that it showed and wi
   expect(manager.shellWindow!.isDestroyed()).toBe(true)
 })
 
-test('a text is pasted into the field under the point, and the clipboard is as it was', async () => {
+test('texts are pasted into the field under the point, and the clipboard is as it was', async () => {
   const manager = openSites('kimi')
   await waitUntil('it is ready', isReady(manager))
   const page = pageOf(manager, 'kimi')
@@ -159,8 +159,10 @@ test('a text is pasted into the field under the point, and the clipboard is as i
     ;[left + 8, top + 8]
   }`)) as [number, number]
   await clipboard.write({ text: 'copied', html: '<b>copied</b>' })
-  expect(await pasteIntoPaneBySourceId(manager, 'kimi', x, y, 'a note')).toBe(true)
-  await expect.poll(() => page.run(`document.querySelector('#field').textContent`)).toContain('a note')
+  for (const text of ['a note', 'another']) {
+    expect(await pasteIntoPaneBySourceId(manager, 'kimi', x, y, text)).toBe(true)
+    await expect.poll(() => page.run(`document.querySelector('#field').textContent`)).toContain(text)
+  }
   await waitUntil('the clipboard is back', async () => (await clipboard.readHtml()) === '<b>copied</b>')
   expect(await pasteIntoPaneBySourceId(manager, 'kimi', 200, 20, 'lost')).toBe(false)
   expect(await clipboard.readText()).toBe('copied')

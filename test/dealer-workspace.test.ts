@@ -73,6 +73,7 @@ test('a demonstration does not show what the user has asked', async () => {
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
-  expect((await workspace()).active).toBe(false)
+  // What the sites told of themselves just before may still arrive.
+  await waitUntil('they are closed', async () => !(await workspace()).active, PATIENCE)
   await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
 })

@@ -19,8 +19,6 @@ import { sendSnapshotToShell } from './workspace/snapshots'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
-/** It is started while the question is being worded. */
-const QUESTION_EXPECTED_WITHIN_MS = 30_000
 
 export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const launch = readLaunch(process.env)
@@ -63,14 +61,10 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
       if (manager) closeFocusedPane(manager)
     },
   })
-  const leave = () => {
+  app.onLastWindowClosed(() => {
     sendDealerEvent({ kind: 'windows-closed' })
     quit()
-  }
-  app.onLastWindowClosed(leave)
-  setTimeout(() => {
-    if (!desktop.windows.all().length) leave()
-  }, QUESTION_EXPECTED_WITHIN_MS).unref()
+  })
 
   function getDealerWindowManager(): DealerWindowManager {
     if (manager) return manager

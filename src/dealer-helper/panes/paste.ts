@@ -1,9 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { ClipboardContents, WebPage } from '#desktop/contract'
+import type { WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
 import { dealerDebugLog } from '../debug-log'
-import type { DealerWindowManager } from '../workspace/window-manager'
+import type { DealerWindowManager, PastedText } from '../workspace/window-manager'
 
 /** A site may put an editor in the place of what was clicked. */
 const CLICK_SETTLES_MS = 60
@@ -27,7 +27,7 @@ export async function pasteIntoPaneBySourceId(
     await page.run(clickAt(pageX, pageY))
     await delay(CLICK_SETTLES_MS)
     if (!(await page.takesText())) return false
-    await pasteText(page, text)
+    await pasteText(manager, page, text)
     return true
   } catch (error) {
     dealerDebugLog('[dealer-helper] pasteIntoPaneBySourceId failed', error)
@@ -47,20 +47,27 @@ const clickAt = (x: number, y: number) => `{
   target?.click()
 }`
 
-async function pasteText(page: WebPage, text: string): Promise<void> {
+async function pasteText(manager: DealerWindowManager, page: WebPage, text: string): Promise<void> {
   const { clipboard } = getDesktop()
-  const before = await clipboard.readAll()
+  const { pasted } = manager
+  // Another site may still be taking its text: then what the user had there is known from that.
+  const isOurs = pasted !== null && (await clipboard.readText()) === pasted.text
+  const before = isOurs ? pasted.before : await clipboard.readAll()
+  const lent = { text, before }
+  manager.pasted = lent
   await clipboard.writeText(text)
   const isTaken = Promise.race([page.edit('paste'), delay(PASTE_PATIENCE_MS, undefined, { ref: false })])
-  const putBackSoon = () => setTimeout(() => putBack(before, text), PASTE_SETTLES_MS)
+  const putBackSoon = () => setTimeout(() => putBack(manager, lent), PASTE_SETTLES_MS)
   isTaken.then(putBackSoon, putBackSoon)
 }
 
-/** Unless the user has copied something meanwhile. */
-async function putBack(before: ClipboardContents, pasted: string): Promise<void> {
+/** Unless a later text lies there, or the user has copied something meanwhile. */
+async function putBack(manager: DealerWindowManager, lent: PastedText): Promise<void> {
+  if (manager.pasted !== lent) return
+  manager.pasted = null
   const { clipboard } = getDesktop()
   try {
-    if ((await clipboard.readText()) === pasted) await clipboard.writeAll(before)
+    if ((await clipboard.readText()) === lent.text) await clipboard.writeAll(lent.before)
   } catch (error) {
     dealerDebugLog('[dealer-helper] the clipboard could not be put back', error)
   }

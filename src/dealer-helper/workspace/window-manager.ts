@@ -1,4 +1,11 @@
-import type { AppWindow, CancellableEvent, KeyInput, MenuTarget, View } from '#desktop/contract'
+import type {
+  AppWindow,
+  CancellableEvent,
+  ClipboardContents,
+  KeyInput,
+  MenuTarget,
+  View,
+} from '#desktop/contract'
 import type { DealerSelectionPayload } from '#shared/dealer/protocol'
 import { type DealerQueryOverrides, type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type { Rectangle } from '#shared/geometry'
@@ -38,6 +45,13 @@ export interface RecentlyClosedPane {
   index: number
 }
 
+/** It lies on the clipboard until a site has taken it. */
+export interface PastedText {
+  text: string
+  /** What the user had there. */
+  before: ClipboardContents
+}
+
 /**
  * The workspace: one window with live sites in it. What can be done with it stands in the files beside this one and in
  * the folders `panes`, `drag` and `overlay`, each a function that is given the manager.
@@ -69,6 +83,7 @@ export class DealerWindowManager {
   animationTimer: ReturnType<typeof setInterval> | null = null
   displayReconcileTimer: Timer | null = null
   readonly drag = new PaneDragState()
+  pasted: PastedText | null = null
 
   /** Above all sites; it shows what the workspace's page can't show there. */
   overlayView: View | null = null

@@ -89,7 +89,7 @@ export class HelperRun {
   send(command: DealerCommand): void {
     this.#socket.send(command)
     // Without windows it ends, and what is sent to it from now on could be lost.
-    if (command.kind === 'close-all') this.#listener.onLeaving()
+    if (command.kind === 'close-all' || command.kind === 'shutdown') this.#listener.onLeaving()
   }
 
   async ask(command: DealerCommand, id: string, patience: number): Promise<DealerEvent> {

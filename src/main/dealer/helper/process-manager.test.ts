@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, type Mock, test, vi } from 'vitest'
 import { type DealerCommand, type DealerEvent, encodeDealerEnvelope } from '#shared/dealer/protocol'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { DealerProcessManager } from './process-manager'
@@ -92,6 +92,32 @@ test.each<[string, DealerCommand]>([
   await vi.waitFor(() => expect(heard().at(-1)).toBe('second'))
   expect(heard()).not.toContain('collapse')
   expect(helpers().map(isAlive)).toEqual([false, true])
+})
+
+describe('a helper that was started ahead', () => {
+  const isThere = () => manager.sendCommandAwaitReply({ kind: 'ping' })
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+  afterEach(() => void vi.useRealTimers())
+
+  test('ends without a question, but not while one is being worded', async () => {
+    manager.prepare()
+    await isThere()
+    vi.advanceTimersByTime(25_000)
+    manager.prepare()
+    vi.advanceTimersByTime(25_000)
+    await isThere()
+    vi.advanceTimersByTime(5_000)
+    await vi.waitFor(() => expect(heard()).toEqual(['shutdown']))
+    await expect(isThere()).rejects.toThrow('no helper')
+  })
+
+  test('stays with its question', async () => {
+    manager.prepare()
+    await manager.sendCommand(search('first'))
+    manager.prepare()
+    vi.advanceTimersByTime(60_000)
+    await isThere()
+  })
 })
 
 test('who waits for an answer hears of the end of the helper, and its end is told', async () => {

@@ -2,6 +2,7 @@ import type { DealerCommand, DealerEvent } from '#shared/dealer/protocol'
 import { type DealerLaunchSpec, HelperRun, type HelperRunListener } from './helper-run'
 
 const GRACE_MS = 500
+const QUESTION_EXPECTED_WITHIN_MS = 30_000
 const REPLY_TIMEOUT_MS = 3_000
 const SHUTTING_DOWN = '[dealer-process-manager] shutting down'
 
@@ -19,6 +20,8 @@ export class DealerProcessManager {
   #run: HelperRun | null = null
   /** The one that takes commands, once it does. */
   #helper: Promise<HelperRun> | null = null
+  /** Set while a helper waits for its first question. */
+  #unasked: NodeJS.Timeout | null = null
   #isShuttingDown = false
   #requests = 0
 
@@ -26,10 +29,17 @@ export class DealerProcessManager {
     this.#options = options
   }
 
-  /** A question is about to come: its windows needn't wait for the start. A helper that gets none ends by itself. */
+  /** A question is about to come: its windows needn't wait for the start. A helper that gets none ends again. */
   prepare(): void {
+    if (this.#isShuttingDown || (this.#helper && !this.#unasked)) return
     // Whoever sends the question hears of a failure.
-    if (!this.#isShuttingDown) this.#ensureRunning().catch(() => {})
+    this.#ensureRunning().catch(() => {})
+    this.#stopWaiting()
+    // Ended from here: by itself it could end while a question is on its way to it.
+    this.#unasked = setTimeout(() => {
+      this.#unasked = null
+      this.sendCommand({ kind: 'shutdown' }).catch(() => {})
+    }, QUESTION_EXPECTED_WITHIN_MS).unref()
   }
 
   /**
@@ -43,6 +53,7 @@ export class DealerProcessManager {
       helper?.send(command)
       return
     }
+    this.#stopWaiting()
     const helper = await this.#ensureRunning()
     helper.send(command)
     await orKill(helper, helper.windowsOpened())
@@ -69,6 +80,11 @@ export class DealerProcessManager {
 
   forceKillSync(): void {
     this.#run?.kill()
+  }
+
+  #stopWaiting(): void {
+    clearTimeout(this.#unasked ?? undefined)
+    this.#unasked = null
   }
 
   #ensureRunning(): Promise<HelperRun> {
