@@ -87,7 +87,15 @@ test('who signs in to a site in one profile is signed in nowhere else, and still
   const next = await visit('/', 'one')
   expect(next.requests).toEqual(['/'])
   // There is no way back to an empty page.
-  expect(await next.page.run('history.length')).toBe(1)
+  await expect.poll(() => next.page.run('history.length')).toBe(1)
+})
+
+test('whoever follows a link to another site finds the way back', async () => {
+  const { page } = await visit('/', 'one')
+  const ways: boolean[] = []
+  page.onNavigated(() => ways.push(page.canGoBack()))
+  for (const next of [otherSite, site, otherSite, site]) await page.loadUrl(`${next}/next`)
+  expect(ways).toEqual([true, true, true, true])
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

@@ -12,6 +12,8 @@ export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
 /** A page without content, for what the layer itself draws. */
 export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
+/** What the window of a profile shows first. It comes without an opener, and is known by that. */
+export const PROFILE_START_ADDRESS = 'data:text/html,profile'
 
 /** Scripts of an injected page can't import: the few modules are put one after the other. */
 const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')

@@ -1,9 +1,11 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
 import type { MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
+import { PROFILE_START_ADDRESS } from './page-scripts'
 import { Pulse } from './pulse'
 import { followFrames } from './site-frames'
 
@@ -176,7 +178,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#navigationStarted.emit({ url: request.url, isRedirect: true, isSameDocument: false })
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId) return
+      if (frame.parentId || frame.url === PROFILE_START_ADDRESS) return
       // Why a link or a reload has failed, the browser tells only its user.
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
@@ -210,8 +212,22 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
 
   /** Whoever hears of it may ask at once where the page can go from there. */
   async #arrive(at: Arrival): Promise<void> {
-    this.#history = (await this.session?.send('Page.getNavigationHistory').catch(() => null)) ?? NOWHERE
+    this.#history = await this.#readHistory()
+    const { currentIndex, entries } = this.#history
+    // A busy browser may have shown it before it could be stopped. There is no way back to it.
+    if (currentIndex > 0 && entries[0]?.url === PROFILE_START_ADDRESS) {
+      await this.session?.send('Page.resetNavigationHistory').catch(() => {})
+      this.#history = await this.#readHistory()
+    }
     this.#navigated.emit(at)
+  }
+
+  /** A page that has just gone to another site changes its process, and for a moment there is no answer. */
+  async #readHistory(attempts = 50): Promise<typeof NOWHERE> {
+    const history = await this.session?.send('Page.getNavigationHistory').catch(() => null)
+    if (history || !attempts || this.isDestroyed()) return history ?? NOWHERE
+    await delay(20)
+    return this.#readHistory(attempts - 1)
   }
 
   #neighbour(distance: -1 | 1): Protocol.Page.NavigationEntry | undefined {

@@ -2,12 +2,10 @@ import type Protocol from 'devtools-protocol'
 import type { Rectangle, Size } from '../contract'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import { PROFILE_START_ADDRESS } from './page-scripts'
 import type { SiteProfile } from './profiles/site-profile'
 import { applyWhole, HeadlessFrame, plainState, type WindowFrame, type WindowKind } from './window-frame'
 import type { FrameWindow, X11Frames } from './x11-frames'
-
-/** What the window of a profile shows first. It comes without an opener, and is known by that. */
-const FIRST_ADDRESS = 'data:text/html,profile'
 
 interface OpenedPage {
   targetId: string
@@ -97,7 +95,9 @@ export class WindowOpener {
       this.#expected = resolve
     })
     const framed = this.#frames?.next()
-    await (profile ? this.#browser.openInProfile(profile.name, FIRST_ADDRESS) : this.#openCommon(bounds))
+    await (profile
+      ? this.#browser.openInProfile(profile.name, PROFILE_START_ADDRESS)
+      : this.#openCommon(bounds))
     const { targetId, session } = await arrived
     return {
       targetId,
@@ -137,7 +137,7 @@ export class WindowOpener {
   }
 
   #receive({ targetId, openerId, url }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
-    if (openerId === this.#originId || url === FIRST_ADDRESS) {
+    if (openerId === this.#originId || url === PROFILE_START_ADDRESS) {
       this.#expected?.({ targetId, session })
       return
     }
