@@ -88,6 +88,11 @@ export class ChromiumPage extends PageEvents implements Page {
   async load(url: string): Promise<void> {
     const session = await this.ready
     this.#requireAlive()
+    if (this.#state === 'crashed') {
+      this.#state = 'alive'
+      // What it was loading is still on its way: the browser would take the same address for the same wish.
+      session.post('Page.stopLoading')
+    }
     this.#ownNavigation = true
     const address = this.#services.requests.addressForBrowser(url)
     const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
