@@ -1,5 +1,6 @@
 // What the browser does beyond the DevTools protocol, and we count on. Its makers may change any of it with each version:
-// `test/browser-habits.test.ts` says what a new one has given up.
+// `test/browser-habits.test.ts` says what a new one has given up. How its pages and windows behave, `pages.test.ts` and
+// `test/desktop-windows.test.ts` tell.
 
 /** The first that is installed shows the windows. */
 export const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
@@ -89,6 +90,9 @@ export function browserArguments({
     '--profile-directory=Default',
   ]
 }
+
+/** The browser ends when a message to it is longer than 100 MiB. */
+export const LARGEST_BODY = 99 * 1024 * 1024
 
 /** What a running browser has in its folder, so that the next start finds it. */
 export const SINGLETON_SOCKET = 'SingletonSocket'
