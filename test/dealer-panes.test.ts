@@ -168,12 +168,18 @@ test('texts are pasted into the field under the point, and the clipboard is as i
   expect(await clipboard.readText()).toBe('copied')
 })
 
-test('a site that hangs gets a new process', async () => {
+test('a site that hangs gets a new process, also on its way to another page', async () => {
   const manager = openSites('yandex')
   await waitUntil('it is ready', isReady(manager))
   const [yandex] = manager.groups as [DealerPaneGroup]
-  yandex.pageView.page.run('for (;;);').catch(() => {})
+  const { page } = yandex.pageView
+  sites.setTrouble('yandex', 'slow')
+  const left = new Promise(resolve => page.onNavigationStarted(resolve))
+  page.run(`location.href = '/next'`)
+  await left
+  page.run('for (;;);').catch(() => {})
   await waitUntil('it is noticed', () => yandex.debugEvent === 'unresponsive')
+  sites.setTrouble('yandex', null)
   await waitUntil('it is ready again', isReady(manager))
   expect(await yandex.pageView.page.run('6 * 7')).toBe(42)
 })

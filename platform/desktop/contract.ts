@@ -46,6 +46,9 @@ export interface WindowsLoss {
   isDisplayGone: boolean
 }
 
+/** What should show the windows is not installed, or doesn't answer. */
+export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT'
+
 export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
 
 export interface Application {
@@ -64,6 +67,7 @@ export interface Application {
   requestSingleInstance(): boolean
   onSecondInstance(listener: () => void): Unsubscribe
 
+  /** Rejects when no window can be shown; the `code` of the error is a `StartFailure` where the reason is known. */
   whenReady(): Promise<void>
   /**
    * Asks for a quit, in strict order: `onQuitRequested` (a listener may hold it: everything goes on running),

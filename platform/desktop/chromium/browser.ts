@@ -4,41 +4,24 @@ import { connect } from 'node:net'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
+import type { StartFailure } from '../contract'
+import {
+  type BrowserOptions,
+  browserArguments,
+  CRASH_REPORTS_VARIABLE,
+  PROGRAMS,
+  SECOND_START_ACCEPTED,
+  SINGLETON_SOCKET,
+  secondStart,
+} from './browser-habits'
 import { DevToolsConnection } from './devtools-connection'
 import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 
-const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
-
-const UNUSED_FEATURES = [
-  'Translate',
-  'MediaRouter',
-  'OptimizationHints',
-  'GlobalMediaControls',
-  'HardwareMediaKeyHandling',
-  // It wakes every process of the browser again and again, for reports that nobody gets.
-  'EnableHangWatcher',
-  // These ask servers of the browser's maker, at every start and on: about the forms of our pages, for the time, and for
-  // a search that nobody begins.
-  'AimEnabled',
-  'AutofillServerCommunication',
-  'NetworkTimeServiceQuerying',
-  'PreconnectToSearch',
-]
-
-/** The browser puts no question of its own above a page. */
-const WITHOUT_QUESTIONS = ['--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble']
-
-export interface BrowserOptions {
-  /** Names the windows for the window manager. */
-  name: string
-  profileFolder: string
-  /** The X display; null runs without one. */
-  display: string | null
-  /** How many pixels of the display make one of the page. */
-  scale: number
-  /** Opens this port as well, for tools that look into the pages. */
-  debuggingPort?: number
-}
+/**
+ * A busy machine has it answer within a second or two. But after a login, from a slow disk, or unpacked at its first use,
+ * it may take half a minute: a start that would succeed must not be given up.
+ */
+const START_PATIENCE_MS = 60_000
 
 /** One running browser. It ends by itself when this process is gone, since the pipe ends with it. */
 export class Browser {
@@ -46,6 +29,7 @@ export class Browser {
   readonly exited: Promise<{ code: number | null; signal: string | null }>
   readonly #process: ChildProcess
   readonly #profileFolder: string
+  readonly #siteProfiles = new Set<string>()
 
   private constructor(browser: ChildProcess, profileFolder: string) {
     this.#process = browser
@@ -60,7 +44,7 @@ export class Browser {
 
   static launch(options: BrowserOptions): Browser {
     const program = findProgram()
-    if (!program) throw new Error(`No browser was found to show the windows (${PROGRAMS.join(', ')})`)
+    if (!program) throw startFailure('BROWSER_MISSING', `No browser was found (${PROGRAMS.join(', ')})`)
     const child = spawn(program, browserArguments(options), {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
@@ -69,19 +53,25 @@ export class Browser {
         ...process.env,
         ...(options.display ? { DISPLAY: options.display } : {}),
         // Reports of crashes would otherwise lie among those of the user's own browser.
-        BREAKPAD_DUMP_LOCATION: path.join(options.profileFolder, 'Crash Reports'),
+        [CRASH_REPORTS_VARIABLE]: path.join(options.profileFolder, 'Crash Reports'),
       },
     })
     if (child.pid) markProfile(options.profileFolder, child.pid)
     return new Browser(child, options.profileFolder)
   }
 
-  /** Rejects when the browser ends instead of answering. */
+  /** Rejects when the browser ends instead of answering, or does neither. */
   async whenStarted(): Promise<void> {
     const ended = this.exited.then(({ code, signal }) => {
       throw new Error(`The browser ended at once (${signal ?? `exit code ${code}`})`)
     })
-    await Promise.race([this.connection.browser.send('Browser.getVersion'), ended])
+    let deadline: NodeJS.Timeout | undefined
+    const silent = new Promise((_, reject) => {
+      const giveUp = () => reject(startFailure('BROWSER_SILENT', 'The browser does not answer'))
+      deadline = setTimeout(giveUp, START_PATIENCE_MS)
+    })
+    const answered = this.connection.browser.send('Browser.getVersion')
+    await Promise.race([answered, ended, silent]).finally(() => clearTimeout(deadline))
   }
 
   get pid(): number | undefined {
@@ -93,12 +83,14 @@ export class Browser {
    * to the running browser, which takes a hundredth of the time.
    */
   async openInProfile(name: string, url: string): Promise<void> {
-    prepareSiteProfile(this.#profileFolder, name)
-    const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', 'SingletonSocket'))
-    const wishes = [...WITHOUT_QUESTIONS, '--test-type', `--profile-directory=${name}`, `--app=${url}`]
-    browser.end(['START', '/', 'chromium', ...wishes].join('\0'))
+    // From then on the browser writes there itself.
+    if (!this.#siteProfiles.has(name)) prepareSiteProfile(this.#profileFolder, name)
+    this.#siteProfiles.add(name)
+    const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', SINGLETON_SOCKET))
+    browser.end(secondStart(name, url))
     const answer = await text(browser)
-    if (answer !== 'ACK') throw new Error(`The browser opens no window in the profile "${name}" (${answer})`)
+    if (answer !== SECOND_START_ACCEPTED)
+      throw new Error(`The browser opens no window in the profile "${name}" (${answer})`)
   }
 
   async close(): Promise<void> {
@@ -121,6 +113,8 @@ export class Browser {
   }
 }
 
+const startFailure = (code: StartFailure, message: string) => Object.assign(new Error(message), { code })
+
 function findProgram(): string | undefined {
   const folders = (process.env.PATH ?? '').split(path.delimiter)
   return PROGRAMS.flatMap(name => folders.map(folder => path.join(folder, name))).find(isExecutable)
@@ -133,43 +127,4 @@ function isExecutable(file: string): boolean {
   } catch {
     return false
   }
-}
-
-function browserArguments({ name, profileFolder, display, scale, debuggingPort }: BrowserOptions): string[] {
-  return [
-    '--remote-debugging-pipe',
-    ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
-    `--user-data-dir=${profileFolder}`,
-    `--class=${name}`,
-    `--force-device-scale-factor=${scale}`,
-    // On a busy machine its first window is on the screen before we can hide it.
-    ...(display
-      ? ['--ozone-platform=x11', '--window-position=-30000,0', '--window-size=1,1']
-      : ['--headless=new']),
-    // Its sandbox refuses to run for root.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ...WITHOUT_QUESTIONS,
-    '--disable-popup-blocking',
-    '--disable-backgrounding-occluded-windows',
-    '--disable-renderer-backgrounding',
-    '--disable-background-timer-throttling',
-    // Pages load before their window is shown. Some versions drop every key and click until that has been drawn once.
-    '--allow-pre-commit-input',
-    '--autoplay-policy=no-user-gesture-required',
-    // A page that it tries again by itself, in vain, would seem to have arrived.
-    '--disable-auto-reload',
-    '--disable-background-networking',
-    // It would make itself known for push messages, which no page gets. No browser ever connects to this port.
-    '--gcm-checkin-url=http://localhost:9',
-    '--disable-component-update',
-    '--disable-breakpad',
-    '--disable-sync',
-    '--disable-pinch',
-    '--password-store=basic',
-    `--disable-features=${UNUSED_FEATURES}`,
-    // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.
-    '--app=data:text/html,',
-    // Else it would open that one where the user was last.
-    '--profile-directory=Default',
-  ]
 }

@@ -1,6 +1,7 @@
 import type Protocol from 'devtools-protocol'
 import type { MenuTarget, Page, PageGoneReason } from '../contract'
 import { isPrevented } from '../listeners'
+import { LARGEST_BODY } from './browser-habits'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
@@ -19,8 +20,6 @@ import type { ApplicationRequests } from './requests'
 
 export const BRIDGE_WORLD = 'shell-bridge'
 const CONTENT_PATIENCE_MS = 10_000
-/** The browser ends when a message to it is longer than 100 MiB. */
-const LARGEST_BODY = 99 * 1024 * 1024
 
 /** What every page of the application works with. */
 export interface PageServices {
@@ -88,6 +87,11 @@ export class ChromiumPage extends PageEvents implements Page {
   async load(url: string): Promise<void> {
     const session = await this.ready
     this.#requireAlive()
+    if (this.#state === 'crashed') {
+      this.#state = 'alive'
+      // What it was loading is still on its way: the browser would take the same address for the same wish.
+      session.post('Page.stopLoading')
+    }
     this.#ownNavigation = true
     const address = this.#services.requests.addressForBrowser(url)
     const { errorText, loaderId } = await session.send('Page.navigate', { url: address })

@@ -1,10 +1,34 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { markProfile, prepareProfile } from './profile'
+
+test('the browser of an older version learns what is new and keeps the rest', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'profile-'))
+  const file = path.join(folder, 'Default/Preferences')
+  const preferences = async () => JSON.parse(await readFile(file, 'utf8'))
+  await prepareProfile(folder)
+  const wanted = await preferences()
+  const stored = {
+    autofill: { profile_enabled: true, seen: [1, 2] },
+    translate: 'damaged',
+    zoom: { level: 2 },
+  }
+  await writeFile(file, JSON.stringify(stored))
+  await prepareProfile(folder)
+  expect(await preferences()).toEqual({
+    ...wanted,
+    autofill: { ...wanted.autofill, seen: [1, 2] },
+    zoom: { level: 2 },
+  })
+  await writeFile(file, '{"half')
+  await prepareProfile(folder)
+  expect(await preferences()).toEqual(wanted)
+  await rm(folder, { recursive: true })
+})
 
 test('a start waits for the browser of a killed application, which has yet to lock the profile', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'profile-'))

@@ -1,77 +1,66 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
+import { PREFERENCES, SINGLETON_FILES, SINGLETON_SOCKET, SITE_PREFERENCES } from './browser-habits'
 
 /** Holds the number of the browser's process. */
 const PROCESS_FILE = 'Process'
 const PATIENCE_MS = 2000
 
-const FIRST_PREFERENCES = {
-  /** The desktop's own window frames, as other applications have them. */
-  browser: { custom_chrome_frame: false },
-  /** The browser offers to translate no page. */
-  translate: { enabled: false },
-}
-
-/** All that sites have to ask for, by the browser's names. */
-const PERMISSIONS = [
-  'ar',
-  'bluetooth_guard',
-  'bluetooth_scanning',
-  'captured_surface_control',
-  'clipboard',
-  'durable_storage',
-  'file_system_write_guard',
-  'geolocation',
-  'hand_tracking',
-  'hid_guard',
-  'idle_detection',
-  'local_fonts',
-  'local_network',
-  'local_network_access',
-  'loopback_network',
-  'media_stream_camera',
-  'media_stream_mic',
-  'midi',
-  'midi_sysex',
-  'notifications',
-  'protocol_handler',
-  'sensors',
-  'serial_guard',
-  'storage_access',
-  'usb_guard',
-  'vr',
-  'web_app_installation',
-  'window_placement',
-]
-const REFUSED = 2
-const FIRST_SITE_PREFERENCES = {
-  ...FIRST_PREFERENCES,
-  profile: { default_content_setting_values: Object.fromEntries(PERMISSIONS.map(name => [name, REFUSED])) },
-  hardware: { screen_capture_enabled: false },
-  /** The browser offers to keep no passwords, addresses and cards: it would ask above the site. */
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-}
-
 /** Makes the browser's folder usable, also after a crash that left it locked. */
 export async function prepareProfile(folder: string): Promise<void> {
-  writeFirstPreferences(path.join(folder, 'Default'), FIRST_PREFERENCES)
   await previousBrowserEnded(folder)
   releaseProfile(folder)
+  writePreferences(path.join(folder, 'Default'), PREFERENCES)
 }
 
-/** Sites in a part of the browser's folder that is their own get no permission. Before the browser first opens it. */
+/** For a part of the browser's folder that is a site's own. To be called before the browser first opens it. */
 export function prepareSiteProfile(folder: string, name: string): void {
-  writeFirstPreferences(path.join(folder, name), FIRST_SITE_PREFERENCES)
+  writePreferences(path.join(folder, name), SITE_PREFERENCES)
 }
 
-function writeFirstPreferences(folder: string, values: object): void {
-  const preferences = path.join(folder, 'Preferences')
-  if (existsSync(preferences)) return
+type Values = Record<string, unknown>
+
+/** The browser keeps much more there, which stays. */
+function writePreferences(folder: string, values: Values): void {
+  const file = path.join(folder, 'Preferences')
+  const stored = readPreferences(file)
+  const wanted = withValues(stored ?? {}, values)
+  if (isDeepStrictEqual(wanted, stored)) return
   mkdirSync(folder, { recursive: true })
-  writeFileSync(preferences, JSON.stringify(values))
+  // Whole or not at all, whatever happens meanwhile.
+  const unfinished = `${file}.new`
+  try {
+    writeFileSync(unfinished, JSON.stringify(wanted), { mode: 0o600, flush: true })
+    renameSync(unfinished, file)
+  } catch (error) {
+    rmSync(unfinished, { force: true })
+    // On a full disk the browser runs all the same, with what it had.
+    if (!stored) throw error
+  }
 }
+
+/** Null where the browser would begin anew as well. */
+function readPreferences(file: string): Values | null {
+  try {
+    const stored = JSON.parse(readText(file))
+    return isRecord(stored) ? stored : null
+  } catch {
+    return null
+  }
+}
+
+function withValues(stored: Values, values: Values): Values {
+  const changed = Object.entries(values).map(([name, value]) => {
+    const before = stored[name]
+    return [name, isRecord(value) ? withValues(isRecord(before) ? before : {}, value) : value]
+  })
+  return { ...stored, ...Object.fromEntries(changed) }
+}
+
+const isRecord = (value: unknown): value is Values =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Tells the next start whose the folder is: a browser that is just starting has yet to lock it. */
 export function markProfile(folder: string, browser: number): void {
@@ -86,7 +75,7 @@ export function markProfile(folder: string, browser: number): void {
 export function releaseProfile(folder: string): void {
   const socket = socketFolder(folder)
   if (socket) rmSync(socket, { recursive: true, force: true })
-  for (const name of ['SingletonSocket', 'SingletonLock', 'SingletonCookie', PROCESS_FILE]) {
+  for (const name of [...SINGLETON_FILES, PROCESS_FILE]) {
     rmSync(path.join(folder, name), { force: true })
   }
 }
@@ -94,7 +83,7 @@ export function releaseProfile(folder: string): void {
 /** Outside the profile, whose path may be too long for a socket; null while no browser has locked it. */
 export function socketFolder(folder: string): string | null {
   try {
-    return path.dirname(readlinkSync(path.join(folder, 'SingletonSocket')))
+    return path.dirname(readlinkSync(path.join(folder, SINGLETON_SOCKET)))
   } catch {
     return null
   }

@@ -197,6 +197,9 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   /** A page that hangs doesn't make way for another document: it has to go with its process. */
   #endProcess(): Promise<void> {
     this.#pulse.stop()
+    // The browser ends no process whose page is on its way to another document. It has not arrived: nobody hears of it.
+    this.#isLoading = false
+    this.session?.post('Page.stopLoading')
     return new Promise(resolve => {
       this.#onProcessEnded = resolve
       this.session?.post('Page.crash')

@@ -45,7 +45,8 @@ test('a data file that can’t be opened is named to the user and left as it is'
 })
 
 test.each([
-  [new Error('No browser was found'), 'No browser was found'],
+  [new Error('Something new'), 'Something new'],
+  [Object.assign(new Error('No answer'), { code: 'BROWSER_SILENT' }), 'The browser that shows its windows'],
   [Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
   [Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
 ])('a start that fails says why: %s', async (error, reason) => {

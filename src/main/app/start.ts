@@ -1,4 +1,4 @@
-import type { Desktop } from '#desktop/contract'
+import type { Desktop, StartFailure } from '#desktop/contract'
 import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { diskFailure } from '../base/disk-failure'
@@ -35,7 +35,15 @@ function explain(error: unknown, folder: string): string {
   const failure = diskFailure(error)
   if (failure === 'full') return mt('磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}', { folder })
   if (failure === 'protected') return mt('Nuvra 无法写入它的数据文件夹。\n\n{{folder}}', { folder })
+  const code = String((error as { code?: unknown } | null)?.code)
+  if (code in BROWSER_FAILURES) return mt(BROWSER_FAILURES[code as StartFailure])
   return error instanceof Error ? error.message : String(error)
+}
+
+const BROWSER_FAILURES: Record<StartFailure, string> = {
+  BROWSER_MISSING: '没有找到用来显示窗口的浏览器。请安装 Chromium 或 Google Chrome，然后重新启动。',
+  BROWSER_SILENT:
+    '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。',
 }
 
 const describe = (error: unknown) => (error instanceof Error ? error.stack : String(error))

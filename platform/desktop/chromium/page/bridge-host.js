@@ -264,10 +264,11 @@ function handOverPulls(tell) {
 }
 
 function isTitleBar(target) {
-  for (let element = target; element instanceof Element; element = element.parentElement) {
+  if (!(target instanceof Element) || target.closest(CONTROLS)) return false
+  // Some versions hand the mark down to what lies within, others don't.
+  for (let element = /** @type {Element | null} */ (target); element; element = element.parentElement) {
     const region = getComputedStyle(element).getPropertyValue('app-region')
-    if (element.matches(CONTROLS) || region === 'no-drag') return false
-    if (region === 'drag') return true
+    if (region === 'drag' || region === 'no-drag') return region === 'drag'
   }
   return false
 }

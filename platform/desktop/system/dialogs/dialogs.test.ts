@@ -57,6 +57,14 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
   })
 
+  test.skipIf(isMissing)('a text in any language is shown, also where none is set up', async () => {
+    vi.stubEnv('LC_ALL', 'C')
+    const told = dialogs.error('Language', '磁盘已满')
+    await answer('Language', 'Return')
+    await told
+    vi.stubEnv('LC_ALL', desktop.environment.LC_ALL)
+  })
+
   test.skipIf(isMissing)('a dialog belongs to its parent window', async () => {
     const editor = await desktop.openEditor()
     const parent = {

@@ -5,6 +5,9 @@ import { kdialog } from './kdialog'
 import type { DialogProgram, MessageOptions, OpenOptions, Outcome, SaveOptions } from './program'
 import { zenity } from './zenity'
 
+/** The code with which a dialog program ends that has shown nothing. */
+const REFUSED = 255
+
 /** The desktop's own dialogs, so that they look and work as the user knows them. */
 export class SystemDialogs implements Dialogs {
   readonly #display: string | null
@@ -44,14 +47,13 @@ export class SystemDialogs implements Dialogs {
     const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
     const window = parent && !parent.isDestroyed() ? Buffer.from(parent.nativeHandle()).readUInt32LE() : 0
     for (const program of isKde ? [kdialog, zenity] : [zenity, kdialog]) {
-      const outcome = await run(
-        program.command,
-        [...ask(program), ...(window ? program.attach(window) : [])],
-        {
-          ...process.env,
-          DISPLAY: this.#display,
-        },
-      )
+      const args = [...ask(program), ...(window ? program.attach(window) : [])]
+      const environment = { ...process.env, DISPLAY: this.#display }
+      let outcome = await run(program.command, args, environment)
+      // Where the user's locale is not installed, it takes no text with other letters than English ones.
+      if (outcome?.code === REFUSED) {
+        outcome = await run(program.command, args, { ...environment, LC_ALL: 'C.UTF-8' })
+      }
       if (outcome) return { ...outcome, program }
     }
     throw new Error('A dialog needs the program "zenity" or "kdialog", and neither is installed')
