@@ -8,6 +8,7 @@ import { Tokens } from './accounts/tokens'
 import { chatRoutes } from './agent/chat-routes'
 import { conversationRoutes } from './agent/conversation-routes'
 import { Store } from './data/store'
+import { FrontDoor } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
 import { webRoutes } from './pages/web-routes'
@@ -82,20 +83,18 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     polisher,
     speaking: new Set(),
   })
-  server.listen(options.port, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
+  const door = new FrontDoor(server)
+  door.server.listen(options.port, '127.0.0.1')
+  await once(door.server, 'listening')
+  const { port } = door.server.address() as AddressInfo
   url = `http://127.0.0.1:${port}`
 
   return {
     port,
     url,
     async close() {
-      const closed = once(server, 'close')
-      server.close()
-      server.closeAllConnections()
-      await speech.close()
-      await Promise.all([closed, store.save()])
+      await Promise.all([door.close(), speech.close()])
+      await store.save()
     },
   }
 }
