@@ -1,5 +1,6 @@
+import { once } from 'node:events'
 import type { Server as HttpServer, IncomingMessage } from 'node:http'
-import { createServer, type Server, type Socket } from 'node:net'
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
 import { isOfSameUser } from '../../loopback/same-user'
 
 /** The caller is in the list from the beginning; only one that has left already is missing. */
@@ -10,7 +11,7 @@ const PATIENCE_MS = 1_000
  * can reach the port as well, and is hung up on before they are heard.
  */
 export class FrontDoor {
-  readonly server: Server
+  private readonly server: Server
   private readonly sockets = new Set<Socket>()
 
   constructor(inside: HttpServer) {
@@ -24,6 +25,12 @@ export class FrontDoor {
       inside.emit('connection', socket)
       socket.resume()
     })
+  }
+
+  /** Gives the port at which it is found. */
+  async open(port: number): Promise<number> {
+    await once(this.server.listen(port, '127.0.0.1'), 'listening')
+    return (this.server.address() as AddressInfo).port
   }
 
   /** Settles when nobody is connected any more. */

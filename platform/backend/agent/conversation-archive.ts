@@ -1,0 +1,152 @@
+import { mkdir } from 'node:fs/promises'
+import path from 'node:path'
+import type { Database } from 'better-sqlite3'
+import type { Conversation } from '../data/records'
+import { type Store, setAside } from '../data/store'
+
+export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS conversations (
+    id TEXT PRIMARY KEY,
+    account TEXT NOT NULL,
+    title TEXT NOT NULL,
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    feedback TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX IF NOT EXISTS conversations_of_account ON conversations (account, updated_at);
+  CREATE TABLE IF NOT EXISTS messages (
+    conversation TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    seq INTEGER NOT NULL,
+    message TEXT NOT NULL,
+    PRIMARY KEY (conversation, seq)
+  ) STRICT, WITHOUT ROWID;`
+
+/**
+ * Conversations grow without end. They have a database of their own, in which a turn costs the same however many there
+ * are. Every change stands on the disk when its method is through.
+ */
+export class ConversationArchive {
+  private opening: Promise<Database> | null = null
+
+  constructor(
+    private readonly store: Store,
+    private readonly file = ':memory:',
+  ) {}
+
+  /** Runs an operation as a whole or not at all. */
+  async run<Result>(operation: (conversations: Conversations) => Result): Promise<Result> {
+    const database = await this.open()
+    return database.transaction(() => operation(new Conversations(database)))()
+  }
+
+  async close(): Promise<void> {
+    const database = await this.opening?.catch(() => null)
+    database?.close()
+  }
+
+  /** Happens at the first use, if not before. */
+  open(): Promise<Database> {
+    this.opening ??= this.prepare().catch(error => {
+      this.opening = null
+      throw error
+    })
+    return this.opening
+  }
+
+  private async prepare(): Promise<Database> {
+    if (this.file !== ':memory:') await mkdir(path.dirname(this.file), { recursive: true, mode: 0o700 })
+    const database = await openDatabase(this.file).catch(async error => {
+      if (!/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
+      await setAside(this.file)
+      return openDatabase(this.file)
+    })
+    try {
+      await this.takeOver(database)
+      return database
+    } catch (error) {
+      database.close()
+      throw error
+    }
+  }
+
+  /** Older versions kept conversations with their accounts. They leave there when they stand here. */
+  private async takeOver(database: Database): Promise<void> {
+    const former = this.store.data.accounts.filter(({ conversations }) => conversations.length > 0)
+    if (former.length === 0) return
+    const conversations = new Conversations(database)
+    database.transaction(() => {
+      for (const { id, conversations: all } of former) for (const one of all) conversations.put(id, one)
+    })()
+    await this.store.change(() => {
+      for (const account of this.store.data.accounts) account.conversations = []
+    })
+  }
+}
+
+/** Whoever talks to no agent can do without the package. */
+async function openDatabase(file: string): Promise<Database> {
+  const { default: Sqlite } = await import('better-sqlite3')
+  const database = new Sqlite(file)
+  try {
+    database.pragma('journal_mode = WAL')
+    database.pragma('synchronous = FULL')
+    database.pragma('foreign_keys = ON')
+    database.exec(SCHEMA)
+    return database
+  } catch (error) {
+    database.close()
+    throw error
+  }
+}
+
+export class Conversations {
+  constructor(private readonly database: Database) {}
+
+  list(account: string): (ConversationHead & { message_count: number })[] {
+    return this.database
+      .prepare<[string], ConversationHead & { message_count: number }>(
+        `SELECT id, title, created_at, updated_at,
+           (SELECT count(*) FROM messages WHERE conversation = id) AS message_count
+         FROM conversations WHERE account = ? ORDER BY updated_at DESC`,
+      )
+      .all(account)
+  }
+
+  find(account: string, id: string): Conversation | null {
+    const found = this.database
+      .prepare<[string, string], ConversationHead & { feedback: string }>(
+        'SELECT id, title, created_at, updated_at, feedback FROM conversations WHERE id = ? AND account = ?',
+      )
+      .get(id, account)
+    if (!found) return null
+    const messages = this.database
+      .prepare<[string], string>('SELECT message FROM messages WHERE conversation = ? ORDER BY seq')
+      .pluck()
+      .all(id)
+    return {
+      ...found,
+      messages: messages.map(text => JSON.parse(text)),
+      feedback: JSON.parse(found.feedback),
+    }
+  }
+
+  /** Messages never change: only those that follow the stored ones are new. */
+  put(account: string, { messages, feedback, ...head }: Conversation): void {
+    this.database
+      .prepare(
+        `INSERT INTO conversations (id, account, title, created_at, updated_at, feedback)
+         VALUES (:id, :account, :title, :created_at, :updated_at, :feedback)
+         ON CONFLICT (id) DO UPDATE
+         SET title = excluded.title, updated_at = excluded.updated_at, feedback = excluded.feedback`,
+      )
+      .run({ ...head, account, feedback: JSON.stringify(feedback) })
+    const add = this.database.prepare('INSERT OR IGNORE INTO messages VALUES (?, ?, ?)')
+    for (const message of messages) add.run(head.id, message.seq, JSON.stringify(message))
+  }
+
+  delete(id: string): void {
+    this.database.prepare('DELETE FROM conversations WHERE id = ?').run(id)
+  }
+}
