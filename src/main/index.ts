@@ -47,6 +47,9 @@ if (isDealerHelperEnv(process.env)) {
 } else if (dev || !(await startNewerVersion(desktop.app))) {
   // The browser starts while the application's own code is loaded.
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
-  const { startApplication } = await import('./app/start')
-  await startApplication(desktop)
+  const [{ startApplication }, { followLocalBackend }] = await Promise.all([
+    import('./app/start'),
+    import('../../platform/loopback/local-backend'),
+  ])
+  await startApplication(desktop, followLocalBackend)
 }

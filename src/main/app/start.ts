@@ -7,10 +7,13 @@ import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { compose } from './application'
-import { bootstrap } from './bootstrap'
+import { bootstrap, type FollowLocalBackend } from './bootstrap'
 
 /** The application's own process, from its first line to its windows. */
-export async function startApplication(desktop: Desktop): Promise<void> {
+export async function startApplication(
+  desktop: Desktop,
+  followLocalBackend: FollowLocalBackend = () => {},
+): Promise<void> {
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
@@ -20,7 +23,7 @@ export async function startApplication(desktop: Desktop): Promise<void> {
   )
   app.onQuitRequested(() => markAppQuitting('early-before-quit'))
   try {
-    await bootstrap(compose(desktop))
+    await bootstrap(compose(desktop), followLocalBackend)
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return
