@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { appendFile, mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import type { Database } from 'better-sqlite3'
 import type { Conversation } from '../data/records'
@@ -56,7 +56,7 @@ export class ConversationArchive {
   }
 
   private async prepare(): Promise<Database> {
-    if (this.file !== ':memory:') await mkdir(path.dirname(this.file), { recursive: true, mode: 0o700 })
+    if (this.file !== ':memory:') await createForOwner(this.file)
     const database = await openDatabase(this.file).catch(async error => {
       if (!/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
       await setAside(this.file)
@@ -83,6 +83,12 @@ export class ConversationArchive {
       for (const account of this.store.data.accounts) account.conversations = []
     })
   }
+}
+
+/** The files that SQLite puts beside it are as private as this one. */
+async function createForOwner(file: string): Promise<void> {
+  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
+  await appendFile(file, '', { mode: 0o600 })
 }
 
 /** Whoever talks to no agent can do without the package. */
