@@ -11,7 +11,7 @@ const USUAL_PORT = '18080'
  * Tells where the file of its accounts lies if it was damaged and had to be replaced.
  */
 export function followLocalBackend(accountsReplaced: (damagedFile: string) => void): void {
-  let port = process.env.NUV_BACKEND_PORT || USUAL_PORT
+  let port: string | null = process.env.NUV_BACKEND_PORT || USUAL_PORT
   /** Addresses that were made earlier still name a former one. */
   const ports = new Set([port])
   let joined: Promise<void> | null = null
@@ -23,8 +23,8 @@ export function followLocalBackend(accountsReplaced: (damagedFile: string) => vo
       let said = ''
       line.on('data', text => {
         said += text
-        const [currentPort, damagedFile] = said.split('\n')
-        port = currentPort!
+        const [currentPort = '', damagedFile] = said.split('\n')
+        port = currentPort
         ports.add(port)
         process.env.NUV_BACKEND_PORT = port
         resolve()
@@ -33,6 +33,8 @@ export function followLocalBackend(accountsReplaced: (damagedFile: string) => vo
       line
         .on('error', () => {})
         .on('close', () => {
+          // Whoever answers there now is another.
+          if (said) port = null
           joined = null
           resolve()
         })
@@ -44,7 +46,8 @@ export function followLocalBackend(accountsReplaced: (damagedFile: string) => vo
 
   async function reach(): Promise<Socket> {
     await join()
-    return connectToSameUser(Number(port))
+    if (port) return connectToSameUser(Number(port))
+    throw new Error('The local back end is gone, and the next one is not there yet')
   }
 
   const connectElsewhere = buildConnector({})
