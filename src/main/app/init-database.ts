@@ -64,7 +64,7 @@ export function tellOfReplacedAccounts(damagedFile: string, messenger: Messenger
   return tell(
     messenger,
     '本地账号文件已损坏',
-    '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和历史记录没有受到影响。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
+    '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史没有受到影响。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
     { damagedFile },
   )
 }
