@@ -14,37 +14,50 @@ export async function isOfSameUser(
 ): Promise<boolean> {
   const there = endInList(socket.remoteAddress, socket.remotePort)
   const here = endInList(socket.localAddress, socket.localPort)
-  // An end that no program holds, not yet or not any more, has the number 0 in place of a file's.
-  const held = new RegExp(` ${there} ${here} \\w+ \\S+ \\S+ \\S+ +(\\d+) +\\d+ [1-9]`)
   const deadline = performance.now() + patienceMs
   for (let pause = 1; !socket.destroyed && performance.now() < deadline; pause *= 2) {
-    const [, owner] = held.exec(await listConnections()) ?? []
-    if (owner) return Number(owner) === user
+    const owner = (await listOwners()).get(`${there} ${here}`)
+    if (owner !== undefined) return owner === user
     await wait(pause)
   }
   return false
 }
 
-/** Programs that speak IPv6 reach an address of the older kind by a longer form of it. */
 function endInList(address = '', port = 0): string {
   const bytes = address.replace('::ffff:', '').split('.').map(Number).reverse()
-  return `(?:0{16}FFFF0000)?${hex(Buffer.from(bytes))}:${hex(Buffer.from([port >> 8, port]))}`
+  return `${hex(Buffer.from(bytes))}:${hex(Buffer.from([port >> 8, port]))}`
 }
 
 const hex = (bytes: Buffer) => bytes.toString('hex').toUpperCase()
 
-let reading: Promise<string> = Promise.resolve('')
-let nextReading: Promise<string> | null = null
+/** Programs that speak IPv6 reach an address of the older kind by a longer form of it. */
+const END = '(?:0{16}FFFF0000)?([0-9A-F]{8}:[0-9A-F]{4})'
+/** An end that no program holds, not yet or not any more, has the number 0 in place of a file's. */
+const HELD_END = new RegExp(` ${END} ${END} \\w+ \\S+ \\S+ \\S+ +(\\d+) +\\d+ [1-9]`, 'g')
 
-/** Takes milliseconds: whoever asks while the system lists them shares the next list with all others. */
-function listConnections(): Promise<string> {
+type Owners = Map<string, number>
+let reading: Promise<unknown> = Promise.resolve()
+let nextReading: Promise<Owners> | null = null
+
+/**
+ * Who holds which end of which connection. The system takes milliseconds to list them: whoever asks meanwhile shares the
+ * next list with all others, so that nobody is kept busy by a flood of connections.
+ */
+function listOwners(): Promise<Owners> {
   nextReading ??= reading.then(() => {
     nextReading = null
-    reading = Promise.all(['tcp', 'tcp6'].map(readList)).then(lists => lists.join(''))
-    return reading
+    const owners = readOwners()
+    reading = owners
+    return owners
   })
   return nextReading
 }
 
-/** Without IPv6 there is no list of it. */
-const readList = (name: string) => readFile(`/proc/net/${name}`, 'latin1').catch(() => '')
+async function readOwners(): Promise<Owners> {
+  // Without IPv6 there is no list of it.
+  const lists = await Promise.all(
+    ['tcp', 'tcp6'].map(name => readFile(`/proc/net/${name}`, 'latin1').catch(() => '')),
+  )
+  const ends = lists.flatMap(list => [...list.matchAll(HELD_END)])
+  return new Map(ends.map(([, there, here, owner]) => [`${there} ${here}`, Number(owner)]))
+}
