@@ -1,4 +1,4 @@
-import { appendFile, mkdir } from 'node:fs/promises'
+import { appendFile, mkdir, rename } from 'node:fs/promises'
 import path from 'node:path'
 import type { Database } from 'better-sqlite3'
 import type { Conversation } from '../data/records'
@@ -41,6 +41,14 @@ export class ConversationArchive {
     return database.transaction(() => operation(new Conversations(database)))()
   }
 
+  /** Leaves nothing of it in the files, nor in the log that SQLite keeps beside them. */
+  async delete(account: string, id: string): Promise<boolean> {
+    const isDeleted = await this.run(conversations => conversations.delete(account, id))
+    const database = await this.open()
+    database.pragma('wal_checkpoint(TRUNCATE)')
+    return isDeleted
+  }
+
   async close(): Promise<void> {
     const database = await this.opening?.catch(() => null)
     database?.close()
@@ -59,7 +67,9 @@ export class ConversationArchive {
     if (this.file !== ':memory:') await createForOwner(this.file)
     const database = await openDatabase(this.file).catch(async error => {
       if (!/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
-      await setAside(this.file)
+      const damagedFile = await setAside(this.file)
+      // Else SQLite would take the log of the damaged file for that of the new one.
+      for (const part of ['-wal', '-shm']) await rename(this.file + part, damagedFile + part).catch(() => {})
       return openDatabase(this.file)
     })
     try {
@@ -99,6 +109,7 @@ async function openDatabase(file: string): Promise<Database> {
     database.pragma('journal_mode = WAL')
     database.pragma('synchronous = FULL')
     database.pragma('foreign_keys = ON')
+    database.pragma('secure_delete = ON')
     database.exec(SCHEMA)
     return database
   } catch (error) {
@@ -152,7 +163,9 @@ export class Conversations {
     for (const message of messages) add.run(head.id, message.seq, JSON.stringify(message))
   }
 
-  delete(id: string): void {
-    this.database.prepare('DELETE FROM conversations WHERE id = ?').run(id)
+  /** False when there is none. */
+  delete(account: string, id: string): boolean {
+    const remove = this.database.prepare('DELETE FROM conversations WHERE id = ? AND account = ?')
+    return remove.run(id, account).changes > 0
   }
 }

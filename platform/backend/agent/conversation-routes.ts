@@ -56,9 +56,10 @@ export function conversationRoutes(accounts: Accounts, store: Store, archive: Co
       conversations.put(account, conversation)
       return headOf(conversation)
     }),
-    'DELETE /v1/agent/conversations/:id': archived((call, conversations, account) =>
-      conversations.delete(find(call, conversations, account).id),
-    ),
+    'DELETE /v1/agent/conversations/:id': accounts.authorised(async (call, { account }) => {
+      if (!(await archive.delete(account.id, call.params.id ?? ''))) throw notFound()
+      return { json: {} }
+    }),
 
     'POST /v1/agent/conversations/:id/turns': archived((call, conversations, account) => {
       const conversation = find(call, conversations, account)
@@ -98,9 +99,11 @@ export function conversationRoutes(accounts: Accounts, store: Store, archive: Co
 
 function find(call: Call, conversations: Conversations, account: string): Conversation {
   const conversation = conversations.find(account, call.params.id ?? '')
-  if (!conversation) throw new Refusal(404, 'conversation_not_found', 'No such conversation.')
+  if (!conversation) throw notFound()
   return conversation
 }
+
+const notFound = () => new Refusal(404, 'conversation_not_found', 'No such conversation.')
 
 const headOf = ({ messages, feedback, ...head }: Conversation) => head
 
