@@ -1,6 +1,6 @@
 import { appendFile, mkdir, rename } from 'node:fs/promises'
 import path from 'node:path'
-import type { Database } from 'better-sqlite3'
+import Sqlite, { type Database } from 'better-sqlite3'
 import type { Conversation } from '../data/records'
 import { type Store, setAside } from '../data/store'
 
@@ -65,19 +65,25 @@ export class ConversationArchive {
 
   private async prepare(): Promise<Database> {
     if (this.file !== ':memory:') await createForOwner(this.file)
-    const database = await openDatabase(this.file).catch(async error => {
-      if (!/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
-      const damagedFile = await setAside(this.file)
-      // Else SQLite would take the log of the damaged file for that of the new one.
-      for (const part of ['-wal', '-shm']) await rename(this.file + part, damagedFile + part).catch(() => {})
-      return openDatabase(this.file)
-    })
+    const database = await this.openFile()
     try {
       await this.takeOver(database)
       return database
     } catch (error) {
       database.close()
       throw error
+    }
+  }
+
+  private async openFile(): Promise<Database> {
+    try {
+      return openDatabase(this.file)
+    } catch (error) {
+      if (!/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as NodeJS.ErrnoException).code))) throw error
+      const damagedFile = await setAside(this.file)
+      // Else SQLite would take the log of the damaged file for that of the new one.
+      for (const part of ['-wal', '-shm']) await rename(this.file + part, damagedFile + part).catch(() => {})
+      return openDatabase(this.file)
     }
   }
 
@@ -101,9 +107,7 @@ async function createForOwner(file: string): Promise<void> {
   await appendFile(file, '', { mode: 0o600 })
 }
 
-/** Whoever talks to no agent can do without the package. */
-async function openDatabase(file: string): Promise<Database> {
-  const { default: Sqlite } = await import('better-sqlite3')
+function openDatabase(file: string): Database {
   const database = new Sqlite(file)
   try {
     database.pragma('journal_mode = WAL')
