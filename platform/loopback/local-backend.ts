@@ -10,7 +10,7 @@ const USUAL_PORT = '18080'
  * Lets every request to the local back end reach that of this user, also when it died and came back on another port.
  * Tells where the file of its accounts lies if it was damaged and had to be replaced.
  */
-export function followLocalBackend(accountsReplaced: (damagedFile: string) => void): void {
+export function followLocalBackend(accountsReplaced: (damagedFile: string) => unknown): void {
   let port: string | null = process.env.NUV_BACKEND_PORT || USUAL_PORT
   /** Addresses that were made earlier still name a former one. */
   const ports = new Set([port])

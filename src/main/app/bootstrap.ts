@@ -11,7 +11,7 @@ import { appIconPath } from '../base/windows/icons'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
-import { initDatabase, tellOfReplacedAccounts } from './init-database'
+import { initDatabase } from './init-database'
 import { startAnewWithoutWindows } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
@@ -22,13 +22,7 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-/** Before the first request. Tells where the file of the local accounts lies that was damaged and is replaced. */
-export type FollowLocalBackend = (accountsReplaced: (damagedFile: string) => void) => void
-
-export async function bootstrap(
-  composition: Composition,
-  followLocalBackend: FollowLocalBackend,
-): Promise<void> {
+export async function bootstrap(composition: Composition): Promise<void> {
   const { desktop, settings, stores, features, quit, undo, tell } = composition
   const { app, dialogs, messages, schemes } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
@@ -50,7 +44,6 @@ export async function bootstrap(
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
 
   if (!(await initDatabase(stores, { settings, dialogs }))) return app.quit(1)
-  followLocalBackend(damagedFile => void tellOfReplacedAccounts(damagedFile, { settings, dialogs }))
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)
   void tell('start')
   for (const feature of features) answerPages(messages, feature)

@@ -59,16 +59,6 @@ export async function tellOfRecovery(recovery: Recovery, messenger: Messenger): 
   )
 }
 
-/** The local back end keeps them, and went on without what was in the file. */
-export function tellOfReplacedAccounts(damagedFile: string, messenger: Messenger): Promise<void> {
-  return tell(
-    messenger,
-    '本地账号文件已损坏',
-    '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史没有受到影响。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
-    { damagedFile },
-  )
-}
-
 /** In a dialog and on the console of whoever started the application, which a packaged build leaves silent. */
 async function tell({ settings, dialogs }: Messenger, title: string, text: string, params: UiTextParams) {
   // No snapshot has told the language yet.

@@ -7,13 +7,10 @@ import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { compose } from './application'
-import { bootstrap, type FollowLocalBackend } from './bootstrap'
+import { bootstrap } from './bootstrap'
 
 /** The application's own process, from its first line to its windows. */
-export async function startApplication(
-  desktop: Desktop,
-  followLocalBackend: FollowLocalBackend = () => {},
-): Promise<void> {
+export async function startApplication(desktop: Desktop): Promise<void> {
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
@@ -23,7 +20,7 @@ export async function startApplication(
   )
   app.onQuitRequested(() => markAppQuitting('early-before-quit'))
   try {
-    await bootstrap(compose(desktop), followLocalBackend)
+    await bootstrap(compose(desktop))
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return

@@ -98,8 +98,5 @@ export const common: Record<string, string> = {
   数据文件已损坏: 'Your data file was damaged',
   'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
     'The data file of Nuvra was damaged, and some of it may be missing. All that could be read is back: {{notes}} notes and {{historyEntries}} dictations.\n\nThe damaged file is kept here:\n{{damagedFile}}',
-  本地账号文件已损坏: 'The file of your local account was damaged',
-  '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史没有受到影响。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
-    'The file that holds the local accounts was damaged, and Nuvra went on with a new one. Please create your account again; your notes and your history are as they were.\n\nThe damaged file is kept here:\n{{damagedFile}}',
   更新未能安装: 'The update could not be installed',
 }
