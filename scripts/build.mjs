@@ -143,7 +143,7 @@ const targets = [
   {
     name: 'main',
     run: buildMain,
-    from: ['src/main', 'src/dealer-helper', 'platform/desktop', 'platform/x11'],
+    from: ['src/main', 'src/dealer-helper', 'platform/desktop', 'platform/x11', 'platform/loopback'],
   },
   { name: 'bridge', run: buildBridge, from: ['src/bridge'] },
   { name: 'pages', run: buildPages, from: ['src/renderer', 'build', 'scripts/open-source-notices.mjs'] },

@@ -12,19 +12,14 @@ const folder = process.argv[2]!
 const formerPort = Number(process.argv[3])
 const dataFile = path.join(folder, 'backend.json')
 
-const startAt = (port: number) =>
-  startBackend({
-    port,
+let backend: Backend
+try {
+  backend = await startBackend({
+    port: formerPort || PREFERRED_PORT,
+    canMove: true,
     dataFile,
     // Mails go nowhere from here; their links are what matters.
     deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
-  })
-
-let backend: Backend
-try {
-  backend = await startAt(formerPort || PREFERRED_PORT).catch(error => {
-    if (error.code === 'EADDRINUSE') return startAt(0)
-    throw error
   })
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException
@@ -40,11 +35,18 @@ async function end() {
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
 
+let { damagedFile } = backend
+
 // Who started it, and whoever joined later, holds a connection: it ends with the last of them.
 const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
   companion.write(String(backend.port))
+  // The application asks for news, and the first that does tells its user.
+  companion.once('data', () => {
+    if (damagedFile) companion.write(`\n${damagedFile}`)
+    damagedFile = undefined
+  })
 })
 const door = path.join(folder, 'backend.sock')
 // One that was killed has left it behind.

@@ -1,13 +1,14 @@
-import { once } from 'node:events'
-import type { AddressInfo } from 'node:net'
+import path from 'node:path'
 import { AccountMail, type Mail, mailLinkRoutes } from './accounts/account-mail'
 import { Accounts } from './accounts/accounts'
 import { authRoutes } from './accounts/auth-routes'
 import { meRoutes } from './accounts/me-routes'
 import { Tokens } from './accounts/tokens'
 import { chatRoutes } from './agent/chat-routes'
+import { ConversationArchive } from './agent/conversation-archive'
 import { conversationRoutes } from './agent/conversation-routes'
 import { Store } from './data/store'
+import { FrontDoor } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
 import { webRoutes } from './pages/web-routes'
@@ -27,6 +28,8 @@ import { versionRoutes } from './version-routes'
 export type BackendOptions = {
   /** 0 for any free port. */
   port: number
+  /** Any free port does as well, when somebody else has taken this one. */
+  canMove?: boolean
   /** Keeps accounts and data; without it they last as long as the back end. */
   dataFile?: string
   deliverMail?: (mail: Mail) => void
@@ -34,11 +37,22 @@ export type BackendOptions = {
   test?: boolean
 }
 
-export type Backend = { port: number; url: string; close(): Promise<void> }
+export type Backend = {
+  port: number
+  url: string
+  /** Where the data file lies now if it was damaged; the back end has begun a new one. */
+  damagedFile?: string
+  close(): Promise<void>
+}
 
-/** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file is damaged. */
+/** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file can't be read. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
   const store = await Store.open(options.dataFile)
+  const archive = new ConversationArchive(
+    store,
+    options.dataFile && path.join(path.dirname(options.dataFile), 'conversations.db'),
+  )
+  archive.open().catch(error => console.error('[nuv-backend]', error))
   const settings = { ...defaultSettings }
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)
@@ -67,7 +81,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ...phraseRoutes(accounts, store, settings),
     ...sessionRoutes(accounts, tokens, settings, address),
     ...polishRoutes(accounts, transcripts, polisher),
-    ...conversationRoutes(accounts, store),
+    ...conversationRoutes(accounts, store, archive),
     ...chatRoutes(accounts, settings),
     ...versionRoutes(settings),
     ...webRoutes(tokens),
@@ -82,20 +96,20 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     polisher,
     speaking: new Set(),
   })
-  server.listen(options.port, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
+  const door = new FrontDoor(server)
+  const port = await door.open(options.port).catch(error => {
+    if (error.code === 'EADDRINUSE' && options.canMove) return door.open(0)
+    throw error
+  })
   url = `http://127.0.0.1:${port}`
 
   return {
     port,
     url,
+    damagedFile: store.damagedFile,
     async close() {
-      const closed = once(server, 'close')
-      server.close()
-      server.closeAllConnections()
-      await speech.close()
-      await Promise.all([closed, store.save()])
+      await Promise.all([door.close(), speech.close()])
+      await Promise.all([store.save(), archive.close()])
     },
   }
 }

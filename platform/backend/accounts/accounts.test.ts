@@ -160,7 +160,8 @@ test('what could not be stored has not happened: the same request works once the
   const dataFile = path.join(folder, 'backend.json')
   const disk = await startTestBackend({ dataFile })
   const user = await TestUser.register(disk, 'kim@example.com')
-  await user.call('POST', '/v1/agent/conversations', { title: 'before' })
+  const setDictionary = (...entries: string[]) => user.call('PUT', '/v1/me/dictionary', { entries })
+  await setDictionary('before')
   await call(disk, 'POST', '/v1/auth/forgot-password', { email: user.email })
   const [mail] = (await call(disk, 'GET', '/__test/mails')).body
   const resetPassword = () => {
@@ -172,7 +173,7 @@ test('what could not be stored has not happened: the same request works once the
   }
   const requests = [
     () => user.refresh(),
-    () => user.call('POST', '/v1/agent/conversations', { title: 'once' }),
+    () => setDictionary('once'),
     () => TestUser.register(disk, 'lea@example.com').then(lea => lea.enter('login')),
     resetPassword,
   ]
@@ -181,11 +182,7 @@ test('what could not be stored has not happened: the same request works once the
   await mkdir(obstacle)
   for (const request of requests) expect((await request()).status).not.toBe(200)
   await rm(obstacle, { recursive: true })
-  const titles = async () =>
-    (await user.call('GET', '/v1/agent/conversations')).body.conversations.map(
-      ({ title }: { title: string }) => title,
-    )
-  expect(await titles()).toEqual(['before'])
+  expect((await user.call('GET', '/v1/me/dictionary')).body.entries).toEqual(['before'])
   for (const request of requests) expect((await request()).status).toBe(200)
 
   await disk.close()

@@ -6,6 +6,7 @@ import type { Store } from '../data/store'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
 import type { Call, Routes } from '../http/routes'
+import type { ConversationArchive, Conversations } from './conversation-archive'
 
 const titleSchema = z.object({ title: z.string().max(200) })
 const turnsSchema = z.object({
@@ -24,61 +25,63 @@ const memorySchema = z.object({ memory: z.string(), is_enabled: z.boolean() })
 const TITLE_CHARACTERS = 40
 
 /** What the agent and its user said to each other, and what the agent remembers of the user. */
-export function conversationRoutes(accounts: Accounts, store: Store): Routes {
-  /** Answers with what the change gives, once it is stored. */
+export function conversationRoutes(accounts: Accounts, store: Store, archive: ConversationArchive): Routes {
+  /** Answers with what the operation gives, once its changes are stored. */
+  const archived = (operation: (call: Call, conversations: Conversations, account: string) => unknown) =>
+    accounts.authorised(async (call, { account }) => ({
+      json: await archive.run(conversations => operation(call, conversations, account.id)),
+    }))
   const saved = (change: (call: Call, caller: Caller) => unknown) =>
     accounts.authorised(async (call, caller) => ({ json: await store.change(() => change(call, caller)) }))
 
   return {
-    'GET /v1/agent/conversations': accounts.authorised((_, { account }) => ({
-      json: {
-        conversations: account.conversations
-          .map(conversation => ({ ...headOf(conversation), message_count: conversation.messages.length }))
-          .sort((a, b) => b.updated_at.localeCompare(a.updated_at)),
-      },
+    'GET /v1/agent/conversations': archived((_, conversations, account) => ({
+      conversations: conversations.list(account),
     })),
-    'POST /v1/agent/conversations': saved((call, { account }) => {
+    'POST /v1/agent/conversations': archived((call, conversations, account) => {
       const { title = '' } = parse(titleSchema.partial().default({}), call.body)
       const now = new Date().toISOString()
+      const head = { id: randomUUID(), title, created_at: now, updated_at: now }
+      conversations.put(account, { ...head, messages: [], feedback: {} })
+      return head
+    }),
+    'GET /v1/agent/conversations/:id': archived(find),
+    'PATCH /v1/agent/conversations/:id': archived((call, conversations, account) => {
+      const { title } = parse(titleSchema, call.body)
       const conversation = {
-        id: randomUUID(),
+        ...find(call, conversations, account),
         title,
-        created_at: now,
-        updated_at: now,
-        messages: [],
-        feedback: {},
+        updated_at: new Date().toISOString(),
       }
-      account.conversations.push(conversation)
+      conversations.put(account, conversation)
       return headOf(conversation)
     }),
-    'GET /v1/agent/conversations/:id': accounts.authorised((call, caller) => ({ json: find(call, caller) })),
-    'PATCH /v1/agent/conversations/:id': saved((call, caller) => {
-      const conversation = find(call, caller)
-      conversation.title = parse(titleSchema, call.body).title
-      conversation.updated_at = new Date().toISOString()
-      return headOf(conversation)
-    }),
-    'DELETE /v1/agent/conversations/:id': saved((call, caller) => {
-      const gone = find(call, caller)
-      caller.account.conversations = caller.account.conversations.filter(other => other !== gone)
+    'DELETE /v1/agent/conversations/:id': accounts.authorised(async (call, { account }) => {
+      if (!(await archive.delete(account.id, call.params.id ?? ''))) throw notFound()
+      return { json: {} }
     }),
 
-    'POST /v1/agent/conversations/:id/turns': saved((call, caller) => {
-      const conversation = find(call, caller)
+    'POST /v1/agent/conversations/:id/turns': archived((call, conversations, account) => {
+      const conversation = find(call, conversations, account)
       const { messages } = parse(turnsSchema, call.body)
       for (const message of messages) {
         conversation.messages.push({ seq: (conversation.messages.at(-1)?.seq ?? 0) + 1, ...message })
       }
       conversation.updated_at = new Date().toISOString()
-      const last_seq = conversation.messages.at(-1)?.seq ?? 0
       const title = conversation.title ? '' : titleFrom(conversation)
-      if (!title) return { appended: messages.length, last_seq }
-      conversation.title = title
-      return { appended: messages.length, last_seq, title, title_updated_at: conversation.updated_at }
+      conversation.title ||= title
+      conversations.put(account, conversation)
+      return {
+        appended: messages.length,
+        last_seq: conversation.messages.at(-1)?.seq ?? 0,
+        ...(title && { title, title_updated_at: conversation.updated_at }),
+      }
     }),
-    'POST /v1/agent/conversations/:id/feedback': saved((call, caller) => {
+    'POST /v1/agent/conversations/:id/feedback': archived((call, conversations, account) => {
       const { message_id, rating } = parse(feedbackSchema, call.body)
-      find(call, caller).feedback[message_id] = rating
+      const conversation = find(call, conversations, account)
+      conversation.feedback[message_id] = rating
+      conversations.put(account, conversation)
       return { rating }
     }),
 
@@ -94,11 +97,13 @@ export function conversationRoutes(accounts: Accounts, store: Store): Routes {
   }
 }
 
-function find(call: Call, { account }: Caller): Conversation {
-  const conversation = account.conversations.find(({ id }) => id === call.params.id)
-  if (!conversation) throw new Refusal(404, 'conversation_not_found', 'No such conversation.')
+function find(call: Call, conversations: Conversations, account: string): Conversation {
+  const conversation = conversations.find(account, call.params.id ?? '')
+  if (!conversation) throw notFound()
   return conversation
 }
+
+const notFound = () => new Refusal(404, 'conversation_not_found', 'No such conversation.')
 
 const headOf = ({ messages, feedback, ...head }: Conversation) => head
 

@@ -76,6 +76,7 @@ const accountSchema = z.object({
   scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
   phrases: z.array(phraseSchema),
   phraseGroups: z.array(phraseGroupSchema),
+  /** Empty: they have a place of their own by now, but older versions look for them here. */
   conversations: z.array(conversationSchema),
   memory: z.object({ memory: z.string(), is_enabled: z.boolean(), updated_at: z.string().nullable() }),
 })

@@ -13,10 +13,19 @@ export class Store {
   private constructor(
     readonly data: BackendData,
     private readonly file?: string,
+    /** Where the file lies that could not be read, and in whose place there is a new one now. */
+    readonly damagedFile?: string,
   ) {}
 
   static async open(file?: string): Promise<Store> {
-    return new Store((file && (await readData(file))) || newData(), file)
+    if (!file) return new Store(newData())
+    const text = await readIfThere(file)
+    if (text === null) return new Store(newData(), file)
+    try {
+      return new Store(backendDataSchema.parse(JSON.parse(text)), file)
+    } catch {
+      return new Store(newData(), file, await setAside(file))
+    }
   }
 
   /**
@@ -59,19 +68,21 @@ const newData = (): BackendData => ({
   accounts: [],
 })
 
-async function readData(file: string): Promise<BackendData | null> {
-  let text: string
+async function readIfThere(file: string): Promise<string | null> {
   try {
-    text = await readFile(file, 'utf8')
+    return await readFile(file, 'utf8')
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw error
   }
-  try {
-    return backendDataSchema.parse(JSON.parse(text))
-  } catch {
-    throw new Error(`${file} is damaged. Mend or remove it; it holds the accounts of the local back end.`)
-  }
+}
+
+/** Gives the name that it keeps, which says when that was. */
+export async function setAside(file: string): Promise<string> {
+  const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
+  await rename(file, damagedFile)
+  console.error(`${file} is damaged. It lies in ${damagedFile} now, and a new one takes its place.`)
+  return damagedFile
 }
 
 async function writeData(file: string, data: BackendData): Promise<void> {

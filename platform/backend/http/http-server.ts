@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { isFromOutsidePage } from './front-door'
 import { readBody } from './read-body'
 import { Refusal } from './refusal'
 import { type Call, findRoute, type Reply, type Routes } from './routes'
@@ -7,11 +8,14 @@ import { type Call, findRoute, type Reply, type Routes } from './routes'
 /** Tells a caller that it is this back end that answers on the port. */
 export const BACKEND_HEADER = 'x-nuv-backend'
 
+/** Whoever calls again needn't be looked at again. */
+const KEPT_OPEN_MS = 60_000
+
 /** Looks at every call before its handler does: it may wait, throw a refusal, or hang up. */
 export type Gatekeeper = (call: Call, hangUp: () => void) => Promise<void>
 
 export function createHttpServer(routes: Routes, gatekeeper?: Gatekeeper): Server {
-  return createServer(async (request, response) => {
+  return createServer({ keepAliveTimeout: KEPT_OPEN_MS }, async (request, response) => {
     response.setHeader(BACKEND_HEADER, 'local')
     response.setHeader('x-request-id', randomUUID())
     try {
@@ -32,6 +36,7 @@ async function answer(
   response: ServerResponse,
   gatekeeper?: Gatekeeper,
 ): Promise<Reply> {
+  if (isFromOutsidePage(request)) throw new Refusal(403, 'foreign_page', 'Other sites have no access.')
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
   const route = findRoute(routes, request.method ?? 'GET', pathname)
   if (!route) throw new Refusal(404, 'not_found', 'There is nothing at this address.')

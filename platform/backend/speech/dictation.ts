@@ -172,8 +172,10 @@ export class Dictation {
   private countDictation(text: string): void {
     const audioMs = Math.round(this.heardBytes / BYTES_PER_MS)
     this.caller.account.dictations.push({ at: Date.now(), words: countWords(text), audioMs })
-    // Nobody should wait for their text, or lose it, because of a figure.
-    this.services.store.save().catch(error => console.error('[nuv-backend]', error))
+    // Nobody should wait for their text, or lose it, because of a figure: it is stored when all has been said.
+    const save = () => this.services.store.save().catch(error => console.error('[nuv-backend]', error))
+    if (this.isOver()) save()
+    else this.hangUp.signal.addEventListener('abort', save)
   }
 
   private cancel(): void {

@@ -5,6 +5,7 @@ import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { type ClosedFrame, closeCode, unpackChannelAudio } from '../../speech/protocol'
 import { type Accounts, type Caller, requireVerified } from '../accounts/accounts'
 import type { Tokens } from '../accounts/tokens'
+import { isFromOutsidePage } from '../http/front-door'
 import { BACKEND_HEADER } from '../http/http-server'
 import { Refusal } from '../http/refusal'
 import { Dictation, type SpeechServices } from './dictation'
@@ -34,7 +35,7 @@ export class SpeechServer {
     server.on('upgrade', (request, socket, head) => {
       const path = request.url?.split('?')[0]
       const isOffered = path === STREAM_PATH || (path === CHANNEL_PATH && services.settings.offersChannel)
-      if (!isOffered) {
+      if (!isOffered || isFromOutsidePage(request)) {
         // The caller may have left already.
         socket.on('error', () => {})
         socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n')

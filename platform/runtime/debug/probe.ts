@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { connect as connectTcp, type Socket } from 'node:net'
 import { connect as connectTls, type TLSSocket } from 'node:tls'
 import WebSocket from 'ws'
+import { isOfSameUser } from '../../loopback/same-user'
 import { messageOf } from '../diagnostics'
 
 export interface ProbeRequest {
@@ -46,6 +47,8 @@ export async function probeConnection({ mode, wsUrl, sessionToken, label, timeou
     await once(socket, 'connect', { signal })
     stages.tcpConnectedAt = Date.now()
     remoteAddr = socket.remoteAddress ?? null
+    if (remoteAddr === '127.0.0.1' && !(await isOfSameUser(socket, timeoutMs)))
+      throw new Error(`Port ${port} belongs to another user`)
 
     if (isSecure) {
       stage = 'tls'

@@ -1,6 +1,8 @@
 import type { IncomingMessage } from 'node:http'
+import type { connect, Socket } from 'node:net'
 import WebSocket from 'ws'
 import { z } from 'zod'
+import { connectToSameUser } from '../../loopback/connect'
 import { closeCode } from '../../speech/protocol'
 import type { StreamEnd } from './speech-pipe'
 
@@ -29,6 +31,7 @@ export class BackEndSocket<Frame> {
       headers: { Authorization: `Bearer ${sessionToken}` },
       handshakeTimeout: CONNECT_MS,
       perMessageDeflate: false,
+      ...(isOnThisComputer(url) && { createConnection: connectOnThisComputer }),
     })
     this.#socket.on('open', () => {
       this.#connectedAt = Date.now()
@@ -98,6 +101,16 @@ export class BackEndSocket<Frame> {
     this.#listener.ended(end, httpStatus)
   }
 }
+
+const isOnThisComputer = (url: string) => url.startsWith('ws://127.0.0.1')
+
+/** The token and the user's voice are for the user's own back end. The callback is Node's way of getting a later answer. */
+const connectOnThisComputer = ((
+  { port }: { port: number },
+  connected: (error: Error | null, socket?: Socket) => void,
+) => {
+  connectToSameUser(port).then(socket => connected(null, socket), connected)
+}) as unknown as typeof connect
 
 const frameSchema = z.looseObject({ type: z.string() })
 

@@ -17,6 +17,7 @@ import { AuthApi } from './auth-api'
 import { authRequests } from './auth-requests'
 import { profileRequests } from './profile-requests'
 import { openRecaptchaWindow } from './recaptcha-window'
+import { allowDialogs } from './replaced-accounts'
 import { type AccountEvents, SignInState } from './sign-in-state'
 
 interface AccountOptions {
@@ -87,6 +88,7 @@ export function createAccount({
       ...(!isE2EMode && {
         beforeWindows: () => upkeep.start(),
         async afterWindows() {
+          allowDialogs(desktop.dialogs)
           upkeep.startAuthWatchdog()
           await upkeep.reportStartupRefresh()
         },

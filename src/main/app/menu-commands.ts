@@ -4,6 +4,7 @@ import type { DealerPaneAction } from '#shared/dealer/records'
 import { getDesktop } from '../base/desktop'
 import { cancelSession, sendDealerCommand, startSession, stopSession } from '../base/host'
 import { sendEvent } from '../base/requests'
+import { currentAddress } from '../base/service-origin'
 import { logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showMainWindow } from './windows/reveal'
@@ -46,7 +47,7 @@ const actions: Record<MenuCommand, () => void> = {
   'dealer:reopen-closed': () => sendDealerCommand({ kind: 'reopen-last-closed' }),
   'help:open-website': () =>
     void getDesktop()
-      .outside.openUrl(`${buildSettings.webOrigin}/`)
+      .outside.openUrl(currentAddress(`${buildSettings.webOrigin}/`))
       .catch(error => console.error('[nuv] menu open website failed', error)),
 }
 

@@ -1,6 +1,7 @@
 import type { AppWindow } from '#desktop/contract'
 import { getDesktop } from '../desktop'
 import { mainLog } from '../log'
+import { currentAddress } from '../service-origin'
 import { urlWithoutHashAndQuery } from './address'
 
 const EXTERNAL_LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
@@ -8,7 +9,7 @@ const EXTERNAL_LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
 export function openExternalIfAllowed(address: string): void {
   if (!URL.canParse(address) || !EXTERNAL_LINK_PROTOCOLS.includes(new URL(address).protocol)) return
   getDesktop()
-    .outside.openUrl(address)
+    .outside.openUrl(currentAddress(address))
     .catch(error => mainLog(`[nuv] could not open a link outside: ${error}`, 'warn'))
 }
 

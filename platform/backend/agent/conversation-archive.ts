@@ -1,0 +1,175 @@
+import { appendFile, mkdir, rename } from 'node:fs/promises'
+import path from 'node:path'
+import Sqlite, { type Database } from 'better-sqlite3'
+import type { Conversation } from '../data/records'
+import { type Store, setAside } from '../data/store'
+
+export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS conversations (
+    id TEXT PRIMARY KEY,
+    account TEXT NOT NULL,
+    title TEXT NOT NULL,
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    feedback TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX IF NOT EXISTS conversations_of_account ON conversations (account, updated_at);
+  CREATE TABLE IF NOT EXISTS messages (
+    conversation TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    seq INTEGER NOT NULL,
+    message TEXT NOT NULL,
+    PRIMARY KEY (conversation, seq)
+  ) STRICT, WITHOUT ROWID;`
+
+/**
+ * Conversations grow without end. They have a database of their own, in which a turn costs the same however many there
+ * are. Every change stands on the disk when its method is through.
+ */
+export class ConversationArchive {
+  private opening: Promise<Database> | null = null
+
+  constructor(
+    private readonly store: Store,
+    private readonly file = ':memory:',
+  ) {}
+
+  /** Runs an operation as a whole or not at all. */
+  async run<Result>(operation: (conversations: Conversations) => Result): Promise<Result> {
+    const database = await this.open()
+    return database.transaction(() => operation(new Conversations(database)))()
+  }
+
+  /** Leaves nothing of it in the files, nor in the log that SQLite keeps beside them. */
+  async delete(account: string, id: string): Promise<boolean> {
+    const isDeleted = await this.run(conversations => conversations.delete(account, id))
+    const database = await this.open()
+    database.pragma('wal_checkpoint(TRUNCATE)')
+    return isDeleted
+  }
+
+  async close(): Promise<void> {
+    const database = await this.opening?.catch(() => null)
+    database?.close()
+  }
+
+  /** Happens at the first use, if not before. */
+  open(): Promise<Database> {
+    this.opening ??= this.prepare().catch(error => {
+      this.opening = null
+      throw error
+    })
+    return this.opening
+  }
+
+  private async prepare(): Promise<Database> {
+    if (this.file !== ':memory:') await createForOwner(this.file)
+    const database = await this.openFile()
+    try {
+      await this.takeOver(database)
+      return database
+    } catch (error) {
+      database.close()
+      throw error
+    }
+  }
+
+  private async openFile(): Promise<Database> {
+    try {
+      return openDatabase(this.file)
+    } catch (error) {
+      if (!/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as NodeJS.ErrnoException).code))) throw error
+      const damagedFile = await setAside(this.file)
+      // Else SQLite would take the log of the damaged file for that of the new one.
+      for (const part of ['-wal', '-shm']) await rename(this.file + part, damagedFile + part).catch(() => {})
+      return openDatabase(this.file)
+    }
+  }
+
+  /** Older versions kept conversations with their accounts. They leave there when they stand here. */
+  private async takeOver(database: Database): Promise<void> {
+    const former = this.store.data.accounts.filter(({ conversations }) => conversations.length > 0)
+    if (former.length === 0) return
+    const conversations = new Conversations(database)
+    database.transaction(() => {
+      for (const { id, conversations: all } of former) for (const one of all) conversations.put(id, one)
+    })()
+    await this.store.change(() => {
+      for (const account of this.store.data.accounts) account.conversations = []
+    })
+  }
+}
+
+/** The files that SQLite puts beside it are as private as this one. */
+async function createForOwner(file: string): Promise<void> {
+  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
+  await appendFile(file, '', { mode: 0o600 })
+}
+
+function openDatabase(file: string): Database {
+  const database = new Sqlite(file)
+  try {
+    database.pragma('journal_mode = WAL')
+    database.pragma('synchronous = FULL')
+    database.pragma('foreign_keys = ON')
+    database.pragma('secure_delete = ON')
+    database.exec(SCHEMA)
+    return database
+  } catch (error) {
+    database.close()
+    throw error
+  }
+}
+
+export class Conversations {
+  constructor(private readonly database: Database) {}
+
+  list(account: string): (ConversationHead & { message_count: number })[] {
+    return this.database
+      .prepare<[string], ConversationHead & { message_count: number }>(
+        `SELECT id, title, created_at, updated_at,
+           (SELECT count(*) FROM messages WHERE conversation = id) AS message_count
+         FROM conversations WHERE account = ? ORDER BY updated_at DESC`,
+      )
+      .all(account)
+  }
+
+  find(account: string, id: string): Conversation | null {
+    const found = this.database
+      .prepare<[string, string], ConversationHead & { feedback: string }>(
+        'SELECT id, title, created_at, updated_at, feedback FROM conversations WHERE id = ? AND account = ?',
+      )
+      .get(id, account)
+    if (!found) return null
+    const messages = this.database
+      .prepare<[string], string>('SELECT message FROM messages WHERE conversation = ? ORDER BY seq')
+      .pluck()
+      .all(id)
+    return {
+      ...found,
+      messages: messages.map(text => JSON.parse(text)),
+      feedback: JSON.parse(found.feedback),
+    }
+  }
+
+  /** Messages never change: only those that follow the stored ones are new. */
+  put(account: string, { messages, feedback, ...head }: Conversation): void {
+    this.database
+      .prepare(
+        `INSERT INTO conversations (id, account, title, created_at, updated_at, feedback)
+         VALUES (:id, :account, :title, :created_at, :updated_at, :feedback)
+         ON CONFLICT (id) DO UPDATE
+         SET title = excluded.title, updated_at = excluded.updated_at, feedback = excluded.feedback`,
+      )
+      .run({ ...head, account, feedback: JSON.stringify(feedback) })
+    const add = this.database.prepare('INSERT OR IGNORE INTO messages VALUES (?, ?, ?)')
+    for (const message of messages) add.run(head.id, message.seq, JSON.stringify(message))
+  }
+
+  /** False when there is none. */
+  delete(account: string, id: string): boolean {
+    const remove = this.database.prepare('DELETE FROM conversations WHERE id = ? AND account = ?')
+    return remove.run(id, account).changes > 0
+  }
+}

@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process'
+import { once } from 'node:events'
+import { type IncomingMessage, request } from 'node:http'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startTestBackend } from '../testing/test-user'
+
+let backend: Awaited<ReturnType<typeof startTestBackend>>
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+async function statusOf(headers: Record<string, string>): Promise<number | undefined> {
+  const [response] = (await once(request(backend.url, { headers }).end(), 'response')) as [IncomingMessage]
+  response.resume()
+  return response.statusCode
+}
+
+test('pages of other sites are refused, whatever name they gave the address', async () => {
+  const own = `127.0.0.1:${backend.port}`
+  expect(await statusOf({ host: own })).toBe(200)
+  expect(await statusOf({ host: own, origin: `http://${own}` })).toBe(200)
+  expect(await statusOf({ host: own, origin: 'https://site.example' })).toBe(403)
+  expect(await statusOf({ host: 'site.example', origin: 'http://site.example' })).toBe(403)
+  const upgrade = { connection: 'upgrade', upgrade: 'websocket', origin: 'https://site.example' }
+  const socket = request(`${backend.url}/v1/asr/stream`, { headers: upgrade }).end()
+  const [{ statusCode }] = (await once(socket, 'response')) as [IncomingMessage]
+  expect(statusCode).toBe(404)
+})
+
+// Only root can be somebody else.
+test.runIf(process.getuid!() === 0)('other users of the computer are not heard', async () => {
+  const call = (uid: number) =>
+    promisify(execFile)(
+      process.execPath,
+      ['-e', `fetch('${backend.url}').then(({ status }) => console.log(status))`],
+      {
+        uid,
+        cwd: '/',
+      },
+    )
+  expect((await call(0)).stdout).toBe('200\n')
+  await expect(call(65_534)).rejects.toThrow('fetch failed')
+})
