@@ -64,6 +64,7 @@ export interface Application {
   requestSingleInstance(): boolean
   onSecondInstance(listener: () => void): Unsubscribe
 
+  /** What keeps windows from being shown may have a `StartRefusal` as `code`. */
   whenReady(): Promise<void>
   /**
    * Asks for a quit, in strict order: `onQuitRequested` (a listener may hold it: everything goes on running),
@@ -699,6 +700,9 @@ export interface Update {
     onProgress(percent: number): void
   }): Promise<void>
 }
+
+/** Nothing on this computer can show the windows. */
+export type StartRefusal = 'no-browser'
 
 /** The package isn't what the feed announced, or the feed isn't the maker's. */
 export type UpdateRefusal = 'damaged' | 'unsigned'

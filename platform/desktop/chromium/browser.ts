@@ -4,6 +4,7 @@ import { connect } from 'node:net'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
+import type { StartRefusal } from '../contract'
 import { DevToolsConnection } from './devtools-connection'
 import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 
@@ -60,7 +61,10 @@ export class Browser {
 
   static launch(options: BrowserOptions): Browser {
     const program = findProgram()
-    if (!program) throw new Error(`No browser was found to show the windows (${PROGRAMS.join(', ')})`)
+    if (!program) {
+      const code: StartRefusal = 'no-browser'
+      throw Object.assign(new Error(`No browser was found (${PROGRAMS.join(', ')})`), { code })
+    }
     const child = spawn(program, browserArguments(options), {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
