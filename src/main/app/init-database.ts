@@ -5,7 +5,7 @@ import { type DatabaseStores, type FallbackStores, findSqliteFailure } from '../
 import { importLegacyJsonStores } from '../database/legacy-import'
 import { NewerDatabaseError } from '../database/migrate'
 import { hasRows, type Recovery } from '../database/recovery'
-import { type Messenger, tellOfStart } from './start-message'
+import { type Messenger, tellUser } from './tell-user'
 
 /**
  * Opens the database and takes over the files of earlier versions. False when it can't be opened: the user has
@@ -22,7 +22,7 @@ export async function initDatabase(
     return true
   } catch (error) {
     mainLog(`[nuv] database init failed: ${databasePath}: ${error}`, 'error')
-    await tellOfStart(messenger, '无法打开本地数据', explain(error), {
+    await tellUser(messenger, '无法打开本地数据', explain(error), {
       file: databasePath,
       folder: path.dirname(databasePath),
     })
@@ -46,7 +46,7 @@ function explain(error: unknown): string {
 export async function tellOfRecovery(recovery: Recovery, messenger: Messenger): Promise<void> {
   const { lostRows, notes, historyEntries, damagedFile } = recovery
   if (!lostRows) return
-  await tellOfStart(
+  await tellUser(
     messenger,
     '数据文件已损坏',
     hasRows(recovery)

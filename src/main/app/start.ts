@@ -7,7 +7,7 @@ import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { type Composition, compose } from './application'
 import { bootstrap } from './bootstrap'
-import { tellOfStart } from './start-message'
+import { tellUser } from './tell-user'
 
 /** The application's own process, from its first line to its windows. */
 export async function startApplication(desktop: Desktop): Promise<void> {
@@ -30,7 +30,7 @@ export async function startApplication(desktop: Desktop): Promise<void> {
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
     const messenger = { settings: composition?.settings, dialogs: desktop.dialogs }
-    await tellOfStart(messenger, 'Nuvra 无法启动', explain(error), {
+    await tellUser(messenger, 'Nuvra 无法启动', explain(error), {
       folder: app.folder('user-data'),
       logs: app.folder('logs'),
     })

@@ -11,16 +11,16 @@ export interface Messenger {
 }
 
 /**
- * Tells the user what came of a start, in a dialog and on the console of whoever started the application, which a
- * packaged build leaves silent.
+ * For what no window can say. In a dialog, and on the console of whoever started the application, which a packaged
+ * build leaves silent.
  */
-export async function tellOfStart(
+export async function tellUser(
   { settings, dialogs }: Messenger,
   title: string,
   text: string,
   params?: UiTextParams,
 ): Promise<void> {
-  // No snapshot has told the language yet.
+  // Perhaps no snapshot has told the language yet.
   const stored = await settings?.read().catch(() => DEFAULT_SETTINGS)
   const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
   const message = translateUiText(language, text, params)
