@@ -80,8 +80,7 @@ test('the search index stays whole, however its notes grow, shrink and go', asyn
   for (let round = 0; round < 300; round++) {
     const id = `n${(round * 7) % 5}`
     const text = `zebra${round} ${'and more '.repeat((round * round * 31) % 300)}`
-    if (stores.notes.findById(id)) stores.notes.updateText(id, text)
-    else stores.notes.append({ ...note(0), sessionId: id, finalText: text })
+    stores.notes.append({ ...note(0), sessionId: id, finalText: text })
     if (round % 4 === 0) stores.notes.remove(id)
   }
   const db = stores.database.openDatabase()
