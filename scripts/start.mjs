@@ -54,7 +54,7 @@ async function demonstrate(file) {
 async function start(isDevelopment) {
   const endTurn = await takeTurn('start')
   // A window that is open loads more of its files later: they stay as they are.
-  const isFirst = tryTurn(`${isDevelopment ? 'develop' : 'use'}-${process.getuid()}`)
+  const isFirst = tryTurn(isDevelopment ? 'develop' : 'use')
   if (isFirst) prepare()
   endTurn()
   const port = await joinLocalBackend().catch(error => fail(error.message))

@@ -1,18 +1,30 @@
 // Two starts at once must not install, build or begin the same thing twice.
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { createServer } from 'node:net'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
+const folder = path.join(homedir(), '.nuvra')
 const clone = createHash('sha256')
   .update(import.meta.url)
   .digest('hex')
+  .slice(0, 16)
+const TAKEN = 75
 
 /** Gives the function that ends the turn, which the end of this process does too; null when another has it. */
 export function tryTurn(job) {
-  // A name in the system's abstract namespace is taken by one process at a time and leaves no file.
-  const turn = createServer().on('error', () => {})
-  turn.listen(`\0${job}-${clone}`)
-  return turn.listening ? () => turn.close() : null
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  // Other users can't open it, and so can't keep this one waiting.
+  const turn = openSync(path.join(folder, `${job}-${clone}.turn`), 'a', 0o600)
+  // The lock belongs to the open file, and stays when the program that asked for it has ended.
+  const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', TAKEN, 3], {
+    stdio: ['ignore', 'ignore', 'ignore', turn],
+  })
+  if (status !== TAKEN) return () => closeSync(turn)
+  closeSync(turn)
+  return null
 }
 
 /** Waits until no other process does the same job for this folder. */
@@ -20,7 +32,7 @@ export async function takeTurn(job) {
   for (let attempt = 0; ; attempt++) {
     const endTurn = tryTurn(job)
     if (endTurn) return endTurn
-    if (attempt === 20) console.error('Waiting for another start, which is at work in this folder')
-    await wait(50)
+    if (attempt === 10) console.error('Waiting for another start, which is at work in this folder')
+    await wait(100)
   }
 }

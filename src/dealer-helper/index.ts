@@ -3,6 +3,7 @@
 import type { Desktop } from '#desktop/contract'
 import { dealerStateSchema } from '#shared/dealer/records'
 import { installDesktop } from '../main/base/desktop'
+import { keepToOwner } from '../main/base/private-folder'
 import { installSafeConsole } from '../main/base/safe-console'
 import { rendererUrl } from '../main/base/windows/address'
 import { dispatchDealerCommand } from './connection/dispatch'
@@ -30,6 +31,8 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
 
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
+  // What the user asks sites, and where they are signed in.
+  keepToOwner(app.folder('user-data'))
   const ready = app.whenReady()
   let manager: DealerWindowManager | null = null
   // Until there are windows nothing has to be put in order.

@@ -9,8 +9,11 @@ import { create } from 'tar'
 import { signedLine } from '../../platform/desktop/updater/feed'
 import { THIS_SYSTEM } from '../../platform/desktop/updater/installed-versions'
 
-/** How a package travels: as it should, with other bytes, or halfway until nothing comes or the connection breaks. */
-export type Delivery = 'whole' | 'damaged' | 'stalls' | 'cut'
+/**
+ * How a package travels: as it should, with other bytes, as the beginning of far too many, or halfway until nothing comes
+ * or the connection breaks.
+ */
+export type Delivery = 'whole' | 'damaged' | 'huge' | 'stalls' | 'cut'
 
 /** Offers one signed package, and plays what can go wrong on its way. */
 export class UpdateHost {
@@ -73,7 +76,7 @@ export class UpdateHost {
   #deliver(response: ServerResponse): void {
     this.downloads += 1
     const delivery = this.deliveries.shift() ?? 'whole'
-    response.setHeader('content-length', this.#package.length)
+    response.setHeader('content-length', delivery === 'huge' ? 1e13 : this.#package.length)
     if (delivery === 'whole') response.end(this.#package)
     else if (delivery === 'damaged') response.end(Buffer.alloc(this.#package.length))
     else {

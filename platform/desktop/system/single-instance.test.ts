@@ -1,11 +1,20 @@
-import { execFile } from 'node:child_process'
-import { randomUUID } from 'node:crypto'
-import { promisify } from 'node:util'
-import { expect, test } from 'vitest'
-import { lockAddress, SingleInstance } from './single-instance'
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { SingleInstance } from './single-instance'
+
+let home: string
+beforeEach(() => {
+  home = mkdtempSync(path.join(tmpdir(), 'single-instance-'))
+})
+afterEach(() => rmSync(home, { recursive: true }))
 
 test('a folder has one process, which learns of every other attempt', async () => {
-  const folder = `/data/${randomUUID()}`
+  // Longer than the address of a socket may be.
+  const folder = path.join(home, 'a folder'.repeat(20))
   const [first, second] = [new SingleInstance(), new SingleInstance()]
   let knocks = 0
   first.onKnock(() => knocks++)
@@ -15,6 +24,8 @@ test('a folder has one process, which learns of every other attempt', async () =
   expect(second.request(folder)).toBe(false)
   expect(second.request(`${folder}-other`)).toBe(true)
   await expect.poll(() => knocks).toBe(1)
+  // Whoever can open the file can lock it.
+  expect(statSync(path.join(folder, 'instance.lock')).mode & 0o077).toBe(0)
 
   second.release()
   first.release()
@@ -22,14 +33,27 @@ test('a folder has one process, which learns of every other attempt', async () =
   second.release()
 })
 
-test('a process that ends right after its refusal has still been heard', async () => {
-  const folder = `/data/${randomUUID()}`
-  const first = new SingleInstance()
-  expect(first.request(folder)).toBe(true)
-  const heard = new Promise<void>(resolve => first.onKnock(resolve))
-  const address = JSON.stringify(lockAddress(folder))
-  const script = `require('node:net').connect(${address}).on('error', () => {}); process.exit()`
-  await promisify(execFile)(process.execPath, ['-e', script])
-  await heard
-  first.release()
+const START = `
+  import { runnerImport } from 'vite'
+  const { module } = await runnerImport(${JSON.stringify(path.join(import.meta.dirname, 'single-instance.ts'))})
+  const isFirst = new module.SingleInstance().request(process.argv[1])
+  process.stdout.write(String(isFirst))
+  if (isFirst) setInterval(() => {}, 1000)`
+
+test('of starts at the same moment one has the folder, until it is killed', async () => {
+  const starts = Array.from({ length: 4 }, () =>
+    spawn(process.execPath, ['--input-type=module', '--eval', START, home], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    }),
+  )
+  const answer = async (start: ChildProcess) => String((await once(start.stdout!, 'data'))[0])
+  const answers = await Promise.all(starts.map(answer))
+  expect(answers.toSorted()).toEqual(['false', 'false', 'false', 'true'])
+
+  const first = starts[answers.indexOf('true')]!
+  first.kill('SIGKILL')
+  await once(first, 'exit')
+  const next = new SingleInstance()
+  expect(next.request(home)).toBe(true)
+  next.release()
 })

@@ -1,36 +1,36 @@
-import { createHash } from 'node:crypto'
-import { connect, createServer, type Server } from 'node:net'
+import { spawnSync } from 'node:child_process'
+import { closeSync, type FSWatcher, futimesSync, mkdirSync, openSync, watch } from 'node:fs'
+import path from 'node:path'
 import type { Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 
+const TAKEN = 75
+
 /**
- * Only one process runs with a user-data folder. The lock is a socket in the system's abstract namespace: it
- * is bound or refused at once, goes with its process however that ends, and leaves no file.
+ * Only one process runs with a user-data folder. The lock is on a file in it that other users can't open, and goes with
+ * its process however that ends.
  */
 export class SingleInstance {
   readonly #knocked = new Listeners()
-  #server: Server | null = null
+  #lock: number | null = null
+  #watcher: FSWatcher | null = null
 
   /** False when another process has the folder; that one is told. */
   request(userData: string): boolean {
-    if (this.#server) return true
-    const address = lockAddress(userData)
-    const server = createServer(visitor => {
-      visitor.destroy()
-      this.#knocked.emit()
-    })
-    // A refusal is also told later, as an event; what counts is the state right after the attempt.
-    server.on('error', () => {})
-    server.listen(address)
-    if (server.listening) {
-      this.#server = server.unref()
-      return true
+    if (this.#lock !== null) return true
+    const file = path.join(userData, 'instance.lock')
+    const lock = openLock(file)
+    // Whoever needs the folder will say what is wrong with it.
+    if (lock === null) return true
+    if (isTaken(lock)) {
+      const now = new Date()
+      futimesSync(lock, now, now)
+      closeSync(lock)
+      return false
     }
-    // The connection stands as soon as it is asked for, even if this process ends right away.
-    const knock = connect(address)
-    knock.on('error', () => {})
-    knock.unref()
-    return false
+    this.#lock = lock
+    this.#watcher = this.#listen(file)
+    return true
   }
 
   onKnock(listener: () => void): Unsubscribe {
@@ -38,11 +38,36 @@ export class SingleInstance {
   }
 
   release(): void {
-    this.#server?.close()
-    this.#server = null
+    this.#watcher?.close()
+    this.#watcher = null
+    if (this.#lock !== null) closeSync(this.#lock)
+    this.#lock = null
+  }
+
+  /** Null where the system watches no more files: then nobody hears of another start. */
+  #listen(file: string): FSWatcher | null {
+    try {
+      return watch(file, { persistent: false }, () => this.#knocked.emit()).on('error', () => {})
+    } catch {
+      return null
+    }
   }
 }
 
-export function lockAddress(userData: string): string {
-  return `\0single-instance-${createHash('sha256').update(userData).digest('hex')}`
+function openLock(file: string): number | null {
+  try {
+    mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
+    return openSync(file, 'a', 0o600)
+  } catch {
+    return null
+  }
+}
+
+/** Takes it unless another process has it. Some disks know no locks. */
+function isTaken(lock: number): boolean {
+  // The lock belongs to the open file, and stays when the program that asked for it has ended.
+  const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', `${TAKEN}`, '3'], {
+    stdio: ['ignore', 'ignore', 'ignore', lock],
+  })
+  return status === TAKEN
 }

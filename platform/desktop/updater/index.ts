@@ -14,6 +14,9 @@ export interface UpdateSource {
   publicKey: string
 }
 
+/** Far more than a version needs. A download without an end would fill the disk. */
+const LARGEST_PACKAGE_BYTES = 1_000_000_000
+
 type DownloadOptions = Parameters<Update['download']>[0]
 
 export function createUpdates(
@@ -71,6 +74,7 @@ async function fetchFile(url: URL, file: string, { signal, onProgress }: Downloa
       for await (const piece of pieces) {
         hash.update(piece)
         received += piece.length
+        if (Math.max(size, received) > LARGEST_PACKAGE_BYTES) throw refusal('damaged')
         onProgress(size ? (100 * received) / size : 0)
         yield piece
       }

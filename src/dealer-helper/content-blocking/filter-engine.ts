@@ -44,7 +44,7 @@ function cacheFileName(urls: string[]): string {
 }
 
 async function keep(file: string, bytes: Uint8Array): Promise<void> {
-  const unfinished = `${file}.${process.pid}.${Date.now()}.tmp`
+  const unfinished = `${file}.tmp`
   try {
     await mkdir(path.dirname(file), { recursive: true })
     await writeFile(unfinished, bytes)

@@ -37,14 +37,21 @@ export function compose(desktop: Desktop): Composition {
     locale: getSystemLocale,
     hasRunBefore: () => hasDeviceId(folder),
   })
+  const undo: Unsubscribe[] = []
+  const features: Feature[] = []
+  const windowsLoaded = new Promise<void>(resolve => {
+    features.push({ name: 'recovery', afterWindows: resolve })
+  })
   const stores = createStores({
     userDataFolder: folder,
     interfaceLanguage: currentUiLanguage,
     forceFiles: process.env.NUV_FORCE_JSON_STORE === '1',
-    recovered: recovery => void tellOfRecovery(recovery, { settings, dialogs: desktop.dialogs }),
+    async recovered(recovery) {
+      // Sooner the main window would cover what is said.
+      await windowsLoaded
+      await tellOfRecovery(recovery, { settings, dialogs: desktop.dialogs })
+    },
   })
-  const undo: Unsubscribe[] = []
-  const features: Feature[] = []
 
   const quit = new QuitSequence({
     ...desktop,

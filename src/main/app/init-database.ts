@@ -1,19 +1,11 @@
 import path from 'node:path'
-import type { Dialogs } from '#desktop/contract'
-import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
-import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { diskFailure } from '../base/disk-failure'
-import { resolveAppUiLocale } from '../base/language'
 import { mainLog } from '../base/log'
 import { type DatabaseStores, type FallbackStores, findSqliteFailure } from '../database'
 import { importLegacyJsonStores } from '../database/legacy-import'
-import type { Recovery } from '../database/recovery'
-import type { SettingsStore } from '../settings/settings-store'
-
-interface Messenger {
-  settings: Pick<SettingsStore, 'read'>
-  dialogs: Pick<Dialogs, 'error'>
-}
+import { NewerDatabaseError } from '../database/migrate'
+import { hasRows, type Recovery } from '../database/recovery'
+import { type Messenger, tellUser } from './tell-user'
 
 /**
  * Opens the database and takes over the files of earlier versions. False when it can't be opened: the user has
@@ -30,7 +22,7 @@ export async function initDatabase(
     return true
   } catch (error) {
     mainLog(`[nuv] database init failed: ${databasePath}: ${error}`, 'error')
-    await tell(messenger, '无法打开本地数据', explain(error), {
+    await tellUser(messenger, '无法打开本地数据', explain(error), {
       file: databasePath,
       folder: path.dirname(databasePath),
     })
@@ -39,6 +31,9 @@ export async function initDatabase(
 }
 
 function explain(error: unknown): string {
+  if (error instanceof NewerDatabaseError) {
+    return '你的数据来自更新版本的 Nuvra，这个版本无法读取，即将退出。文件没有被改动。请安装最新版本。\n\n{{file}}'
+  }
   if (findSqliteFailure()) {
     return 'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}'
   }
@@ -51,19 +46,12 @@ function explain(error: unknown): string {
 export async function tellOfRecovery(recovery: Recovery, messenger: Messenger): Promise<void> {
   const { lostRows, notes, historyEntries, damagedFile } = recovery
   if (!lostRows) return
-  await tell(
+  await tellUser(
     messenger,
     '数据文件已损坏',
-    'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
+    hasRows(recovery)
+      ? 'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}'
+      : 'Nuvra 的数据文件已损坏，其中的笔记和听写记录都无法读取。Nuvra 将使用新的数据文件继续运行。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}',
     { notes, historyEntries, damagedFile },
   )
-}
-
-/** In a dialog and on the console of whoever started the application, which a packaged build leaves silent. */
-async function tell({ settings, dialogs }: Messenger, title: string, text: string, params: UiTextParams) {
-  // No snapshot has told the language yet.
-  const { resolved: language } = resolveAppUiLocale(await settings.read().catch(() => DEFAULT_SETTINGS))
-  const message = translateUiText(language, text, params)
-  process.stderr.write(`${message}\n`)
-  await dialogs.error(translateUiText(language, title), message)
 }

@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import Sqlite from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
@@ -9,6 +10,8 @@ import { startApplication } from './start'
 
 let desktop: FakeDesktop
 const userData = (file: string) => path.join(desktop.app.folder('user-data'), file)
+// The console of whoever started the application.
+vi.spyOn(process.stderr, 'write').mockReturnValue(true)
 beforeEach(async () => {
   desktop = installFakeDesktop()
   desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'application-'))
@@ -29,27 +32,45 @@ async function quit(): Promise<void> {
   await vi.waitFor(() => expect(desktop.app.quits).toBeGreaterThan(quits))
 }
 
-test('a data file that can’t be opened is named to the user and left as it is', async () => {
+test('a data file from a newer version is named to the user and left as it is', async () => {
   await mkdir(desktop.app.folder('user-data'), { recursive: true })
-  await writeFile(userData('nuv.db'), 'no database, but perhaps somebody can mend it')
+  const newer = new Sqlite(userData('nuv.db'))
+  newer.pragma('user_version = 99')
+  newer.close()
   const told = vi.spyOn(desktop.dialogs, 'error')
-  const written = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   await startApplication(desktop)
-  written.mockRestore()
-  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(userData('nuv.db'))]])
+  const message = expect.stringMatching(new RegExp(`a newer version of Nuvra.*${userData('nuv.db')}`, 's'))
+  expect(told.mock.calls).toEqual([[expect.any(String), message]])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(desktop.windows.created).toEqual([])
-  expect(await readFile(userData('nuv.db'), 'utf8')).toContain('mend it')
   // Nobody else on this computer is to look into it either.
   expect((await stat(userData('.'))).mode & 0o077).toBe(0)
 })
 
+test('a data file that can’t be read is kept and told of, and the application begins anew', async () => {
+  await mkdir(desktop.app.folder('user-data'), { recursive: true })
+  await writeFile(userData('nuv.db'), 'no database, but perhaps somebody can mend it')
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  const [file] = (await readdir(userData('.'))).filter(name => name.startsWith('nuv.db.damaged-'))
+  expect(await readFile(userData(file!), 'utf8')).toContain('mend it')
+  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(userData(file!))]])
+  expect(mainState.mainWindow).not.toBeNull()
+})
+
 test.each([
-  [new Error('Something new'), 'Something new'],
-  [Object.assign(new Error('No answer'), { code: 'BROWSER_SILENT' }), 'The browser that shows its windows'],
-  [Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
-  [Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
-])('a start that fails says why: %s', async (error, reason) => {
+  ['zh', Object.assign(new Error('No browser was found'), { code: 'BROWSER_MISSING' }), '请安装 Chromium'],
+  [
+    'en',
+    Object.assign(new Error('No answer'), { code: 'BROWSER_SILENT' }),
+    'The browser that shows its windows',
+  ],
+  ['en', Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
+  ['en', Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
+  ['zh', Object.assign(new Error('EISDIR: …, read'), { code: 'EISDIR' }), '启动时出现意外错误'],
+])('a start that fails says why in the user’s language: %s, %s', async (uiLanguage, error, reason) => {
+  await mkdir(desktop.app.folder('user-data'), { recursive: true })
+  await writeFile(userData('settings.json'), JSON.stringify({ uiLanguage }))
   desktop.app.whenReady = async () => {
     throw error
   }

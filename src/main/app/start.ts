@@ -2,12 +2,12 @@ import type { Desktop, StartFailure } from '#desktop/contract'
 import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { diskFailure } from '../base/disk-failure'
-import { mt } from '../base/language'
 import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
-import { compose } from './application'
+import { type Composition, compose } from './application'
 import { bootstrap } from './bootstrap'
+import { tellUser } from './tell-user'
 
 /** The application's own process, from its first line to its windows. */
 export async function startApplication(desktop: Desktop): Promise<void> {
@@ -18,26 +18,33 @@ export async function startApplication(desktop: Desktop): Promise<void> {
   process.on('unhandledRejection', reason =>
     mainLog(`[nuv] unhandled rejection: ${describe(reason)}`, 'error'),
   )
+  process.on('uncaughtException', error => mainLog(`[nuv] uncaught exception: ${describe(error)}`, 'error'))
   app.onQuitRequested(() => markAppQuitting('early-before-quit'))
+  let composition: Composition | undefined
   try {
-    await bootstrap(compose(desktop))
+    composition = compose(desktop)
+    await bootstrap(composition)
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
-    await desktop.dialogs.error(mt('Nuvra 无法启动'), explain(error, app.folder('user-data')))
+    const messenger = { settings: composition?.settings, dialogs: desktop.dialogs }
+    await tellUser(messenger, 'Nuvra 无法启动', explain(error), {
+      folder: app.folder('user-data'),
+      logs: app.folder('logs'),
+    })
     app.quit(1)
   }
 }
 
-function explain(error: unknown, folder: string): string {
+function explain(error: unknown): string {
   const failure = diskFailure(error)
-  if (failure === 'full') return mt('磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}', { folder })
-  if (failure === 'protected') return mt('Nuvra 无法写入它的数据文件夹。\n\n{{folder}}', { folder })
+  if (failure === 'full') return '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}'
+  if (failure === 'protected') return 'Nuvra 无法写入它的数据文件夹。\n\n{{folder}}'
   const code = String((error as { code?: unknown } | null)?.code)
-  if (code in BROWSER_FAILURES) return mt(BROWSER_FAILURES[code as StartFailure])
-  return error instanceof Error ? error.message : String(error)
+  if (code in BROWSER_FAILURES) return BROWSER_FAILURES[code as StartFailure]
+  return '启动时出现意外错误。请重新启动。如果再次出现，原因记录在日志中：\n\n{{logs}}'
 }
 
 const BROWSER_FAILURES: Record<StartFailure, string> = {

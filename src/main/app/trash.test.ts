@@ -1,8 +1,9 @@
-import { writeFileSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
 import { SettingsStore } from '../settings/settings-store'
+import { removeFormerFiles } from './former-files'
 import { trashFeature } from './trash'
 
 let home: ReturnType<typeof temporaryRecordings>
@@ -43,4 +44,19 @@ test('a start with damaged settings keeps all trash: the user may have wanted a 
   await startWith('{"trashRetentionDays":365')
   expect(home.stores.notes.countDeleted()).toBe(1)
   expect(home.files()).toHaveLength(1)
+})
+
+test('files of earlier versions that still have deleted words go, too', async () => {
+  const unfinished = 'dictation-under-way.json.71.6b0c1f5e-3f0a-4f7e-9d55-0a8e5f1c2b3d.tmp'
+  const imported = 'notes.json.migrated-2026-01-01T00-00-00-000Z.bak'
+  for (const name of [unfinished, imported]) writeFileSync(path.join(home.folder, name), 'words')
+  await startWith('{"trashRetentionDays":30}')
+  await expect.poll(() => readdirSync(home.folder)).not.toContain(unfinished)
+  expect(readdirSync(home.folder)).toContain(imported)
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 24 * 60 * 60 * 1000)
+  await removeFormerFiles(home.folder, async () => null)
+  expect(readdirSync(home.folder)).toContain(imported)
+  await removeFormerFiles(home.folder, async () => 30)
+  expect(readdirSync(home.folder)).not.toContain(imported)
 })

@@ -1,7 +1,9 @@
+import path from 'node:path'
 import type { Feature } from '../base/feature'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { purgeExpiredTrash, type TrashPurgeOptions } from '../notes/trash-purge'
 import type { SettingsStore } from '../settings/settings-store'
+import { removeFormerFiles } from './former-files'
 
 /** Empties the trash, once a start, of what has lain there long enough. */
 export function trashFeature(
@@ -13,11 +15,13 @@ export function trashFeature(
     name: 'trash',
     start() {
       if (stores.kind === 'files') return
-      purgeExpiredTrash({
-        stores,
-        readRetentionDays: () => settings.readChosen('trashRetentionDays'),
-        files,
-      }).catch(error => console.error('[nuv] purge expired trash failed', error))
+      const readRetentionDays = () => settings.readChosen('trashRetentionDays')
+      purgeExpiredTrash({ stores, readRetentionDays, files }).catch(error =>
+        console.error('[nuv] purge expired trash failed', error),
+      )
+      removeFormerFiles(path.dirname(stores.database.databasePath), readRetentionDays).catch(error =>
+        console.error('[nuv] files of earlier versions are still there', error),
+      )
     },
   }
 }

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -131,7 +130,8 @@ export class JsonFileStore<Content> {
     const checked = this.#schema.parse(content)
     await this.#files.mkdir(path.dirname(this.#filePath), { recursive: true })
     if (this.#needsCopy) await this.#copyBrokenFile()
-    const temporaryPath = `${this.#filePath}.${process.pid}.${randomUUID()}.tmp`
+    // Always the same: what a killed process leaves is replaced by the next write.
+    const temporaryPath = `${this.#filePath}.tmp`
     try {
       // Flushed first, or a power failure could leave the new name on an empty file.
       await this.#files.writeFile(temporaryPath, JSON.stringify(checked, null, 2), { flush: true })

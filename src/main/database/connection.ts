@@ -1,7 +1,8 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { diskFailure } from '../base/disk-failure'
+import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
 import { tellsOfDamage } from './readable-copy'
@@ -10,10 +11,15 @@ import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from '
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
 
+/** What was deleted stands in SQLite's log that much longer. */
+const LOG_EMPTIED_EVERY_MS = 10_000
+const BUSY_TIMEOUT_MS = 5_000
+
 /** The one database file of the application, opened at first use. */
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
+  private logEmptying: NodeJS.Timeout | undefined
   private triedRecovery = false
 
   constructor(
@@ -25,7 +31,10 @@ export class LocalDatabase {
   /** The open connection: the override while there is one, else that of the file. */
   readonly openDatabase: DatabaseResolver = () => {
     if (this.override) return this.override
-    this.file ??= this.openFile()
+    if (!this.file) {
+      this.file = this.openFile()
+      this.logEmptying ??= setInterval(() => this.emptyLog(), LOG_EMPTIED_EVERY_MS).unref()
+    }
     return this.file
   }
 
@@ -45,8 +54,16 @@ export class LocalDatabase {
     const { override, file } = this
     this.override = null
     this.file = null
+    clearInterval(this.logEmptying)
+    this.logEmptying = undefined
     override?.close()
     if (!file) return
+    try {
+      // Nobody waits for the application any more.
+      eraseFormerTexts(file)
+    } catch (error) {
+      this.logger.warn('[nuv][db] what earlier versions deleted is still in the file', error)
+    }
     try {
       file.pragma('wal_checkpoint(TRUNCATE)')
     } catch {
@@ -90,6 +107,20 @@ export class LocalDatabase {
     }
   }
 
+  private emptyLog(): void {
+    const log = statSync(`${this.databasePath}-wal`, { throwIfNoEntry: false })
+    if (!this.file || !log?.size) return
+    try {
+      // Whoever else reads the file is not waited for: there is a next time.
+      this.file.pragma('busy_timeout = 0')
+      this.file.pragma('wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      this.logger.warn('[nuv][db] the log could not be emptied', error)
+    } finally {
+      this.file.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
+    }
+  }
+
   private openFile(): Database {
     mkdirSync(path.dirname(this.databasePath), { recursive: true })
     if (finishRecovery(this.databasePath)) {
@@ -100,10 +131,12 @@ export class LocalDatabase {
       connection.pragma('journal_mode = WAL')
       connection.pragma('foreign_keys = ON')
       connection.pragma('synchronous = NORMAL')
-      connection.pragma('busy_timeout = 5000')
+      connection.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
       connection.pragma('temp_store = MEMORY')
       connection.pragma('cache_size = -16000')
+      connection.pragma('secure_delete = ON')
       const { from, to, applied } = runMigrations(connection)
+      if (from === 0) overwriteInIndex(connection)
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
       }

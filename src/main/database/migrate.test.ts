@@ -4,7 +4,7 @@ import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { openInMemoryDatabase } from './connection'
-import { findMigrationsDir, runMigrations } from './migrate'
+import { findMigrationsDir, NewerDatabaseError, runMigrations } from './migrate'
 
 let folder: string
 let db: Database
@@ -47,6 +47,12 @@ describe('running migrations', () => {
     expect(() => runMigrations(db, folder)).toThrow('already exists')
     expect(tables()).toEqual(['good'])
     expect(db.pragma('user_version', { simple: true })).toBe(1)
+  })
+
+  test('a database of a later version is refused', () => {
+    writeFileSync(path.join(folder, '2_newest.sql'), '')
+    db.pragma('user_version = 3')
+    expect(() => runMigrations(db, folder)).toThrow(NewerDatabaseError)
   })
 
   test('a folder without migrations is told by its path', () => {

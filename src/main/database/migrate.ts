@@ -15,10 +15,15 @@ interface MigrationFile {
   sql: string
 }
 
+/** A later version of the application has written the file: this one would misread it, and spoil it. */
+export class NewerDatabaseError extends Error {}
+
 /** Brings the schema up to date. Each file is a transaction of its own: a failed one leaves no trace. */
 export function runMigrations(connection: Database, folder = findMigrationsDir()): MigrationResult {
   const files = loadMigrationFiles(folder)
   const from = schemaVersion(connection)
+  const newest = files.at(-1)!.version
+  if (from > newest) throw new NewerDatabaseError(`the database has version ${from}, known is ${newest}`)
   const pending = files.filter(file => file.version > from)
   for (const { version, sql } of pending) {
     connection.transaction(() => {

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3'
 import { htmlToPlainText } from '#shared/text/html'
+import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 
 /** The index knows texts by their sequences of three characters: a shorter term isn't one of them. */
@@ -24,18 +25,21 @@ const MERGED_PAGES = 60
 const USUAL_AUTOMERGE = 4
 
 /**
- * Writes the index row of a note. It keeps its place when there is one. Runs inside the caller's transaction: one
- * of its own would make SQLite write out the whole index after each note.
+ * Writes the index row of a note. Runs inside the caller's transaction: one of its own would make SQLite write out the
+ * whole index after each note.
  */
 export function syncFts(db: Database, sessionId: string, html: string): void {
-  const rowid = ftsRowid(db, sessionId)
-  if (rowid !== null) db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(rowid)
-  const { lastInsertRowid } = db
-    .prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)')
-    .run(rowid, htmlToPlainText(html) + END_MARK, sessionId)
+  // An index that overwrites what it deletes is damaged by a row that comes back in the same transaction.
+  const rowid = db.prepare('SELECT IFNULL(MAX(id), 0) + 1 FROM notes_fts_content').pluck().get()
+  db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
+  db.prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)').run(
+    rowid,
+    htmlToPlainText(html) + END_MARK,
+    sessionId,
+  )
   db.prepare('INSERT OR REPLACE INTO note_fts_rows (session_id, fts_rowid) VALUES (?, ?)').run(
     sessionId,
-    lastInsertRowid,
+    rowid,
   )
 }
 
@@ -50,8 +54,10 @@ export function emptyIndex(db: Database): void {
     .prepare<[], string>(`SELECT sql FROM sqlite_master WHERE name = 'notes_fts'`)
     .pluck()
     .get()!
+  const isOverwritten = isOverwrittenInIndex(db)
   db.exec('DROP TABLE notes_fts')
   db.exec(definition)
+  if (isOverwritten) overwriteInIndex(db)
 }
 
 function ftsRowid(db: Database, sessionId: string): number | null {

@@ -28,6 +28,9 @@ export interface NotesRepositoryOptions {
   logger?: Logger
 }
 
+/** So many notes are indexed before anybody notices. */
+const SOON_INDEXED = 10
+
 /** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
 const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
 
@@ -129,7 +132,9 @@ export class NotesRepository implements NotesStore {
         .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
         .run(finalText, this.nowIso(), sessionId)
       if (changes === 0) throw new Error(NOTE_NOT_FOUND)
-      syncFts(db, sessionId, finalText)
+      // Whoever writes a long note saves it again and again: the next search indexes it.
+      deleteFts(db, sessionId)
+      this.searchIndexes.get(db)?.unindexed.add(sessionId)
     })
   }
 
@@ -161,7 +166,8 @@ export class NotesRepository implements NotesStore {
     const db = this.resolveDb()
     const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)
     this.searchIndexes.set(db, index)
-    void index.grow()
+    const isComplete = index.grow()
+    if (index.unindexed.size <= SOON_INDEXED) await isComplete
     return searchNotes(db, index.unindexed, query, options)
   }
 

@@ -17,8 +17,11 @@ const LONGEST_GAP = 50_000
 const LARGE_TABLES = new Set(['notes', 'history', 'attachments', 'phrases'])
 const TIME = /^\d{4}-\d\d-\d\dT/
 
-/** The first byte of a page that leads to rows or holds them. */
-const TABLE_PAGES = [0x05, 0x0d]
+/** The first byte of a page that leads to rows or holds them, and how many bytes stand before the list of them. */
+const TABLE_PAGES = new Map([
+  [0x05, 12],
+  [0x0d, 8],
+])
 
 /** Whether the error says that a database isn't as it was written. */
 export function tellsOfDamage(error: unknown): boolean {
@@ -30,7 +33,7 @@ export function tellsOfDamage(error: unknown): boolean {
   )
 }
 
-/** Copies every row that can still be read into a new database, and spoils the first. Fails where there is none. */
+/** Copies every row that can still be read into a new database, and spoils the first. */
 export function saveReadableRows(file: string, target: string): SavedRows {
   const from = new Sqlite(file)
   const to = new Sqlite(target)
@@ -62,9 +65,7 @@ export function saveReadableRows(file: string, target: string): SavedRows {
       return lost
     })()
     const count = (table: string) => to.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck().get()!
-    const saved = { lostRows: lostTables.length > 0, notes: count('notes'), historyEntries: count('history') }
-    if (saved.lostRows && !saved.notes && !saved.historyEntries) throw new Error('nothing can be read')
-    return saved
+    return { lostRows: lostTables.length > 0, notes: count('notes'), historyEntries: count('history') }
   } finally {
     to.close()
     from.close()
@@ -166,12 +167,15 @@ function beginsAsTable(db: Database, table: string): boolean {
     .pluck()
     .get(table)!
   const pageSize = db.pragma('page_size', { simple: true }) as number
-  const kind = Buffer.alloc(1)
+  const header = Buffer.alloc(8)
   const handle = openSync(db.name, 'r')
   try {
-    readSync(handle, kind, 0, 1, (root - 1) * pageSize)
+    readSync(handle, header, 0, header.length, (root - 1) * pageSize)
   } finally {
     closeSync(handle)
   }
-  return TABLE_PAGES.includes(kind[0]!)
+  // The list of rows grows from the front, the rows themselves from the end.
+  const listStart = TABLE_PAGES.get(header[0]!)
+  const [rows, rowsStart] = [header.readUInt16BE(3), header.readUInt16BE(5)]
+  return listStart !== undefined && listStart + 2 * rows <= rowsStart && rowsStart <= pageSize
 }

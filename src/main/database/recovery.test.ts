@@ -206,6 +206,8 @@ test('damaged indexes and search tables are made anew, also while the applicatio
   stores.notes.updateText('n2', 'a text that must not be lost')
   expect(await stores.notes.searchNotes('must not be lost')).toMatchObject([{ sessionId: 'n2' }])
   expect(recoveries).toMatchObject([{ lostRows: false, notes: 151, historyEntries: 301 }])
+  // It would still have what the user had deleted.
+  expect(stores.database.hasDamagedCopy()).toBe(false)
   stores.database.closeDatabase()
 })
 
@@ -241,12 +243,19 @@ test('pages that lead to impossible ones stop no recovery', () => {
   stores.database.closeDatabase()
 })
 
-test('a file that is no database is told of soon, and stays as it is', () => {
-  const { stores, file } = openCopy([])
-  writeFileSync(file, 'no database '.repeat(100_000))
-  expect(() => stores.notes.list()).toThrow('file is not a database')
-  expect(readFileSync(file, 'utf8')).toMatch(/^no database/)
-}, 5_000)
+// The second one looks like pages with rows.
+test.each(['no database ', '\r\n'])(
+  'a file that is no database is soon set aside for a new one',
+  text => {
+    const { stores, file } = openCopy([])
+    writeFileSync(file, text.repeat(1_000_000))
+    expect(stores.notes.list()).toMatchObject([{ sessionId: 'nuv-welcome-note' }])
+    expect(recoveries).toMatchObject([{ lostRows: true, notes: 0, historyEntries: 0 }])
+    expect(readFileSync(recoveries[0]!.damagedFile, 'utf8')).toBe(text.repeat(1_000_000))
+    stores.database.closeDatabase()
+  },
+  3_000,
+)
 
 test('the text of a note that is lost comes back from the search table', () => {
   const { stores, file } = openCopy([])

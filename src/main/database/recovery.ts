@@ -7,16 +7,17 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs'
 import path from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { runMigrations } from './migrate'
-import { type SavedRows, saveReadableRows } from './readable-copy'
+import { type SavedRows, saveReadableRows, tellsOfDamage } from './readable-copy'
 
 /** What was saved of a damaged database. */
 export interface Recovery extends SavedRows {
-  /** Where the damaged file lies now, as it was. */
+  /** Where the damaged file lies now, as it was, if rows were lost. */
   damagedFile: string
 }
 
@@ -29,18 +30,21 @@ const HEADER_FORMATS = 18
 const WRITE_AHEAD_LOG = 2
 
 /**
- * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it. No
- * connection may be open. Fails, and leaves everything as it was, where nothing can be read.
+ * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it when it
+ * may have more. No connection may be open.
  */
 export function recoverDatabase(file: string): Recovery {
+  const damagedFile = `${damagedPrefix(file)}${new Date().toISOString().replace(/[:.]/g, '-')}`
+  let saved: SavedRows
   try {
-    const saved = readCopy(file)
-    const damagedFile = `${damagedPrefix(file)}${new Date().toISOString().replace(/[:.]/g, '-')}`
+    saved = readCopy(file)
     renameSync(file, damagedFile)
-    return { damagedFile, ...saved }
   } finally {
     finishRecovery(file)
   }
+  // All that the new one lacks is what the user has deleted.
+  if (!saved.lostRows) removeDatabase(damagedFile)
+  return { damagedFile, ...saved }
 }
 
 /**
@@ -72,13 +76,26 @@ function readCopy(file: string): SavedRows {
   }
   startAnew()
   try {
+    const saved = saveReadableRows(copy, recovered)
+    if (!saved.lostRows || hasRows(saved)) return saved
+  } catch {}
+  // Perhaps only the names of the tables are damaged.
+  startAnew()
+  graftSchema(copy)
+  try {
     return saveReadableRows(copy, recovered)
-  } catch {
-    // Perhaps only the names of the tables are damaged.
-    startAnew()
-    graftSchema(copy)
-    return saveReadableRows(copy, recovered)
+  } catch (error) {
+    if (!tellsOfDamage(error)) throw error
+    removeDatabase(recovered)
+    // SQLite takes it for a new database.
+    writeFileSync(recovered, '')
+    return { lostRows: true, notes: 0, historyEntries: 0 }
   }
+}
+
+/** False when the user begins anew. */
+export function hasRows({ notes, historyEntries }: SavedRows): boolean {
+  return notes + historyEntries > 0
 }
 
 /**

@@ -90,6 +90,7 @@ const packageOnOffer = () => Object.values(host.feed.packages)[0]!
 
 test.each([
   ['a package that arrives damaged', () => host.deliveries.push('damaged'), '更新包已损坏，请重新下载。'],
+  ['a package that would fill the disk', () => host.deliveries.push('huge'), '更新包已损坏，请重新下载。'],
   [
     'a package of somebody else',
     () => (packageOnOffer().sha256 = 'f'.repeat(64)),

@@ -40,16 +40,16 @@ const source = (markdown: string, readHtml: () => string): UnsavedNoteText => ({
   readHtml,
 })
 
-test('a burst of typing is written two seconds after its first key, and what follows two seconds later', async () => {
+test('a burst of typing is written a second after its first key, and what follows a second later', async () => {
   const { queue, state } = disk()
-  for (let second = 0; second < 5; second += 0.5) {
+  for (let second = 0; second < 2.5; second += 0.5) {
     queue.stage('n', html(`typed for ${second} s`))
     expect(queue.getStatus('n')).toBe('dirty')
     await vi.advanceTimersByTimeAsync(500)
   }
-  expect([state.attempts, state.stored.n]).toEqual([2, 'typed for 3.5 s'])
-  await vi.advanceTimersByTimeAsync(1000)
-  expect([state.attempts, state.stored.n, queue.getStatus('n')]).toEqual([3, 'typed for 4.5 s', 'saved'])
+  expect([state.attempts, state.stored.n]).toEqual([2, 'typed for 1.5 s'])
+  await vi.advanceTimersByTimeAsync(500)
+  expect([state.attempts, state.stored.n, queue.getStatus('n')]).toEqual([3, 'typed for 2 s', 'saved'])
 })
 
 test('a text waits for a moment between two keys, unless somebody waits for it', async () => {

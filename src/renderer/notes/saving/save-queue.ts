@@ -26,7 +26,7 @@ export type NoteSaveProblem =
   /** Its Markdown can't become a note. */
   | 'unreadable'
 
-export const NOTE_SAVE_DELAY_MS = 2000
+export const NOTE_SAVE_DELAY_MS = 1000
 export const NOTE_SAVE_RETRY_DELAYS_MS = [1000, 2000, 4000]
 /** From then on: the disk may have space again while the user is elsewhere. */
 const PATIENT_RETRY_DELAY_MS = 30_000

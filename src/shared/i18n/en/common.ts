@@ -94,13 +94,19 @@ export const common: Record<string, string> = {
     'The disk is full. Free some space, then start again.\n\n{{folder}}',
   'Nuvra 无法写入它的数据文件夹。\n\n{{folder}}':
     'Nuvra cannot write to the folder of its data.\n\n{{folder}}',
+  '启动时出现意外错误。请重新启动。如果再次出现，原因记录在日志中：\n\n{{logs}}':
+    'Something unexpected went wrong. Please start again. If it happens once more, the log says why:\n\n{{logs}}',
   无法打开本地数据: 'Your data cannot be opened',
   'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}':
     'Nuvra cannot open its data file and has to quit. The file was left as it is.\n\n{{file}}',
+  '你的数据来自更新版本的 Nuvra，这个版本无法读取，即将退出。文件没有被改动。请安装最新版本。\n\n{{file}}':
+    'Your data comes from a newer version of Nuvra, which this one cannot read, so it has to quit. The file was left as it is. Please install the latest version.\n\n{{file}}',
   'Nuvra 的数据库组件无法在这台电脑上加载，即将退出。你的数据没有被改动。请重新安装 Nuvra。\n\n{{file}}':
     'The database component of Nuvra cannot be loaded on this computer, so it has to quit. Your data was left as it is. Please install Nuvra again.\n\n{{file}}',
   数据文件已损坏: 'Your data file was damaged',
-  'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
-    'The data file of Nuvra was damaged, and some of it may be missing. All that could be read is back: {{notes}} notes and {{historyEntries}} dictations.\n\nThe damaged file is kept here:\n{{damagedFile}}',
+  'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}':
+    'The data file of Nuvra was damaged, and some of it may be missing. All that could be read is back: {{notes}} notes and {{historyEntries}} dictations.\n\nThe damaged file is kept here, also with what you had deleted:\n{{damagedFile}}',
+  'Nuvra 的数据文件已损坏，其中的笔记和听写记录都无法读取。Nuvra 将使用新的数据文件继续运行。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}':
+    'The data file of Nuvra was damaged, and no note or dictation in it can be read. Nuvra goes on with a new one.\n\nThe damaged file is kept here, also with what you had deleted:\n{{damagedFile}}',
   更新未能安装: 'The update could not be installed',
 }
