@@ -1,4 +1,6 @@
 import type { XEvent } from 'x11'
+import { watchDismissal } from '../../x11/dismissal'
+import { changesFocus } from '../../x11/focus-events'
 import type { Rectangle } from '../contract'
 import type { FrameState } from './window-frame'
 import { X11Frame } from './x11-frame'
@@ -6,6 +8,7 @@ import { X11Frame } from './x11-frame'
 /** Above all others, without a frame; the window manager knows nothing of it, so the focus stays where it is. */
 export class OverlayFrame extends X11Frame {
   #focusBefore: Promise<number> | null = null
+  #stopWatching: Promise<() => void> | null = null
   #boxes: Rectangle[] | null = null
   #bounds: Rectangle | null = null
 
@@ -17,7 +20,7 @@ export class OverlayFrame extends X11Frame {
     if (changed.has('shape')) this.cut(Kind.Bounding, state.shape)
     if (changed.has('ignoresMouse')) this.cut(Kind.Input, state.ignoresMouse ? [] : null)
     if (changed.has('isVisible')) this.#show(state.isVisible)
-    if (!state.isFocusable || !state.isVisible) this.#giveFocusBack()
+    if (!state.isFocusable || !state.isVisible) this.#letGo()
   }
 
   focus(): void {
@@ -25,12 +28,21 @@ export class OverlayFrame extends X11Frame {
       .ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
       .then(({ focus }) => focus)
     this.client.SetInputFocus(this.handle, 1)
+    this.#stopWatching ??= watchDismissal(this.handle, this.connection.name, {
+      dismissed: () => this.events.dismissed.emit(),
+      reached: () => this.focus(),
+    })
+    this.#stopWatching.catch(() => {})
+  }
+
+  protected override released(): void {
+    this.#letGo()
   }
 
   protected override receive(event: XEvent): void {
     super.receive(event)
     // The user has moved on to a window of their own choice.
-    if (event.name === 'FocusOut' && event.mode === 0) this.#focusBefore = null
+    if (event.name === 'FocusOut' && changesFocus(event)) this.#focusBefore = null
     // On a busy machine the window manager got hold of the window first. It lets go of it only now, somewhere.
     if (event.name === 'ReparentNotify' && this.#bounds) this.place(this.#bounds)
     // The browser takes the shape away whenever the size changes.
@@ -46,12 +58,17 @@ export class OverlayFrame extends X11Frame {
   }
 
   /** The application in which the user was typing goes on where it was. */
-  #giveFocusBack(): void {
+  #letGo(): void {
     const before = this.#focusBefore
     this.#focusBefore = null
     before?.then(
       window => window > 1 && this.client.SetInputFocus(window, 1),
       () => {},
     )
+    this.#stopWatching?.then(
+      stop => stop(),
+      () => {},
+    )
+    this.#stopWatching = null
   }
 }

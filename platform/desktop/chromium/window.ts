@@ -38,7 +38,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #close = new Listeners<[CancellableEvent]>()
   readonly #closed = new Listeners()
   readonly #focus = new Listeners()
-  readonly #blur = new Listeners()
+  readonly #dismissed = new Listeners()
 
   constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
     this.id = id
@@ -57,6 +57,7 @@ export class ChromiumWindow implements AppWindow {
     this.#frame = frame
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
+    frame.events.dismissed.add(() => this.#dismissed.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
       // Some window managers maximise whatever their user asks them to.
@@ -271,8 +272,8 @@ export class ChromiumWindow implements AppWindow {
     return this.#focus.add(listener)
   }
 
-  onBlur(listener: () => void): Unsubscribe {
-    return this.#blur.add(listener)
+  onDismissed(listener: () => void): Unsubscribe {
+    return this.#dismissed.add(listener)
   }
 
   /** Tells the desktop what is new; what changes nothing costs nothing. */
@@ -285,8 +286,8 @@ export class ChromiumWindow implements AppWindow {
   #setFocused(isFocused: boolean): void {
     if (this.#isDestroyed || this.#isFocused === isFocused) return
     this.#isFocused = isFocused
-    if (isFocused) this.#keeper.onFocused(this)
-    const listeners = isFocused ? this.#focus : this.#blur
-    listeners.emit()
+    if (!isFocused) return
+    this.#keeper.onFocused(this)
+    this.#focus.emit()
   }
 }
