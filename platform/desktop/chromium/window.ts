@@ -174,6 +174,10 @@ export class ChromiumWindow implements AppWindow {
     return this.#state.isMaximized
   }
 
+  isFullScreen(): boolean {
+    return this.#state.isFullScreen
+  }
+
   isAlwaysOnTop(): boolean {
     return this.#state.isAlwaysOnTop
   }

@@ -84,6 +84,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   isFocused = () => this.#windows.focused() === this
   isMinimized = () => this.#isMinimized
   isMaximized = () => this.#isMaximized
+  isFullScreen = () => false
   isAlwaysOnTop = () => this.#isAlwaysOnTop
   bounds = () => ({ ...this.#bounds })
   setBounds(bounds: Partial<Rectangle>): void {
