@@ -3,6 +3,7 @@ import type { X11Connection } from '../../x11/connection'
 import type { Display, Rectangle, Screen, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { followPointer, type Point } from './pointer'
+import { workAreas } from './work-areas'
 
 interface ScreensExtension {
   QueryScreens(reply: Reply<Rectangle[]>): void
@@ -89,11 +90,12 @@ async function readDisplays(connection: X11Connection, scaleFactor: number): Pro
   // With the lid closed there may be no screen for a while.
   const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
   const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
-  const room = readRectangle(workArea)
+  const common = readRectangle(workArea)
+  const areas = common ? workAreas(rectangles, common) : rectangles
   return rectangles.map((rectangle, id) => ({
     id,
     bounds: scaled(rectangle, scaleFactor),
-    workArea: scaled((room && overlap(rectangle, room)) ?? rectangle, scaleFactor),
+    workArea: scaled(areas[id]!, scaleFactor),
     scaleFactor,
   }))
 }
@@ -120,14 +122,6 @@ function readRectangle(numbers: Buffer): Rectangle | null {
   if (numbers.length < 16) return null
   const [x, y, width, height] = [0, 4, 8, 12].map(offset => numbers.readUInt32LE(offset))
   return { x: x!, y: y!, width: width!, height: height! }
-}
-
-function overlap(one: Rectangle, other: Rectangle): Rectangle | null {
-  const x = Math.max(one.x, other.x)
-  const y = Math.max(one.y, other.y)
-  const width = Math.min(one.x + one.width, other.x + other.width) - x
-  const height = Math.min(one.y + one.height, other.y + other.height) - y
-  return width > 0 && height > 0 ? { x, y, width, height } : null
 }
 
 export function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
