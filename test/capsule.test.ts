@@ -68,7 +68,7 @@ test('a key, two arrows and Enter put a note where the user writes, and leave th
 test('whoever turns to something else closes the capsule, and of many presses the last one counts', async () => {
   const { desktop, editor } = user
   await desktop.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
-  for (const turn of [() => desktop.click(200, 200), () => desktop.press('alt+Tab')]) {
+  for (const turn of [() => desktop.click(200, 200), () => editor.focus()]) {
     await desktop.press(KEY)
     await isOpen()
     await turn()

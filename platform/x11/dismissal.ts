@@ -50,6 +50,12 @@ export async function watchDismissal(
     return child === window
   }
 
+  /** A window manager that is late may take them away for a moment. */
+  async function hasKeys(): Promise<boolean> {
+    const { focus } = await connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
+    return focus === window
+  }
+
   async function receive(event: XEvent): Promise<void> {
     const { name, detail } = event
     if (name === 'XIRawMotion') setMoving(true)
@@ -61,7 +67,7 @@ export async function watchDismissal(
     if (name === 'FocusOut' && changesFocus(event)) {
       // There we don't see the presses that land in other applications.
       hasPassed = isPointerMoving && !isInsideWayland()
-      if (!hasPassed) dismissed()
+      if (!hasPassed && !(await hasKeys())) dismissed()
     }
     if (hasPassed && (name === 'FocusOut' || name === 'EnterNotify') && (await isPointerHere())) {
       hasPassed = false
