@@ -243,6 +243,7 @@ export interface AppWindow {
   /** Exactly once, however the window went. */
   onClosed(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
+  onBlur(listener: () => void): Unsubscribe
   /**
    * Of an overlay that has taken the focus: the user turns to something else, by a press beside it or by the keyboard, or
    * another window opens. Where the focus follows the mouse, the overlay loses it to windows on the pointer's way: that

@@ -80,5 +80,7 @@ export async function watchDismissal(
   client.ChangeWindowAttributes(window, { eventMask: FocusChange! | EnterWindow! })
   client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify! })
   setMoving(false)
+  // The user may have been quicker.
+  if (!(await hasKeys())) dismissed()
   return () => connection.close()
 }

@@ -1,6 +1,5 @@
 import type { XEvent } from 'x11'
 import { watchDismissal } from '../../x11/dismissal'
-import { changesFocus } from '../../x11/focus-events'
 import type { Rectangle } from '../contract'
 import type { FrameState } from './window-frame'
 import { X11Frame } from './x11-frame'
@@ -28,11 +27,7 @@ export class OverlayFrame extends X11Frame {
       .ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
       .then(({ focus }) => focus)
     this.client.SetInputFocus(this.handle, 1)
-    this.#stopWatching ??= watchDismissal(this.handle, this.connection.name, {
-      dismissed: () => this.events.dismissed.emit(),
-      reached: () => this.focus(),
-    })
-    this.#stopWatching.catch(() => {})
+    if (!this.#stopWatching) this.#watch()
   }
 
   protected override released(): void {
@@ -42,7 +37,7 @@ export class OverlayFrame extends X11Frame {
   protected override receive(event: XEvent): void {
     super.receive(event)
     // The user has moved on to a window of their own choice.
-    if (event.name === 'FocusOut' && changesFocus(event)) this.#focusBefore = null
+    if (event.name === 'FocusOut' && event.mode === 0) this.#focusBefore = null
     // On a busy machine the window manager got hold of the window first. It lets go of it only now, somewhere.
     if (event.name === 'ReparentNotify' && this.#bounds) this.place(this.#bounds)
     // The browser takes the shape away whenever the size changes.
@@ -55,6 +50,17 @@ export class OverlayFrame extends X11Frame {
       this.client.MapWindow(this.handle)
       this.raise()
     } else this.client.UnmapWindow(this.handle)
+  }
+
+  #watch(): void {
+    // One that was stopped while it began has nothing to say any more.
+    const isCurrent = () => this.#stopWatching === started
+    const started = watchDismissal(this.handle, this.connection.name, {
+      dismissed: () => isCurrent() && this.events.dismissed.emit(),
+      reached: () => isCurrent() && this.focus(),
+    })
+    this.#stopWatching = started
+    started.catch(() => {})
   }
 
   /** The application in which the user was typing goes on where it was. */

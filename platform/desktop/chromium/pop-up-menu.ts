@@ -88,6 +88,8 @@ export class PopUpMenu {
     })
     window.setShape([])
     window.showInactive()
+    // At once, while it is still known who had the keys before.
+    window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
     owner.onClosed(() => window.destroy())
     window.onClosed(() => {

@@ -38,6 +38,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #close = new Listeners<[CancellableEvent]>()
   readonly #closed = new Listeners()
   readonly #focus = new Listeners()
+  readonly #blur = new Listeners()
   readonly #dismissed = new Listeners()
 
   constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
@@ -276,6 +277,10 @@ export class ChromiumWindow implements AppWindow {
     return this.#focus.add(listener)
   }
 
+  onBlur(listener: () => void): Unsubscribe {
+    return this.#blur.add(listener)
+  }
+
   onDismissed(listener: () => void): Unsubscribe {
     return this.#dismissed.add(listener)
   }
@@ -290,8 +295,8 @@ export class ChromiumWindow implements AppWindow {
   #setFocused(isFocused: boolean): void {
     if (this.#isDestroyed || this.#isFocused === isFocused) return
     this.#isFocused = isFocused
-    if (!isFocused) return
-    this.#keeper.onFocused(this)
-    this.#focus.emit()
+    if (isFocused) this.#keeper.onFocused(this)
+    const listeners = isFocused ? this.#focus : this.#blur
+    listeners.emit()
   }
 }

@@ -134,6 +134,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   onClose: AppWindow['onClose'] = this.heard('close')
   onClosed: AppWindow['onClosed'] = this.heard('closed')
   onFocus: AppWindow['onFocus'] = this.heard('focus')
+  onBlur: AppWindow['onBlur'] = this.heard('blur')
   onDismissed: AppWindow['onDismissed'] = this.heard('dismissed')
 }
 
@@ -162,6 +163,7 @@ export class FakeWindows implements Windows {
     if (hasFocus === (this.#focused === window)) return
     const before = this.#focused
     this.#focused = hasFocus ? window : null
+    before?.emit('blur')
     before?.emit('dismissed')
     if (hasFocus) window.emit('focus')
   }
