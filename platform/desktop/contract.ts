@@ -211,6 +211,7 @@ export interface AppWindow {
   isFocused(): boolean
   isMinimized(): boolean
   isMaximized(): boolean
+  isFullScreen(): boolean
   isAlwaysOnTop(): boolean
 
   bounds(): Rectangle
@@ -247,6 +248,12 @@ export interface AppWindow {
   onClosed(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
   onBlur(listener: () => void): Unsubscribe
+  /**
+   * Of an overlay that has taken the focus: the user turns to something else, by a press beside it or by the keyboard, or
+   * another window opens. Where the focus follows the mouse, the overlay loses it to windows on the pointer's way: that
+   * isn't meant.
+   */
+  onDismissed(listener: () => void): Unsubscribe
 }
 
 export interface ViewOptions {

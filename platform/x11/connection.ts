@@ -5,13 +5,16 @@ import x11, { type Reply, type XClient, type XDisplay, type XEvent } from 'x11'
 export class X11Connection {
   readonly client: XClient
   readonly display: XDisplay
+  /** Such as ":0". */
+  readonly name: string
   readonly root: number
   /** Settles when the connection is gone, by `close` or because the server went away. */
   readonly closed: Promise<void>
   readonly #waiting = new Set<(reason: Error) => void>()
   #isOpen = true
 
-  private constructor(display: XDisplay) {
+  private constructor(display: XDisplay, name: string) {
+    this.name = name
     this.client = display.client
     this.display = display
     this.root = display.screen[0]!.root
@@ -37,7 +40,7 @@ export class X11Connection {
     return new Promise((resolve, reject) => {
       const client = x11.createClient({ display, shm: false }, (error, opened) => {
         if (error) reject(error)
-        else resolve(new X11Connection(opened))
+        else resolve(new X11Connection(opened, display))
       })
       client.once('error', reject)
     })

@@ -82,7 +82,7 @@ export function createDesktop(
     },
     system,
   )
-  const popUpMenu = new PopUpMenu({ windows, messages, screen: system.screen, display })
+  const popUpMenu = new PopUpMenu({ windows, messages, screen: system.screen })
   theme.onChanged(() => {
     for (const page of windows.pages()) page.applyColorScheme()
   })

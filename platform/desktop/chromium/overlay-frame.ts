@@ -1,4 +1,5 @@
 import type { XEvent } from 'x11'
+import { watchDismissal } from '../../x11/dismissal'
 import type { Rectangle } from '../contract'
 import type { FrameState } from './window-frame'
 import { X11Frame } from './x11-frame'
@@ -6,6 +7,7 @@ import { X11Frame } from './x11-frame'
 /** Above all others, without a frame; the window manager knows nothing of it, so the focus stays where it is. */
 export class OverlayFrame extends X11Frame {
   #focusBefore: Promise<number> | null = null
+  #stopWatching: Promise<() => void> | null = null
   #boxes: Rectangle[] | null = null
   #bounds: Rectangle | null = null
 
@@ -17,7 +19,7 @@ export class OverlayFrame extends X11Frame {
     if (changed.has('shape')) this.cut(Kind.Bounding, state.shape)
     if (changed.has('ignoresMouse')) this.cut(Kind.Input, state.ignoresMouse ? [] : null)
     if (changed.has('isVisible')) this.#show(state.isVisible)
-    if (!state.isFocusable || !state.isVisible) this.#giveFocusBack()
+    if (!state.isFocusable || !state.isVisible) this.#letGo()
   }
 
   focus(): void {
@@ -25,6 +27,11 @@ export class OverlayFrame extends X11Frame {
       .ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
       .then(({ focus }) => focus)
     this.client.SetInputFocus(this.handle, 1)
+    if (!this.#stopWatching) this.#watch()
+  }
+
+  protected override released(): void {
+    this.#letGo()
   }
 
   protected override receive(event: XEvent): void {
@@ -45,13 +52,29 @@ export class OverlayFrame extends X11Frame {
     } else this.client.UnmapWindow(this.handle)
   }
 
+  #watch(): void {
+    // One that was stopped while it began has nothing to say any more.
+    const isCurrent = () => this.#stopWatching === started
+    const started = watchDismissal(this.handle, this.connection.name, {
+      dismissed: () => isCurrent() && this.events.dismissed.emit(),
+      reached: () => isCurrent() && this.focus(),
+    })
+    this.#stopWatching = started
+    started.catch(() => {})
+  }
+
   /** The application in which the user was typing goes on where it was. */
-  #giveFocusBack(): void {
+  #letGo(): void {
     const before = this.#focusBefore
     this.#focusBefore = null
     before?.then(
       window => window > 1 && this.client.SetInputFocus(window, 1),
       () => {},
     )
+    this.#stopWatching?.then(
+      stop => stop(),
+      () => {},
+    )
+    this.#stopWatching = null
   }
 }

@@ -1,5 +1,4 @@
 /// <reference path="./raw-text.d.ts" />
-import { watchPressesBeside } from '../../x11/presses'
 import type {
   AppWindow,
   MenuItem,
@@ -24,13 +23,11 @@ interface Services {
   windows: Windows
   messages: Messages
   screen: Pick<Screen, 'displayNearest'>
-  display: string | null
 }
 
 interface OpenMenu {
   items: MenuItem[]
   point: Point
-  stopWatching: Promise<() => void> | null
 }
 
 type Point = Parameters<Menus['popUp']>[2]
@@ -64,7 +61,7 @@ export class PopUpMenu {
   show(items: MenuItem[], owner: AppWindow, point: Point): void {
     this.#close()
     this.prepare(owner)
-    const open = { items, point, stopWatching: null }
+    const open = { items, point }
     this.#open = open
     const rows = items.map(
       ({ type, label, accelerator, enabled = true }) =>
@@ -91,7 +88,9 @@ export class PopUpMenu {
     })
     window.setShape([])
     window.showInactive()
+    // At once, while it is still known who had the keys before.
     window.onBlur(() => this.#close())
+    window.onDismissed(() => this.#close())
     owner.onClosed(() => window.destroy())
     window.onClosed(() => {
       if (this.#window !== window) return
@@ -108,7 +107,7 @@ export class PopUpMenu {
   }
 
   async #reveal(size: Size): Promise<void> {
-    const { display, screen } = this.#services
+    const { screen } = this.#services
     const window = this.#window
     const open = this.#open
     if (!window || !open) return
@@ -120,10 +119,6 @@ export class PopUpMenu {
     window.moveToTop()
     window.setFocusable(true)
     window.focus()
-    if (!display) return
-    const handle = Buffer.from(window.nativeHandle()).readUInt32LE()
-    open.stopWatching = watchPressesBeside(handle, display, () => this.#open === open && this.#close())
-    open.stopWatching.catch(() => {})
   }
 
   #choose(index: number): void {
@@ -135,13 +130,8 @@ export class PopUpMenu {
   }
 
   #close(): void {
-    const open = this.#open
-    if (!open) return
+    if (!this.#open) return
     this.#open = null
-    open.stopWatching?.then(
-      stop => stop(),
-      () => {},
-    )
     this.#window?.setShape([])
     this.#window?.setFocusable(false)
   }

@@ -76,6 +76,7 @@ export class FrameEvents {
   readonly framed = new Listeners<[FrameMargins]>()
   readonly focused = new Listeners()
   readonly blurred = new Listeners()
+  readonly dismissed = new Listeners()
 }
 
 /** The window on a screen, if there is a screen. */
@@ -136,5 +137,6 @@ export class HeadlessFrame implements WindowFrame {
   #blur(): void {
     HeadlessFrame.#focused = null
     this.events.blurred.emit()
+    this.events.dismissed.emit()
   }
 }

@@ -39,6 +39,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #closed = new Listeners()
   readonly #focus = new Listeners()
   readonly #blur = new Listeners()
+  readonly #dismissed = new Listeners()
 
   constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
     this.id = id
@@ -57,6 +58,7 @@ export class ChromiumWindow implements AppWindow {
     this.#frame = frame
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
+    frame.events.dismissed.add(() => this.#dismissed.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
       // Some window managers maximise whatever their user asks them to.
@@ -173,6 +175,10 @@ export class ChromiumWindow implements AppWindow {
     return this.#state.isMaximized
   }
 
+  isFullScreen(): boolean {
+    return this.#state.isFullScreen
+  }
+
   isAlwaysOnTop(): boolean {
     return this.#state.isAlwaysOnTop
   }
@@ -273,6 +279,10 @@ export class ChromiumWindow implements AppWindow {
 
   onBlur(listener: () => void): Unsubscribe {
     return this.#blur.add(listener)
+  }
+
+  onDismissed(listener: () => void): Unsubscribe {
+    return this.#dismissed.add(listener)
   }
 
   /** Tells the desktop what is new; what changes nothing costs nothing. */

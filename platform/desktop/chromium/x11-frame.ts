@@ -1,6 +1,7 @@
 /// <reference path="../../x11/x11.d.ts" />
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
+import { changesFocus } from '../../x11/focus-events'
 import type { Rectangle } from '../contract'
 import { FrameEvents, type FrameState, type WindowFrame } from './window-frame'
 
@@ -48,7 +49,6 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
 }
 
 const NO_PIXMAP = 0
-const FROM_OR_TO_CHILD = 2
 const FROM_OTHER_WINDOW = 3
 
 /** The value of a property. */
@@ -117,11 +117,9 @@ export abstract class X11Frame implements WindowFrame {
   /** The browser has closed the window. */
   protected released(): void {}
 
-  protected receive({ name, mode, detail }: XEvent): void {
-    // A grabbed keyboard or pointer, as for a menu, leaves the focus where it is.
-    if (mode === 1 || mode === 2 || detail === 5 || detail === FROM_OR_TO_CHILD) return
-    if (name === 'FocusIn') this.events.focused.emit()
-    if (name === 'FocusOut') this.events.blurred.emit()
+  protected receive(event: XEvent): void {
+    if (event.name === 'FocusIn' && changesFocus(event)) this.events.focused.emit()
+    if (event.name === 'FocusOut' && changesFocus(event)) this.events.blurred.emit()
   }
 
   /** What the server doesn't, or what the browser has slept through. */

@@ -30,7 +30,7 @@ test('the pointer is known without asking', async () => {
   }
 })
 
-test('panels, larger things and another resolution are told', async () => {
+test('panels and another resolution are told, but larger things count from the next start on', async () => {
   const whole = { x: 0, y: 0, width: 1280, height: 800 }
   expect(screen.displays()).toEqual([{ id: 0, bounds: whole, workArea: whole, scaleFactor: 1 }])
   let changes = 0
@@ -58,16 +58,18 @@ test('panels, larger things and another resolution are told', async () => {
     'RESOURCE_MANAGER',
     'Xft.dpi:\t192\n',
   )
-  await expect.poll(only).toEqual({
+  const next = new SystemScreen()
+  await next.follow(connection)
+  expect(next.displays()[0]).toEqual({
     id: 0,
     bounds: { x: 0, y: 0, width: 640, height: 400 },
     workArea: { x: 0, y: 12, width: 640, height: 388 },
     scaleFactor: 2,
   })
-  expect(changes).toBe(2)
+  expect([only().scaleFactor, changes]).toEqual([1, 1])
 
   await changeResolution(1024, 768)
-  await expect.poll(() => only().bounds).toEqual({ x: 0, y: 0, width: 512, height: 384 })
+  await expect.poll(() => only().bounds).toEqual({ x: 0, y: 0, width: 1024, height: 768 })
 })
 
 test.each([

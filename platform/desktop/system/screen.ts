@@ -3,6 +3,7 @@ import type { X11Connection } from '../../x11/connection'
 import type { Display, Rectangle, Screen, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { followPointer, type Point } from './pointer'
+import { workAreas } from './work-areas'
 
 interface ScreensExtension {
   QueryScreens(reply: Reply<Rectangle[]>): void
@@ -23,29 +24,34 @@ const PLAIN = { x: 0, y: 0, width: 1280, height: 800 }
 export class SystemScreen implements Screen {
   readonly #changed = new Listeners()
   #displays: Display[] = [{ id: 0, bounds: PLAIN, workArea: PLAIN, scaleFactor: 1 }]
+  /**
+   * As it was at the start, when the browser takes it over for as long as it runs. Measured by a newer one, all windows
+   * would lose their places.
+   */
+  #scale = 1
   #pointer: () => Point = () => ({ x: 0, y: 0 })
 
   async follow(connection: X11Connection): Promise<void> {
     const { client, root } = connection
-    const changes = await connection.extension<ChangesExtension>('randr')
-    // What matters of the desktop's own properties: where panels leave room, and how large things are drawn.
-    const properties = await Promise.all(
-      ['_NET_WORKAREA', 'RESOURCE_MANAGER'].map(name => connection.atom(name)),
-    )
+    const [changes, workArea, scale] = await Promise.all([
+      connection.extension<ChangesExtension>('randr'),
+      connection.atom('_NET_WORKAREA'),
+      readScale(connection),
+    ])
+    this.#scale = scale
     client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.PropertyChange! })
     changes.SelectInput(root, changes.NotifyMask.ScreenChange)
     connection.onEvent(({ name, atom }: XEvent) => {
-      const isChange = name === 'RRScreenChangeNotify' || properties.includes(atom as number)
+      const isChange = name === 'RRScreenChangeNotify' || atom === workArea
       if (isChange) this.#update(connection).catch(() => {})
     })
-    this.#displays = await readDisplays(connection)
+    this.#displays = await readDisplays(connection, scale)
     this.#pointer = await followPointer(connection)
   }
 
   cursorPoint(): Point {
     const { x, y } = this.#pointer()
-    const scale = this.#displays[0]!.scaleFactor
-    return { x: Math.round(x / scale), y: Math.round(y / scale) }
+    return { x: Math.round(x / this.#scale), y: Math.round(y / this.#scale) }
   }
 
   displays(): Display[] {
@@ -61,30 +67,35 @@ export class SystemScreen implements Screen {
   }
 
   async #update(connection: X11Connection): Promise<void> {
-    const displays = await readDisplays(connection)
+    const displays = await readDisplays(connection, this.#scale)
     if (JSON.stringify(displays) === JSON.stringify(this.#displays)) return
     this.#displays = displays
     this.#changed.emit()
   }
 }
 
-async function readDisplays(connection: X11Connection): Promise<Display[]> {
+/** How many pixels of the display make one of ours. */
+async function readScale(connection: X11Connection): Promise<number> {
+  const resources = await readRootProperty(connection, 'RESOURCE_MANAGER')
+  const density = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1]
+  return Number(density ?? NORMAL_DENSITY) / NORMAL_DENSITY
+}
+
+async function readDisplays(connection: X11Connection, scaleFactor: number): Promise<Display[]> {
   const screens = await connection.extension<ScreensExtension>('xinerama')
-  const [found, workArea, resources] = await Promise.all([
+  const [found, workArea] = await Promise.all([
     connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
     readRootProperty(connection, '_NET_WORKAREA'),
-    readRootProperty(connection, 'RESOURCE_MANAGER'),
   ])
   // With the lid closed there may be no screen for a while.
   const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
   const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
-  const density = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1] ?? NORMAL_DENSITY)
-  const scaleFactor = density / NORMAL_DENSITY
-  const room = readRectangle(workArea)
+  const common = readRectangle(workArea)
+  const areas = common ? workAreas(rectangles, common) : rectangles
   return rectangles.map((rectangle, id) => ({
     id,
     bounds: scaled(rectangle, scaleFactor),
-    workArea: scaled((room && overlap(rectangle, room)) ?? rectangle, scaleFactor),
+    workArea: scaled(areas[id]!, scaleFactor),
     scaleFactor,
   }))
 }
@@ -111,14 +122,6 @@ function readRectangle(numbers: Buffer): Rectangle | null {
   if (numbers.length < 16) return null
   const [x, y, width, height] = [0, 4, 8, 12].map(offset => numbers.readUInt32LE(offset))
   return { x: x!, y: y!, width: width!, height: height! }
-}
-
-function overlap(one: Rectangle, other: Rectangle): Rectangle | null {
-  const x = Math.max(one.x, other.x)
-  const y = Math.max(one.y, other.y)
-  const width = Math.min(one.x + one.width, other.x + other.width) - x
-  const height = Math.min(one.y + one.height, other.y + other.height) - y
-  return width > 0 && height > 0 ? { x, y, width, height } : null
 }
 
 export function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {

@@ -45,7 +45,7 @@ import { shellRequests } from './shell-requests'
 import type { SnapshotHost } from './snapshot/broadcast'
 import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
-import { showMainWindow } from './windows/reveal'
+import { keepMainWindowOnScreen, showMainWindow } from './windows/reveal'
 
 /** What a feature may be given. */
 export interface Services {
@@ -150,7 +150,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     }),
     noteAttachments({ desktop, stores, settings, files: attachmentFiles, userDataFolder }),
     trashFeature(stores, settings, filesOfNotes),
-    { name: 'windows', requests: shellRequests },
+    { name: 'windows', requests: shellRequests, displaysChanged: keepMainWindowOnScreen },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
     speechScenesFeature({ userDataFolder, settings, account }),

@@ -14,7 +14,7 @@ import { CAPSULE_WIDTH } from './placement'
 
 type Host = Pick<
   CapsuleHost,
-  'markCapsuleCold' | 'parkCapsuleWindow' | 'closeCapsule' | 'capsuleFocused' | 'capsuleBlurred'
+  'markCapsuleCold' | 'parkCapsuleWindow' | 'closeCapsule' | 'capsuleFocused' | 'capsuleDismissed'
 >
 
 /** Until its first layout. */
@@ -60,7 +60,7 @@ export class CapsuleWindow {
       this.#host.markCapsuleCold()
     })
     window.onFocus(() => this.#host.capsuleFocused())
-    window.onBlur(() => this.#host.capsuleBlurred())
+    window.onDismissed(() => this.#host.capsuleDismissed())
     watchOverlayPage(window, { name: 'capsule', url }, ({ reason, exitCode }) => {
       if (isCurrent()) this.#recovery.recover(reason, { exitCode, crashed: window.page.isCrashed() })
     })

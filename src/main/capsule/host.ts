@@ -144,19 +144,13 @@ export class CapsuleHost extends CapsuleWindowHost {
     return this.#deliveries > 0
   }
 
-  /** Whoever turns to another window has done with the capsule. */
-  capsuleBlurred(): void {
+  /** Whoever turns to something else has done with the capsule, unless they come back at once. */
+  capsuleDismissed(): void {
     if (this.#ignoresBlur()) return
     clearTimeout(this.#blurTimer)
     this.#blurTimer = setTimeout(() => {
-      const { capsuleWindow } = mainState
-      if (!isWindowAlive(capsuleWindow) || capsuleWindow.isFocused() || this.#ignoresBlur()) return
-      this.closeCapsule('blur')
+      if (!this.#ignoresBlur()) this.closeCapsule('blur')
     }, BLUR_PATIENCE_MS)
-  }
-
-  mainWindowFocused(): void {
-    if (!this.#ignoresBlur()) this.closeCapsule()
   }
 
   capsuleFocused(): void {

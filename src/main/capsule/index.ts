@@ -51,9 +51,6 @@ export function createCapsule({ runtime, telemetry, showMainWindow, pasteIntoSit
       afterWindows: prepareLater,
       signedIn: prepareLater,
       displaysChanged: () => host.layoutCapsuleWindow(),
-      windowFocused(focused) {
-        if (focused === mainState.mainWindow) host.mainWindowFocused()
-      },
       snapshotSent: snapshot => snapshots.sendCapsuleSnapshot(snapshot),
       signedOut: () => host.closeCapsule(),
       stop() {

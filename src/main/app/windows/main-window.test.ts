@@ -5,7 +5,7 @@ import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../../base/te
 import type { FakeWindow } from '../../base/testing/fake-windows'
 import { sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { createWindows } from './create'
-import { applyMainWindowSizing, revealMainWindow, showMainWindow } from './reveal'
+import { applyMainWindowSizing, keepMainWindowOnScreen, revealMainWindow, showMainWindow } from './reveal'
 
 const signedIn = sampleSnapshot()
 const signedOut = { ...signedIn, auth: { ...signedIn.auth, status: 'unauthenticated' as const } }
@@ -61,6 +61,23 @@ test('the main window is no larger than the screen', () => {
   broadcast(signedIn)
   window.emit('readyToShow')
   expect(window.contentSize()).toEqual({ width: 1280, height: 740 })
+})
+
+test.each([
+  ['stays where its user has put it', { x: -500, y: 300 }, 1920, { x: -500, y: 300 }],
+  ['comes back from a display that is gone', { x: 2200, y: 300 }, 1920, { x: 640, y: 220 }],
+  ['fits a smaller display', { x: 100, y: 0 }, 1366, { x: 86, y: 0, height: 740 }],
+])('when displays change, the main window %s', (_, place, width, expected) => {
+  const display = (id: number, x: number, width: number, height: number) =>
+    fakeDisplay(id, { x, y: 0, width, height })
+  desktop.screen.all = [display(1, 0, 1920, 1080), display(2, 1920, 1920, 1080)]
+  broadcast(signedIn)
+  window.emit('readyToShow')
+  window.setBounds(place)
+  window.hide()
+  desktop.screen.all = [display(1, 0, width, width === 1920 ? 1080 : 740)]
+  keepMainWindowOnScreen()
+  expect(window.bounds()).toEqual({ width: 1280, height: 860, ...expected })
 })
 
 test('a main window made anew waits for its own page', async () => {

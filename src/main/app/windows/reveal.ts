@@ -1,11 +1,12 @@
 // When the main window shows itself, and in which size.
-import type { AppWindow, Size } from '#desktop/contract'
+import type { AppWindow } from '#desktop/contract'
 import { needsSetup } from '#shared/settings/needs-setup'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import { getDesktop } from '../../base/desktop'
 import { isAppQuitting } from '../../base/quitting'
 import { type MainProcessState, mainState } from '../../base/state'
 import { RendererRecoveryPolicy } from '../../base/windows/recovery'
+import { fitInto, fitOnEvery, keepWithinReach } from './placement'
 
 export const MAIN_WINDOW_SIZE = { width: 1280, height: 860 }
 /** For signing in and setting up. */
@@ -39,23 +40,38 @@ export function needsCompactMainWindow({ auth, settings }: AppSnapshot): boolean
 export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): void {
   if (window.isDestroyed() || compactWindows.get(window) === isCompact) return
   compactWindows.set(window, isCompact)
-  const size = fitOnScreen(isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE)
+  const { screen } = getDesktop()
+  const usual = usualSize(isCompact)
   const wasVisible = window.isVisible()
   window.leaveFullScreen()
   window.unmaximize()
   if (wasVisible) window.hide()
-  window.setMinimumSize(size)
-  window.setBounds(size)
+  window.setMinimumSize(fitOnEvery(screen.displays(), usual))
+  window.setBounds(fitInto(screen.displayNearest(screen.cursorPoint()).workArea, usual))
   window.setResizable(!isCompact)
   window.center()
   if (wasVisible) setTimeout(() => showMainWindow(window), SHOW_AGAIN_AFTER_MS)
 }
 
-/** On a small screen the lower part of the window, and its buttons, would be out of reach. */
-function fitOnScreen({ width, height }: Size): Size {
+const usualSize = (isCompact: boolean) => (isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE)
+
+/** Not every window manager brings back what stood on a display that is gone, and none a hidden window. */
+export function keepMainWindowOnScreen(): void {
+  const { mainWindow: window } = mainState
+  if (!window || window.isDestroyed()) return
+  const isCompact = compactWindows.get(window)
+  // It gets its size when it shows itself.
+  if (isCompact === undefined) return
   const { screen } = getDesktop()
-  const { workArea } = screen.displayNearest(screen.cursorPoint())
-  return { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) }
+  const displays = screen.displays()
+  const minimum = fitOnEvery(displays, usualSize(isCompact))
+  window.setMinimumSize(minimum)
+  // These follow their display by themselves.
+  if (window.isMaximized() || window.isFullScreen()) return
+  const bounds = window.bounds()
+  const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 }
+  const areas = displays.map(({ workArea }) => workArea)
+  window.setBounds(keepWithinReach(bounds, minimum, areas, screen.displayNearest(middle).workArea))
 }
 
 /**

@@ -84,6 +84,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   isFocused = () => this.#windows.focused() === this
   isMinimized = () => this.#isMinimized
   isMaximized = () => this.#isMaximized
+  isFullScreen = () => false
   isAlwaysOnTop = () => this.#isAlwaysOnTop
   bounds = () => ({ ...this.#bounds })
   setBounds(bounds: Partial<Rectangle>): void {
@@ -134,6 +135,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   onClosed: AppWindow['onClosed'] = this.heard('closed')
   onFocus: AppWindow['onFocus'] = this.heard('focus')
   onBlur: AppWindow['onBlur'] = this.heard('blur')
+  onDismissed: AppWindow['onDismissed'] = this.heard('dismissed')
 }
 
 export class FakeWindows implements Windows {
@@ -162,6 +164,7 @@ export class FakeWindows implements Windows {
     const before = this.#focused
     this.#focused = hasFocus ? window : null
     before?.emit('blur')
+    before?.emit('dismissed')
     if (hasFocus) window.emit('focus')
   }
 }

@@ -1,0 +1,41 @@
+// Keeps a window within the displays that there are.
+import type { Display, Rectangle, Size } from '#desktop/contract'
+
+/** On a small display the lower part of a window, and its buttons, would be out of reach. */
+export function fitInto(area: Size, { width, height }: Size): Size {
+  return { width: Math.min(width, area.width), height: Math.min(height, area.height) }
+}
+
+/** So that a window can be made to fit on whatever display its user moves it to. */
+export function fitOnEvery(displays: readonly Display[], size: Size): Size {
+  return displays.reduce((smallest, { workArea }) => fitInto(workArea, smallest), size)
+}
+
+/**
+ * Where a window belongs after displays came, went or changed: it stays where its user has put it as long as they can take
+ * hold of it there.
+ */
+export function keepWithinReach(
+  window: Rectangle,
+  minimum: Size,
+  areas: readonly Rectangle[],
+  nearest: Rectangle,
+): Rectangle {
+  const size = fitInto(nearest, {
+    width: Math.max(window.width, minimum.width),
+    height: Math.max(window.height, minimum.height),
+  })
+  const hasRoom = size.width === window.width && size.height === window.height
+  const title = { x: window.x + window.width / 2, y: window.y }
+  if (hasRoom && areas.some(area => contains(area, title))) return window
+  return {
+    x: within(window.x, nearest.x, nearest.x + nearest.width - size.width),
+    y: within(window.y, nearest.y, nearest.y + nearest.height - size.height),
+    ...size,
+  }
+}
+
+const within = (value: number, lowest: number, highest: number) => Math.min(Math.max(value, lowest), highest)
+
+const contains = ({ x, y, width, height }: Rectangle, point: { x: number; y: number }) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
