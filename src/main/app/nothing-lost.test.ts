@@ -114,7 +114,6 @@ class World {
     }
     dictation.start(
       {
-        hotkeys: hotkeys.actions,
         createAsrSession: async () => {
           await pause(this.#chance(20, 3_000))
           if (this.#chance(true, true, true, false)) return dictation.collaborators.createAsrSession()

@@ -7,7 +7,6 @@ import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { sendEvent } from '../../base/requests'
 import { sessionLifecycleSignal } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
@@ -45,7 +44,6 @@ export async function failDictation(
     if (!dictation.isCurrent()) return null
   }
   clearActiveSession()
-  stopPowerSaveBlocker()
   broadcastSessionSnapshot()
   return null
 }
@@ -74,7 +72,6 @@ export async function failWritingSession(
   if (!dictation.isCurrent()) return null
   const { sessionId, isNoteEdit, task } = dictation
   const { code, kind = 'error', outcome = 'failed', allowRetry = false } = failure
-  stopPowerSaveBlocker()
   const notice = writingNotice(dictation, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null

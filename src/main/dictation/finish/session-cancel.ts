@@ -1,9 +1,8 @@
 import type { SessionCancelOptions } from '../../base/dictation-records'
 import { endsWithin } from '../../base/ends-within'
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
+import { broadcastSessionSnapshot } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
 import { clearPendingHudSession } from '../../base/pending-session'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { advanceSessionLifecycle, isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
@@ -62,7 +61,6 @@ async function cancelCapture(
   broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
   forgetStartup(sessionId)
-  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const mute = mainState.activeSystemAudioMute
   const ending: Promise<unknown> = kept
     ? endsWithin(KEEPING_MS, endAbandonedCapture(services, kept))
@@ -82,7 +80,6 @@ async function cancelCapture(
   mainState.stopping = false
   clearActiveSession()
   clearHudNotice()
-  stopPowerSaveBlocker()
   warm.dictationEnded()
   broadcastSessionSnapshot()
 }

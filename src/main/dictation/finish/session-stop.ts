@@ -1,7 +1,6 @@
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../../base/dictation-records'
 import { broadcastSessionSnapshot } from '../../base/host'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { chooseTextDestination } from '../../base/text-destination'
@@ -39,7 +38,6 @@ export async function stopSession(
         clearActiveSession()
         broadcastSessionSnapshot()
       }
-      stopPowerSaveBlocker()
       services.warm.dictationEnded()
     }
   }
