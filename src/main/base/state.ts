@@ -67,8 +67,8 @@ interface SessionFields {
   stopping: boolean
   /** Of sessions that are over while their words are still on the way to the history or to another feature. */
   unfinishedDeliveries: Set<UnfinishedDelivery>
-  /** The user has given the active session up: whoever presses the key now wants the next one. */
-  isCancelling: boolean
+  /** How the active session is being cancelled: whoever presses the key now wants the next one. */
+  cancelling: 'keeps-words' | 'gives-up' | null
   cancelInFlight: Promise<void> | null
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
@@ -185,7 +185,7 @@ export function createMainProcessState(): MainProcessState {
     activePartialRawText: null,
     stopping: false,
     unfinishedDeliveries: new Set(),
-    isCancelling: false,
+    cancelling: null,
     cancelInFlight: null,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,

@@ -99,14 +99,19 @@ describe('a click on the dictation key', () => {
         Object.assign(mainState, {
           activeSession: session({ state: 'recording' }),
           stopping: true,
-          isCancelling: true,
+          cancelling: 'gives-up',
         }),
       ['startSession'],
     ],
     [
-      'clears away what a lost connection has left',
+      'begins anew after a lost connection',
       () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
-      ['cancelSession'],
+      ['startSession'],
+    ],
+    [
+      'begins anew while the last one still shows that it has failed',
+      () => Object.assign(mainState, { activeSession: session({ state: 'error' }), stopping: true }),
+      ['startSession'],
     ],
     [
       'takes the place of a dictation that is only shown to developers',
@@ -289,7 +294,7 @@ describe('Escape', () => {
 
   test.each<[string, Partial<typeof mainState>]>([
     ['is over', { activeSession: null }],
-    ['is being given up', { isCancelling: true }],
+    ['is being given up', { cancelling: 'gives-up' }],
     ['was interrupted', { activeSession: session({ state: 'idle-recovered' }) }],
     ['has failed', { activeSession: session({ state: 'error' }) }],
   ])('is free for every application when the dictation %s, whatever keys change then', async (_, end) => {

@@ -34,7 +34,7 @@ export async function failDictation(
     if (dictation.isNoteEdit) tellNoteEditor(dictation, notice)
     showNoticeInHud({ kind: 'error', ...notice })
   }
-  if (!dictation.isNoteEdit) void recordFailure(services, dictation, notice)
+  void recordFailure(services, dictation, notice)
   services.phoneMic.reportSessionOutcome(sessionId, { phase: 'error', code: 'failed' })
   if (mainState.activeSession) {
     updateActiveSession({ state: 'error' })
@@ -75,7 +75,7 @@ export async function failWritingSession(
   const notice = writingNotice(dictation, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  if (!isNoteEdit) void recordFailure(services, dictation, notice)
+  void recordFailure(services, dictation, notice)
   endSession(services, dictation, { phase: 'error', code: outcome })
 
   if (isNoteEdit) tellNoteEditor(dictation, notice, code)

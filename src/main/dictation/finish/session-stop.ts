@@ -24,7 +24,9 @@ export async function stopSession(
     await cancelSession(services)
     return null
   }
-  const destination = chooseTextDestination(services.textDestinations(), activeSession)
+  // Where nobody waits for it, the text goes where the user writes.
+  if (activeSession.action === 'composer' && !options.handsTextBack) updateActiveSession({ action: 'insert' })
+  const destination = chooseTextDestination(services.textDestinations(), mainState.activeSession!)
   if (destination) updateActiveSession({ action: destination.action })
   const { sessionLifecycleToken } = mainState
   mainState.stopping = true

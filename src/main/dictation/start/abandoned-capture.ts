@@ -15,9 +15,9 @@ export async function endAbandonedCapture(
 ): Promise<void> {
   const { runtime } = services
   const { session, spokenText } = interrupted
-  const { sessionId, startedAt, selectionSource } = session
+  const { sessionId, startedAt } = session
   const isWorthKeeping = spokenText || Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
-  if (!isWorthKeeping || selectionSource === 'note-editor') return discardCapture(services, sessionId)
+  if (!isWorthKeeping) return discardCapture(services, sessionId)
   // A cancel would delete the recording.
   const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
