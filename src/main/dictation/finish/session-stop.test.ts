@@ -96,6 +96,16 @@ describe('a stopped dictation', () => {
     expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
   })
 
+  test('stops by itself before the back end would hang up without a text', async () => {
+    dictation.answerStartedSecondsAgo(298.4)
+    await record()
+    answerStop(polished)
+    await vi.waitFor(() => expect(inserted()).toMatchObject([{ text: POLISHED }]))
+    await vi.waitFor(() =>
+      expect(mainState.hudNotice).toMatchObject({ category: 'quota', wordsIn: 'application' }),
+    )
+  })
+
   test('is stopped once, and not by a second click', async () => {
     await record()
     answerStop(polished)
