@@ -256,7 +256,8 @@ class World {
    */
   #hardlySpoken(): void {
     const latest = this.program.sessions.at(-1)
-    if (latest && Date.now() - latest.startedAt < 2_000) this.withoutSound.set(latest.id, latest.words.length)
+    if (!latest || this.withoutSound.has(latest.id) || Date.now() - latest.startedAt >= 2_000) return
+    this.withoutSound.set(latest.id, latest.words.length)
   }
 
   #press(id: string): void {

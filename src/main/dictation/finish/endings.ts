@@ -75,7 +75,7 @@ export async function failWritingSession(
   const notice = writingNotice(dictation, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  void recordFailure(services, dictation, notice)
+  if (outcome === 'failed') void recordFailure(services, dictation, notice)
   endSession(services, dictation, { phase: 'error', code: outcome })
 
   if (isNoteEdit) tellNoteEditor(dictation, notice, code)

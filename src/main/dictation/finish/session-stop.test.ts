@@ -400,6 +400,14 @@ describe('a selection', () => {
     await vi.waitFor(() => expect(history()).toHaveLength(1))
     expect(mainState.retryablePolish).toBeNull()
   })
+
+  test('of the note editor about which nothing was said leaves no trace', async () => {
+    await record({ ...selection, selectionSource: 'note-editor' })
+    mainState.activePartialText = null
+    answerStop({}, nothingSaid)
+    await stopSession('click')
+    expect(history()).toEqual([])
+  })
 })
 
 describe('without a polish', () => {
