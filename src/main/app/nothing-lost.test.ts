@@ -71,6 +71,7 @@ class World {
 
   constructor(chance: Chance) {
     disk.clear()
+    vi.clearAllTimers()
     this.#chance = chance
     this.program = new SimulatedProgram(chance)
     this.startApplication()
@@ -206,8 +207,8 @@ class World {
 
   async settle(): Promise<void> {
     await vi.advanceTimersByTimeAsync(120_000)
-    if (mainState.activeSession?.state !== 'recording') return
-    this.steps.click()
+    if (mainState.activeSession?.state === 'recording') this.steps.click()
+    // It may also have reached its limit just now.
     await vi.advanceTimersByTimeAsync(120_000)
   }
 

@@ -115,15 +115,12 @@ export async function recordFailure(
   { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
   notice?: ClassifiedError,
 ): Promise<void> {
+  const { runtime, recordings } = services
+  const record = { sessionId, rawText: spokenText, action, error: notice?.message ?? null }
   try {
-    if (!spokenText && !(await services.recordings.hasRecording(sessionId))) return
-    await recordInHistory(services, {
-      ...FAILED,
-      sessionId,
-      rawText: spokenText,
-      error: notice?.message,
-      action,
-    })
+    if (!runtime.isReady) await recordCrash(services, record)
+    else if (spokenText || (await recordings.hasRecording(sessionId)))
+      await recordInHistory(services, { ...FAILED, ...record })
   } catch (error) {
     console.error('[nuv] failed dictation not recorded', error)
   }

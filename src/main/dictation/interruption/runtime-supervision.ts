@@ -35,12 +35,12 @@ export function superviseStreams(services: DictationServices): Unsubscribe {
 function handleStreamingEnded(event: WireEvents['session-streaming-ended']): void {
   const { sessionId, engine, reason, finalText } = event
   mainLog(`[nuv] streaming ended: session=${sessionId} engine=${engine} reason=${reason}`, 'warn')
-  if (mainState.activeSession?.sessionId !== sessionId) return
+  if (mainState.stopping || mainState.activeSession?.sessionId !== sessionId) return
   if (finalText && finalText !== mainState.activePartialText) {
     mainState.activePartialText = finalText
     broadcastSessionSnapshot({ skipSideEffects: true })
   }
-  if (!reason || mainState.stopping) return
+  if (!reason) return
   const notice = classifyError({ code: reason })
   if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
   // Nobody hears the user any more: what they said until now becomes text.
