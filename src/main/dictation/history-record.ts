@@ -115,9 +115,11 @@ export async function recordFailure(
   { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
   notice?: ClassifiedError,
 ): Promise<void> {
-  const { runtime, recordings } = services
+  const { runtime, recordings, history } = services
   const record = { sessionId, rawText: spokenText, action, error: notice?.message ?? null }
   try {
+    // When the runtime program has died over it, the entry stands already, with the last words.
+    if ((await history.storedIds()).includes(sessionId)) return
     if (!runtime.isReady) await recordCrash(services, record)
     else if (spokenText || (await recordings.hasRecording(sessionId)))
       await recordInHistory(services, { ...FAILED, ...record })

@@ -19,9 +19,9 @@ export async function endAbandonedCapture(
   // A cancel would delete the recording.
   const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
+  if (!isReleased) await end()
   // Not sooner: the first words may have come meanwhile.
   if (hasHardlyBegun && !interrupted.spokenText) return discardCapture(services, sessionId)
-  if (!isReleased) await end()
   await recordFailure(services, interrupted, notice)
   // Whatever the back end still says, nobody waits for it.
   if (isReleased) void end()
