@@ -113,7 +113,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       notes: stores.notes,
       recordings: recordings.recordingsModule,
       warm: warmSessions.warm,
-      hotkeys: hotkeys.actions,
       phoneMic: phoneMicrophone.phoneMic,
       versions: updates.versions,
       closeCapsule: () => capsule.host.closeCapsule(),

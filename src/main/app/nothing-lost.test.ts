@@ -6,6 +6,7 @@ import type { HistoryEntry } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
 import type { Feature } from '../base/feature'
 import { cancelSession, stopSession } from '../base/host'
+import { liveSession } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { FakeDictation } from '../dictation/testing/fake-dictation'
 import { type Chance, SimulatedProgram } from '../dictation/testing/simulated-program'
@@ -57,7 +58,7 @@ class World {
   readonly searched: string[] = []
   /** Words that the user has read while they spoke. */
   readonly seen = new Set<string>()
-  /** Sessions that the user has cancelled. */
+  /** Sessions that the user has cancelled while they spoke. */
   readonly givenUp = new Set<string | undefined>()
   /** How many words such a dictation had when it ended. */
   readonly withoutSound = new Map<string, number>()
@@ -70,6 +71,7 @@ class World {
 
   constructor(chance: Chance) {
     disk.clear()
+    vi.clearAllTimers()
     this.#chance = chance
     this.program = new SimulatedProgram(chance)
     this.startApplication()
@@ -95,8 +97,10 @@ class World {
       name: 'wishes',
       host: {
         cancelSession: () => {
-          const { activeSession } = mainState
-          if (activeSession?.state !== 'error') this.givenUp.add(activeSession?.sessionId)
+          const session = liveSession()
+          // Who has stopped wanted a text: one key too many must not cost them what they said.
+          if (mainState.stopping || session?.stopQueued) this.#hardlySpoken()
+          else this.givenUp.add(session?.sessionId)
           return dictation.feature.host!.cancelSession!()
         },
       },
@@ -114,7 +118,6 @@ class World {
     }
     dictation.start(
       {
-        hotkeys: hotkeys.actions,
         createAsrSession: async () => {
           await pause(this.#chance(20, 3_000))
           if (this.#chance(true, true, true, false)) return dictation.collaborators.createAsrSession()
@@ -167,12 +170,9 @@ class World {
     'search key': () => this.program.keys.has('action-dealer') && this.#press('action-dealer'),
     'menu: stop': () => void stopSession('click').catch(() => {}),
     'menu: cancel': () => void cancelSession(),
+    'microphone is lost': () => this.program.loseMicrophone(),
     'sign-in ends': () => {
-      // A dictation that had hardly begun keeps no sound: what was said last and is not shown yet is lost with it, and
-      // what is said while the microphone closes.
-      const latest = this.program.sessions.at(-1)
-      if (latest && Date.now() - latest.startedAt < 2_000)
-        this.withoutSound.set(latest.id, latest.words.length)
+      this.#hardlySpoken()
       void this.#dictation.feature.host!.cancelSession!({ keepsWords: true })
     },
     'line ends': () => this.program.hangUp(1000, ''),
@@ -207,8 +207,8 @@ class World {
 
   async settle(): Promise<void> {
     await vi.advanceTimersByTimeAsync(120_000)
-    if (mainState.activeSession?.state !== 'recording') return
-    this.steps.click()
+    if (mainState.activeSession?.state === 'recording') this.steps.click()
+    // It may also have reached its limit just now.
     await vi.advanceTimersByTimeAsync(120_000)
   }
 
@@ -251,6 +251,16 @@ class World {
     return isSilent ? [...lost, `no sound for the entry of ${id}`] : lost
   }
 
+  /**
+   * A dictation that had hardly begun when it was cancelled keeps no sound: what was said last and is not shown yet is
+   * lost with it, and what is said while the microphone closes.
+   */
+  #hardlySpoken(): void {
+    const latest = this.program.sessions.at(-1)
+    if (!latest || this.withoutSound.has(latest.id) || Date.now() - latest.startedAt >= 2_000) return
+    this.withoutSound.set(latest.id, latest.words.length)
+  }
+
   #press(id: string): void {
     const { runtime } = this.#dictation
     runtime.emit('hotkey-pressed', { id })
@@ -285,6 +295,7 @@ const anyStep = fc.oneof(
       'search key',
       'menu: stop',
       'menu: cancel',
+      'microphone is lost',
       'sign-in ends',
       'line ends',
       'line is lost',

@@ -1,6 +1,7 @@
 import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { platformName } from '../base/platform'
+import { liveSession } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { trayIconPath } from '../base/windows/icons'
 import { startDictation, stopDictation } from './menu-commands'
@@ -20,7 +21,7 @@ export function createTray(platform = platformName()): void {
 
 export function updateTrayMenu(): void {
   const isSignedIn = mainState.lastBroadcastedSnapshot?.auth.status === 'authenticated'
-  const hasSession = mainState.activeSession !== null
+  const hasSession = liveSession() !== null
   mainState.tray?.setMenu([
     { label: mt('显示主窗口'), click: () => showMainWindow() },
     {
@@ -35,6 +36,6 @@ export function updateTrayMenu(): void {
 
 /** By what is true at the click: the menu may have been open for a while. */
 function toggleDictation(): void {
-  if (mainState.activeSession) stopDictation('[nuv] tray stopSession error')
+  if (liveSession()) stopDictation('[nuv] tray stopSession error')
   else startDictation('[nuv] tray startSession error')
 }

@@ -11,11 +11,10 @@ export function isDeveloperSession(sessionId: string): boolean {
   return sessionId.startsWith(PREFIX)
 }
 
-/** A dictation takes its place. One that looks recovered stays: the key gives it up, as it does with a user's own. */
+/** A dictation takes its place. */
 export function clearShownSession(): void {
   const { activeSession } = mainState
   if (!activeSession || !isDeveloperSession(activeSession.sessionId)) return
-  if (activeSession.state === 'idle-recovered') return
   mainState.activeSession = null
   mainState.activePartialText = null
   mainState.activePartialRawText = null

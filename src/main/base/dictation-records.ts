@@ -120,4 +120,6 @@ export interface SessionCancelOptions {
 
 export interface SessionStopOptions {
   returnFocusAfterCommit?: boolean
+  /** The page that began the dictation for itself waits for the text. */
+  handsTextBack?: boolean
 }

@@ -45,7 +45,6 @@ export interface Host {
    * the present one alone.
    */
   handleAuthRevocation(error: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean>
-  unregisterActionHotkeys(): Promise<void>
   /** For the open workspace of outside sites. False when there is none. */
   sendDealerCommand(command: DealerCommand): boolean
 }
@@ -82,6 +81,4 @@ export const cancelSession: Host['cancelSession'] = options => getHost().cancelS
 export const buildAuthState: Host['buildAuthState'] = () => getHost().buildAuthState()
 export const handleAuthRevocation: Host['handleAuthRevocation'] = (error, tokens) =>
   getHost().handleAuthRevocation(error, tokens)
-export const unregisterActionHotkeys: Host['unregisterActionHotkeys'] = () =>
-  getHost().unregisterActionHotkeys()
 export const sendDealerCommand: Host['sendDealerCommand'] = command => getHost().sendDealerCommand(command)

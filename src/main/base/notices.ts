@@ -43,6 +43,12 @@ export function showNoticeGlobally(notice: NoticeContent, duration?: number): vo
   showNotice({ ...notice, presentation: 'global-notice' }, duration)
 }
 
+/** Whoever is being told that their dictation has not gone as it should reads there where their words are. */
+export function sayWhereWordsAre(wordsIn: HudNotice['wordsIn']): void {
+  const { hudNotice } = mainState
+  if (hudNotice?.presentation === 'hud' && hudNotice.kind !== 'success') showNotice({ ...hudNotice, wordsIn })
+}
+
 export function clearHudNotice({ broadcast = false } = {}): void {
   stopNoticeTimer()
   if (!mainState.hudNotice) return

@@ -1,6 +1,6 @@
 // Every start, cancel and reset of a dictation moves the lifecycle token on. Work that began under an older
 // token stops quietly at its next step and cleans up only what it owns.
-import type { SessionTrigger } from '#shared/dictation/records'
+import type { DictationSession, SessionState, SessionTrigger } from '#shared/dictation/records'
 import type { SessionStopOptions } from './dictation-records'
 import { mainState, type QueuedStop } from './state'
 
@@ -46,6 +46,14 @@ export function isSessionSuperseded(error: unknown): error is SessionSupersededE
 
 export function logUnlessSuperseded(message: string, error: unknown): void {
   if (!isSessionSuperseded(error)) console.error(message, error)
+}
+
+const ENDED_STATES: readonly SessionState[] = ['idle-recovered', 'error']
+
+/** Null also when the last one only shows how it has ended: then the next can begin. */
+export function liveSession(): DictationSession | null {
+  const { activeSession } = mainState
+  return activeSession && ENDED_STATES.includes(activeSession.state) ? null : activeSession
 }
 
 /** Whether anything of a dictation is under way that a crash of the runtime program would end. */

@@ -23,8 +23,8 @@ import type {
 
 type Timer = ReturnType<typeof setTimeout>
 
-/** Start-ups whose events are kept at most; the oldest is forgotten first. */
-const STARTUP_EVENTS_KEPT = 200
+/** The oldest is forgotten first. */
+const STARTUP_RECORDS_KEPT = 200
 
 /** A stop asked for while its session was still starting. */
 export interface QueuedStop {
@@ -67,8 +67,8 @@ interface SessionFields {
   stopping: boolean
   /** Of sessions that are over while their words are still on the way to the history or to another feature. */
   unfinishedDeliveries: Set<UnfinishedDelivery>
-  /** The user has given the active session up: whoever presses the key now wants the next one. */
-  isCancelling: boolean
+  /** How the active session is being cancelled: whoever presses the key now wants the next one. */
+  cancelling: 'keeps-words' | 'gives-up' | null
   cancelInFlight: Promise<void> | null
   sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
@@ -106,11 +106,8 @@ interface WarmSessionFields {
   warmConsumedSessionId: string | null
 }
 
-/** Events that may come before the start has registered their session, by session id. */
 interface StartupFields {
-  asrReadyEvents: BoundedMap<string, AsrReadyEvent>
-  firstFrameSentEvents: BoundedMap<string, { sessionId: string; sentAt: number }>
-  startupWsCloseEvents: BoundedMap<string, SpeechSocketClose>
+  /** By session id, until telemetry has it. */
   startupTelemetry: BoundedMap<string, StartupTelemetryRecord>
 }
 
@@ -119,15 +116,6 @@ export interface AsrReadyEvent {
   wsConnectedAt: number | null
   startFrameSentAt: number | null
   readyAt: number | null
-}
-
-export interface SpeechSocketClose {
-  sessionId: string
-  code: number
-  reason: string
-  errorCode?: string
-  category?: string
-  details?: Record<string, unknown>
 }
 
 interface HudFields {
@@ -197,7 +185,7 @@ export function createMainProcessState(): MainProcessState {
     activePartialRawText: null,
     stopping: false,
     unfinishedDeliveries: new Set(),
-    isCancelling: false,
+    cancelling: null,
     cancelInFlight: null,
     sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
@@ -221,10 +209,7 @@ export function createMainProcessState(): MainProcessState {
     warmSessionManagerGeneration: 0,
     warmConsumedSessionId: null,
 
-    asrReadyEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
-    firstFrameSentEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
-    startupWsCloseEvents: new BoundedMap(STARTUP_EVENTS_KEPT),
-    startupTelemetry: new BoundedMap(STARTUP_EVENTS_KEPT),
+    startupTelemetry: new BoundedMap(STARTUP_RECORDS_KEPT),
 
     hudNotice: null,
     hudNoticeTimer: null,

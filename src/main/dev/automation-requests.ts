@@ -154,7 +154,7 @@ async function sessionDebugState(runtime: Pick<RuntimeClient, 'listenerCount'>):
     warmExpiresAt,
     lastWarmError,
     hasPrewarmInFlight: mainState.prewarmInFlight !== null,
-    asrReadyEvents: [...mainState.asrReadyEvents],
+    asrReadyEvents: [],
     asrReadyListenerCount: runtime.listenerCount('asr-ready'),
     startupTelemetrySize: mainState.startupTelemetry.size,
   })

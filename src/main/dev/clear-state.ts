@@ -1,5 +1,5 @@
 import { isE2EMode, resetE2EHarness } from '../base/automation'
-import { broadcastSnapshot, unregisterActionHotkeys } from '../base/host'
+import { broadcastSnapshot } from '../base/host'
 import { advanceSessionLifecycle } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { forgetDictation } from '../dictation/interruption/lifecycle-reset'
@@ -26,7 +26,6 @@ export async function clearDictationState(
   await Promise.all([releaseActiveSystemAudioMute(), mainState.systemAudioRestoring]).catch(error =>
     console.warn('[nuv] __dev:clear-state could not restore the sound', error),
   )
-  await unregisterActionHotkeys()
   if (isE2EMode) resetE2EHarness()
   await broadcastSnapshot()
   return { ok: true }

@@ -29,7 +29,6 @@ export interface DictationCollaborators {
   notes: Pick<NotesStore, 'append' | 'storedIds'>
   recordings: Recordings
   warm: WarmSessions
-  hotkeys: ActionHotkeys
   phoneMic: PhoneMicrophone
   versions: VersionGate
   /** The small window for notes makes room for the HUD. */
@@ -52,11 +51,6 @@ export interface Recordings {
   rollbackPromotedNoteRecording(sessionId: string): Awaitable<boolean>
   /** Makes room for the recording of this session by deleting the oldest ones. */
   enforceStorageLimit(sessionId: string): Promise<void>
-}
-
-/** The keys that say, while the user speaks, what becomes of the text. `base/host` lets go of them. */
-export interface ActionHotkeys {
-  registerActionHotkeys(settings: UserSettings): Promise<void>
 }
 
 export interface VersionGate {

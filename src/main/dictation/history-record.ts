@@ -8,14 +8,15 @@ import {
 } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
+import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { getDesktop } from '../base/desktop'
 import { diskFailure } from '../base/disk-failure'
-import { broadcastSnapshot, startBroadcast } from '../base/host'
+import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
-import { showNoticeInHud } from '../base/notices'
+import { sayWhereWordsAre, showNoticeInHud } from '../base/notices'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
-import type { StopMoment } from './stopped-dictation'
+import { isLeftAsSpoken, type StopMoment, type StoppedDictation } from './stopped-dictation'
 
 const MISSING_ENTRY_NOTICE_MS = 4_000
 
@@ -26,7 +27,30 @@ type HistoryRecord = Pick<HistoryEntry, 'sessionId' | 'state' | 'rawText' | 'fin
 
 export async function recordInHistory(services: DictationServices, record: HistoryRecord): Promise<void> {
   await addEntry(services, record)
-  await broadcastSnapshot()
+  startBroadcast()
+}
+
+/** A text that has been brought to its place, or as near to it as could be. */
+export function recordText(
+  services: DictationServices,
+  dictation: StoppedDictation,
+  { rawText, finalText, engine, latencyMs }: TranscriptionResult,
+  delivered: Pick<HistoryEntry, 'error'> & Partial<Pick<HistoryEntry, 'target'>>,
+): Promise<void> {
+  const { sessionId, session, isWriting } = dictation
+  const action = session.action === 'translate' ? 'translate' : 'insert'
+  return recordInHistory(services, {
+    sessionId,
+    state: delivered.error ? 'error' : 'done',
+    rawText,
+    finalText: renderNoteMarkdown(finalText),
+    corrected: isWriting || finalText !== rawText,
+    model: engine,
+    latencyMs,
+    correctionFailed: isLeftAsSpoken(dictation),
+    action: isWriting ? 'write' : action,
+    ...delivered,
+  })
 }
 
 async function addEntry(services: DictationServices, record: HistoryRecord): Promise<void> {
@@ -44,6 +68,7 @@ async function addEntry(services: DictationServices, record: HistoryRecord): Pro
     await tellOfMissingEntry(entry, error)
     throw error
   }
+  if (!entry.finalText) sayWhereWordsAre('history')
   keepWithinStorageLimit(services, entry.sessionId)
   telemetry.trackSessionComplete({
     durationMs: entry.latencyMs,
@@ -90,15 +115,14 @@ export async function recordFailure(
   { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
   notice?: ClassifiedError,
 ): Promise<void> {
+  const { runtime, recordings, history } = services
+  const record = { sessionId, rawText: spokenText, action, error: notice?.message ?? null }
   try {
-    if (!spokenText && !(await services.recordings.hasRecording(sessionId))) return
-    await recordInHistory(services, {
-      ...FAILED,
-      sessionId,
-      rawText: spokenText,
-      error: notice?.message,
-      action,
-    })
+    // When the runtime program has died over it, the entry stands already, with the last words.
+    if ((await history.storedIds()).includes(sessionId)) return
+    if (!runtime.isReady) await recordCrash(services, record)
+    else if (spokenText || (await recordings.hasRecording(sessionId)))
+      await recordInHistory(services, { ...FAILED, ...record })
   } catch (error) {
     console.error('[nuv] failed dictation not recorded', error)
   }

@@ -1,7 +1,9 @@
 // What pages ask of the dictation.
 import type { DictationSession, TranscriptionResult } from '#shared/dictation/records'
+import type { SessionStopOptions } from '../base/dictation-records'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
+import { liveSession } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
 import { startEditSelectionSession } from './start/session-start'
@@ -10,13 +12,13 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
   const { runtime, microphoneTest } = services
   return {
     startSession: () => startSession(),
-    stopSession: stop,
+    stopSession: () => stop(),
     toggleSession: () => (runningAction() ? stop() : startSession()),
     /** Text for the field of the page itself leaves every other dictation alone. */
     toggleAppInputSession() {
       const action = runningAction()
       if (!action) return startSession('dictation', { action: 'composer' })
-      return action === 'composer' ? stop() : null
+      return action === 'composer' ? stop({ handsTextBack: true }) : null
     },
     async cancelSession() {
       await cancelSession()
@@ -50,12 +52,12 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
   }
 }
 
-function stop(): Promise<TranscriptionResult | null> {
-  return stopSession('click', { returnFocusAfterCommit: true })
+function stop(options?: SessionStopOptions): Promise<TranscriptionResult | null> {
+  return stopSession('click', { returnFocusAfterCommit: true, ...options })
 }
 
 function runningAction(): DictationSession['action'] | undefined {
-  return (mainState.activeSession ?? mainState.pendingHudSession)?.action
+  return (liveSession() ?? mainState.pendingHudSession)?.action
 }
 
 function isNoteVoiceEdit({ purpose, selectionSource }: DictationSession): boolean {

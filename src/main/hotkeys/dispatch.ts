@@ -4,27 +4,23 @@ import { clearShownSession } from '../base/developer-session'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import { mainLog } from '../base/log'
 import { clearLeftPendingHudSession } from '../base/pending-session'
-import { logUnlessSuperseded, queuePendingStop } from '../base/session-lifecycle'
+import { liveSession, logUnlessSuperseded, queuePendingStop } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
   clearLeftPendingHudSession()
   clearShownSession()
-  const { pendingHudSession, startSessionPromise, activeSession, stopping, isCancelling } = mainState
+  const { pendingHudSession, startSessionPromise, stopping, cancelling } = mainState
+  const session = cancelling ? null : liveSession()
   if (pendingHudSession) {
     logHotkey('dictation click → queued stop')
-    sendTextWhereUserWrites()
     queuePendingStop('click', 'hotkey-press')
-  } else if (activeSession?.state === 'idle-recovered') {
-    logHotkey('dictation click → cancel recovered session')
-    cancelSession().catch(error => console.error('[nuv] cancel recovered session error', error))
-  } else if (activeSession && stopping && !isCancelling) {
+  } else if (session && stopping) {
     logHotkey('dictation click → cancel while stopping')
     cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
-  } else if (activeSession && !isCancelling) {
+  } else if (session) {
     logHotkey('dictation click → stop')
-    sendTextWhereUserWrites()
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
   } else if (startSessionPromise) {
     logHotkey('dictation click → ignored while starting')
@@ -32,12 +28,6 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → start')
     startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
   }
-}
-
-/** A page that began a dictation for itself gets the text by ending it too. Of another end it hears nothing. */
-function sendTextWhereUserWrites(): void {
-  const { activeSession, pendingHudSession } = mainState
-  if ((activeSession ?? pendingHudSession)?.action === 'composer') setSessionAction('insert')
 }
 
 /** Says what becomes of the text, and ends the recording. */

@@ -34,8 +34,8 @@ export function followWithEscape(settings: HotkeySettings): void {
 }
 
 function isCancellable(): boolean {
-  const { activeSession, pendingHudSession, isCancelling, hotkeySuspended } = mainState
-  if (hotkeySuspended || isCancelling) return false
+  const { activeSession, pendingHudSession, cancelling, hotkeySuspended } = mainState
+  if (hotkeySuspended || cancelling) return false
   return pendingHudSession !== null || CANCELLABLE_STATES.includes(activeSession?.state ?? 'idle')
 }
 

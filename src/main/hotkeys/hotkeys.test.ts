@@ -99,14 +99,19 @@ describe('a click on the dictation key', () => {
         Object.assign(mainState, {
           activeSession: session({ state: 'recording' }),
           stopping: true,
-          isCancelling: true,
+          cancelling: 'gives-up',
         }),
       ['startSession'],
     ],
     [
-      'clears away what a lost connection has left',
+      'begins anew after a lost connection',
       () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
-      ['cancelSession'],
+      ['startSession'],
+    ],
+    [
+      'begins anew while the last one still shows that it has failed',
+      () => Object.assign(mainState, { activeSession: session({ state: 'error' }), stopping: true }),
+      ['startSession'],
     ],
     [
       'takes the place of a dictation that is only shown to developers',
@@ -209,37 +214,46 @@ describe('the registration', () => {
   })
 })
 
+/** The session has changed. */
+const follow = (state: Partial<typeof mainState>, chosen = settings) => {
+  Object.assign(mainState, state)
+  hotkeys.feature.snapshotSent!(sampleSnapshot({ settings: chosen }))
+}
+
 describe('the action keys', () => {
   const arrows = () => [...program.keys.keys()].filter(id => id.startsWith('action-'))
-  beforeEach(async () => {
-    await hotkeys.feature.runtimeReady!()
-    mainState.activeSession = session({ state: 'starting' })
-  })
+  const dictate = (chosen?: UserSettings) => follow({ activeSession: session({ state: 'starting' }) }, chosen)
+  const end = () => follow({ activeSession: null })
+  beforeEach(() => hotkeys.feature.runtimeReady!())
+  afterEach(end)
 
   test('are taken for a dictation and free afterwards', async () => {
     program.refused.add('Fn+Left')
-    await Promise.all([1, 2].map(() => hotkeys.actions.registerActionHotkeys(settings)))
+    dictate()
+    dictate()
+    await vi.waitFor(() => expect(arrows()).toContain('action-write/v3'))
     expect(arrows()).toEqual(expect.arrayContaining(['action-note', 'action-note/v2', 'action-write']))
     expect(mainState.hotkeyError).toBeNull()
-    await hotkeys.feature.host!.unregisterActionHotkeys!()
-    expect(arrows()).toEqual([])
-  })
-
-  test.each([
-    ['it is said so', () => void hotkeys.feature.host!.unregisterActionHotkeys!()],
-    ['nobody says so', () => Object.assign(mainState, { activeSession: null })],
-  ])('are free also when the dictation ends while they are being taken and %s', async (_, end) => {
-    program.meanwhile['action-translate'] = end
-    await hotkeys.actions.registerActionHotkeys(settings)
-    expect(program.keys.has('action-write')).toBe(false)
+    end()
     await vi.waitFor(() => expect(arrows()).toEqual([]))
   })
 
+  test('are free also when the dictation ends while they are being taken', async () => {
+    const [taken, takenAfterwards] = [vi.fn(end), vi.fn()]
+    Object.assign(program.meanwhile, { 'action-translate': taken, 'action-write': takenAfterwards })
+    dictate()
+    await vi.waitFor(() => expect(taken).toHaveBeenCalled())
+    await vi.waitFor(() => expect(arrows()).toEqual([]))
+    expect(takenAfterwards).not.toHaveBeenCalled()
+  })
+
   test('belong to the next dictation when it comes before the last one has let go', async () => {
-    await hotkeys.actions.registerActionHotkeys(settings)
-    const all = arrows()
-    void hotkeys.feature.host!.unregisterActionHotkeys!()
-    await hotkeys.actions.registerActionHotkeys(settings)
+    dictate()
+    await vi.waitFor(() => expect(arrows()).toContain('action-write/v3'))
+    const [all, registrations] = [arrows(), program.registrations]
+    end()
+    dictate()
+    await vi.waitFor(() => expect(program.registrations).toBe(registrations + all.length))
     expect(arrows()).toEqual(all)
   })
 
@@ -252,20 +266,18 @@ describe('the action keys', () => {
     }
     const variants = ['Left', 'Fn+Left', 'CommandOrControl+Shift+Left', 'CommandOrControl+Shift+Fn+Left']
     for (const accelerator of variants) program.refused.add(accelerator)
-    await hotkeys.actions.registerActionHotkeys(hasNone)
+    dictate(hasNone)
+    await vi.waitFor(() => expect(program.registrations).toBeGreaterThanOrEqual(3 + variants.length))
     expect(arrows()).toEqual([])
     program.refused.clear()
-    await hotkeys.actions.registerActionHotkeys(hasNone)
-    expect(arrows()).toHaveLength(4)
+    await vi.waitFor(() => {
+      dictate(hasNone)
+      expect(arrows()).toHaveLength(4)
+    })
   })
 })
 
 describe('Escape', () => {
-  const follow = (state: Partial<typeof mainState>, chosen = settings) => {
-    Object.assign(mainState, state)
-    hotkeys.feature.snapshotSent!(sampleSnapshot({ settings: chosen }))
-  }
-
   test('gives a dictation up with any modifier, also while its text is being made', () => {
     follow({ pendingHudSession: session({ state: 'starting' }) })
     expect(desktop.registeredShortcuts.size).toBe(8)
@@ -282,7 +294,7 @@ describe('Escape', () => {
 
   test.each<[string, Partial<typeof mainState>]>([
     ['is over', { activeSession: null }],
-    ['is being given up', { isCancelling: true }],
+    ['is being given up', { cancelling: 'gives-up' }],
     ['was interrupted', { activeSession: session({ state: 'idle-recovered' }) }],
     ['has failed', { activeSession: session({ state: 'error' }) }],
   ])('is free for every application when the dictation %s, whatever keys change then', async (_, end) => {

@@ -70,6 +70,5 @@ async function registerAll(
     mainState[registered] = accelerator
   }
   followWithEscape(settings)
-  if (!mainState.activeSession) return
-  await actions.registerActionHotkeys(settings)
+  actions.follow(settings)
 }

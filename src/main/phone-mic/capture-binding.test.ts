@@ -37,7 +37,7 @@ beforeEach(() => {
         log.push('stop')
         if (stopFails) throw new Error('No')
       },
-      cancel: async () => log.push('cancel'),
+      cancel: async ({ keepsWords }) => log.push(keepsWords ? 'cancel, but keep the words' : 'cancel'),
     },
     {
       kindOf: deviceId => (deviceId === 'watch' ? 'watch' : 'phone'),
@@ -214,7 +214,7 @@ test.each<[string, Step[], string[]]>([
   [
     'two cancels',
     [...begun, 'phone is left', 'phone is left', 'session is gone'],
-    ['start c', 'cancel', '手机已停止录音', 'c cancelled'],
+    ['start c', 'cancel, but keep the words', '手机已停止录音', 'c cancelled'],
   ],
   [
     'a cancel after the stop',
@@ -246,7 +246,7 @@ test.each<[string, Step[], string[]]>([
   [
     'a cancel that comes before its session',
     ['watch goes dark', 'desktop records on watch', 'session is gone'],
-    ['cancel', '手表已停止录音', 'w cancelled'],
+    ['cancel, but keep the words', '手表已停止录音', 'w cancelled'],
   ],
   ['a stop that is too old', ['phone stops', '6 seconds pass', 'desktop records on phone'], []],
   ['a stop of another device', ['phone stops', 'desktop records on watch'], []],
@@ -265,12 +265,12 @@ test.each<[string, Step[], string[]]>([
   [
     'a phone lost in the middle',
     [...begun, 'phone is lost', 'phone is lost', 'session is gone'],
-    ['start c', 'phone offline', 'cancel', '手机已断开', 'phone offline', 'c cancelled'],
+    ['start c', 'phone offline', 'cancel, but keep the words', '手机已断开', 'phone offline', 'c cancelled'],
   ],
   [
     'a watch lost in the middle',
     ['desktop records on watch', 'watch is lost'],
-    ['watch offline', 'cancel', '手表已断开'],
+    ['watch offline', 'cancel, but keep the words', '手表已断开'],
   ],
   ['a phone that is lost without recording', ['phone is lost'], ['phone offline']],
   ['a loss that says nothing of the connection', ['phone is lost somehow'], []],

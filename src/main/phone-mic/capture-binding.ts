@@ -1,7 +1,7 @@
 import type { DictationSession, HudNotice } from '#shared/dictation/records'
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import { devLog } from '../base/dev-log'
-import type { PhoneCaptureReference } from '../base/dictation-records'
+import type { PhoneCaptureReference, SessionCancelOptions } from '../base/dictation-records'
 import {
   type PhoneMicrophone,
   type PhonePhaseReport,
@@ -42,7 +42,7 @@ export interface PhoneSessions {
   active(): DictationSession | null
   start(capture: PhoneCaptureReference): Promise<unknown>
   stop(): Promise<unknown>
-  cancel(): Promise<unknown>
+  cancel(options: SessionCancelOptions): Promise<unknown>
 }
 
 export interface CaptureDevices {
@@ -56,6 +56,14 @@ export interface CaptureDevices {
 const STOPPED_NOTICE = { phone: '手机已停止录音', watch: '手表已停止录音' }
 const LOST_NOTICE = { phone: '手机已断开', watch: '手表已断开' }
 const LOSS_REASONS = ['disconnected', 'timeout', 'replaced', 'revoked', 'disabled']
+
+/** Null when the user has stopped it themselves. A call, for one, sends the phone's application to the background. */
+function stoppedNotice(
+  { reason }: CancelEvent,
+  { deviceKind }: Pick<PhoneCapture, 'deviceKind'>,
+): string | null {
+  return reason === 'background' || reason === 'hidden' ? STOPPED_NOTICE[deviceKind] : null
+}
 
 /**
  * Ties a recording on a phone or watch to its dictation. Either side may begin, stop and cancel, and their words
@@ -110,16 +118,14 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   async handleCaptureCancel(event: CancelEvent): Promise<void> {
     const capture = this.#match(event)
     if (!capture) this.#early.set(event.deviceId, { kind: 'cancel', event, at: Date.now() })
-    else if (await this.#cancel(capture, 'cancel')) this.#explainCancel(event)
+    else await this.#cancel(capture, stoppedNotice(event, capture))
   }
 
   async handleCaptureLost(event: LossEvent): Promise<void> {
     const { deviceId, reason } = event
     if (LOSS_REASONS.includes(reason)) this.#devices.markLost(deviceId)
     const capture = this.#match(event)
-    if (capture && (await this.#cancel(capture, 'cancel after loss'))) {
-      this.#notify(LOST_NOTICE[capture.deviceKind])
-    }
+    if (capture) await this.#cancel(capture, LOST_NOTICE[capture.deviceKind])
   }
 
   // What the dictation says.
@@ -142,14 +148,15 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   consumeEarlyCancel(deviceId: string): boolean {
     const early = this.#takeEarly(deviceId)
     if (early?.kind !== 'cancel') return false
-    this.#explainCancel(early.event)
+    const notice = stoppedNotice(early.event, { deviceKind: this.#devices.kindOf(deviceId) })
+    if (notice) this.#notify(notice)
     return true
   }
 
   /** The dictation is being cancelled already. */
   noteSessionCancelled(sessionId?: string): void {
     const capture = this.#capture
-    if (capture && (!capture.sessionId || capture.sessionId === sessionId)) capture.wish = 'cancel'
+    if (capture && capture.sessionId === (sessionId ?? null)) capture.wish = 'cancel'
   }
 
   reportSessionOutcome(sessionId: string, report: PhonePhaseReport): void {
@@ -221,20 +228,19 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     }
   }
 
-  /** False when that was asked before. */
-  async #cancel(capture: PhoneCapture, what: string): Promise<boolean> {
-    if (capture.wish === 'cancel') return false
+  /** With a notice it isn't the user who gives the dictation up: what was said stays. */
+  async #cancel(capture: PhoneCapture, notice: string | null): Promise<void> {
+    if (capture.wish === 'cancel') return
     capture.wish = 'cancel'
     // Before that there is nothing to cancel: the start looks at the wish.
-    if (capture.sessionId || capture.isStarting) {
-      await this.#sessions.cancel().catch(error => devLog(`[nuv][phone-mic] ${what} failed:`, error))
+    const isUnderWay = capture.sessionId !== null || capture.isStarting
+    const cancelling = isUnderWay && this.#sessions.cancel({ keepsWords: notice !== null })
+    if (notice) this.#notify(notice)
+    try {
+      await cancelling
+    } catch (error) {
+      devLog('[nuv][phone-mic] cancel failed:', error)
     }
-    return true
-  }
-
-  #explainCancel({ deviceId, reason }: CancelEvent): void {
-    if (reason === 'background' || reason === 'hidden')
-      this.#notify(STOPPED_NOTICE[this.#devices.kindOf(deviceId)])
   }
 
   #takeEarly(deviceId: string, captureId?: string) {

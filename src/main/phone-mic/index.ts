@@ -8,7 +8,7 @@ import { buildAuthState, cancelSession, startSession, stopSession } from '../bas
 import { mt } from '../base/language'
 import { showNoticeInHud } from '../base/notices'
 import type { PhoneMicrophone } from '../base/phone-microphone'
-import { logUnlessSuperseded } from '../base/session-lifecycle'
+import { liveSession, logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
@@ -105,8 +105,7 @@ export function createPhoneMic({ desktop, runtime, settings }: PhoneMicServices)
 }
 
 const sessions: PhoneSessions = {
-  isBusy: () =>
-    Boolean(mainState.activeSession || mainState.pendingHudSession || mainState.startSessionPromise),
+  isBusy: () => Boolean(liveSession() || mainState.pendingHudSession || mainState.startSessionPromise),
   isSignedIn: async () => (await buildAuthState()).status === 'authenticated',
   active: () => mainState.activeSession,
   async start(phoneCapture) {

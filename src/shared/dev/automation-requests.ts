@@ -47,7 +47,7 @@ export interface SessionDebugState extends WarmSessionSnapshot {
   stopping: boolean
   dictationKeyHeld: boolean
   hasPrewarmInFlight: boolean
-  /** Session id and event, oldest first. */
+  /** Always empty: every event is handled as it comes. */
   asrReadyEvents: [string, object][]
   asrReadyListenerCount: number
   startupTelemetrySize: number

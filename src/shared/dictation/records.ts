@@ -148,6 +148,8 @@ export const hudNoticeSchema = z.object({
   category: errorCategorySchema.optional(),
   severity: errorSeveritySchema.optional(),
   code: z.string().optional(),
+  /** What became of what the user said in the dictation that the notice is about. */
+  wordsIn: z.enum(['application', 'note', 'history']).optional(),
 })
 export type HudNotice = z.infer<typeof hudNoticeSchema>
 

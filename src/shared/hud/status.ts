@@ -30,11 +30,20 @@ export function hudStatus(source: HudStatusSource, t: Translate, now = Date.now(
   const visualState = hudVisualState(state, notice, sessionRejected)
   const statusText = hudStatusText(state, session, t)
   const mainText =
-    notice?.message || statusText || (visualState === 'error' ? t('我们遇到了一些问题，请重试。') : '')
+    (notice && noticeText(notice, t)) ||
+    statusText ||
+    (visualState === 'error' ? t('我们遇到了一些问题，请重试。') : '')
   const mayRetry = state === 'idle-recovered' || (state === 'error' && notice !== null)
   const canRetry = mayRetry && retryablePolish !== null && retryablePolish.expiresAt > now
   const isWide = visualState !== 'recording' && hudTextNeedsWide(mainText, session !== null || canRetry)
   return { state, visualState, statusText, mainText, canRetry, isWide }
+}
+
+const WORDS_IN = { application: '内容已插入', note: '内容已存入笔记', history: '内容已保存到历史' }
+
+function noticeText({ message, wordsIn }: HudNotice, t: Translate): string {
+  if (!wordsIn) return message
+  return t('{{problem}}。{{words}}', { problem: message.replace(/[.。]$/, ''), words: t(WORDS_IN[wordsIn]) })
 }
 
 /** A stop that waits for the start to end counts as carried out. */

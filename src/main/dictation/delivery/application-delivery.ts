@@ -1,7 +1,6 @@
 // The text goes into the application in front of the user, or into the place of what they had selected. If nobody
 // takes it, it lies on the clipboard.
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
-import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { getDesktop } from '../../base/desktop'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
@@ -9,15 +8,14 @@ import { showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { recordInHistory, trackCompleted, UNKNOWN_TARGET } from '../history-record'
-import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
+import { recordText, UNKNOWN_TARGET } from '../history-record'
+import type { StoppedDictation } from '../stopped-dictation'
 import { sendIfWanted } from './auto-send'
 import type { Delivery } from './delivery'
 import { shouldRestoreForeground } from './foreground'
 import {
   clipboardFallback,
   focusSnapshotOf,
-  type InsertionOutcome,
   type InsertResult,
   insertionOutcome,
   insertTextSafely,
@@ -49,7 +47,7 @@ export async function insertIntoApplication(
       : { phase: 'error', code: outcome.keepText ? 'copied_only' : 'failed' },
     lastResult: text,
     target,
-    afterwards: () => record(services, dictation, text, { ...outcome, target }),
+    afterwards: () => recordText(services, dictation, text, { target, error: outcome.error }),
   }
 }
 
@@ -58,32 +56,6 @@ async function keepText(dictation: StoppedDictation, text: string): Promise<void
   if (dictation.task.selectedText === undefined || !dictation.isCurrent()) return
   const notice = { message: mt('选区未修改'), category: 'generic', severity: 'transient' } as const
   showNoticeInHud({ kind: 'error', ...notice }, UNCHANGED_NOTICE_MS)
-}
-
-async function record(
-  services: DictationServices,
-  dictation: StoppedDictation,
-  text: TranscriptionResult,
-  { applied, error, target }: InsertionOutcome & { target: InsertTargetState },
-): Promise<void> {
-  const { sessionId, session, isWriting } = dictation
-  const { rawText, finalText, engine, latencyMs } = text
-  // What stands in the place of a selection needs no second copy.
-  if (session.purpose === 'edit-selection' && applied) return trackCompleted(services, text, true)
-  const action = session.action === 'translate' ? 'translate' : 'insert'
-  await recordInHistory(services, {
-    sessionId,
-    target,
-    state: error ? 'error' : 'done',
-    rawText,
-    finalText: renderNoteMarkdown(finalText),
-    corrected: isWriting || finalText !== rawText,
-    model: engine,
-    latencyMs,
-    error,
-    correctionFailed: isLeftAsSpoken(dictation),
-    action: isWriting ? 'write' : action,
-  })
 }
 
 async function insert(

@@ -2,6 +2,7 @@
 // dictation.
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
+import { sayWhereWordsAre } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { endSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
@@ -30,6 +31,7 @@ export async function deliver(
   if (target) mainState.activeTarget = target
   endSession(services, dictation, failure ?? { phase: 'done' })
   broadcastSessionSnapshot()
+  if (!destination && !failure && session.action !== 'note') sayWhereWordsAre('application')
   delivery
     .afterwards()
     .catch(error => console.error(`[nuv] ${session.action} stop error`, error))

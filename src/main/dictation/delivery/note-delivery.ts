@@ -3,7 +3,7 @@ import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { noteEntrySchema } from '#shared/notes/records'
 import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { NOTE_SAVED_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTE_SAVED_NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../../base/notices'
 import type { DictationServices } from '../collaborators'
 import { keepWithinStorageLimit, recordInHistory, trackCompleted } from '../history-record'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
@@ -40,7 +40,7 @@ async function storeNote(
     await copyUnlessUserDid(finalText, dictation)
     const message = mt('保存到笔记失败，请重试')
     // From there it can be made a note again.
-    await recordInHistory(services, {
+    const recorded = recordInHistory(services, {
       sessionId,
       state: 'error',
       ...texts,
@@ -49,9 +49,13 @@ async function storeNote(
       latencyMs,
       error: message,
       action: 'note',
-    }).catch(failed => console.error('[nuv] lost note not recorded', failed))
+    })
+    const wordsIn = await recorded.then(
+      () => 'history' as const,
+      failed => void console.error('[nuv] lost note not recorded', failed),
+    )
     if (dictation.isCurrent()) {
-      const notice = { kind: 'error', message, category: 'save', severity: 'terminal' } as const
+      const notice = { kind: 'error', message, category: 'save', severity: 'terminal', wordsIn } as const
       showNoticeInHud(notice, NOTE_LOST_NOTICE_MS)
     }
     return
@@ -59,6 +63,7 @@ async function storeNote(
   keepWithinStorageLimit(services, sessionId)
   trackCompleted(services, text, corrected)
   await broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
-  if (isLeftAsSpoken(dictation) || !dictation.isCurrent()) return
-  showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)
+  if (!dictation.isCurrent()) return
+  if (isLeftAsSpoken(dictation)) sayWhereWordsAre('note')
+  else showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)
 }

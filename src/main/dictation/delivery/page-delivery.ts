@@ -1,13 +1,13 @@
-// One of our own pages asked for the text and does with it what it likes: it is neither inserted nor kept.
+// One of our own pages asked for the text and puts it into its place itself.
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { sendEvent } from '../../base/requests'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { trackCompleted } from '../history-record'
+import { recordText, trackCompleted } from '../history-record'
 import type { StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
 
-/** The page waits for the answer to its stop. */
+/** The page waits for the answer to its stop, and does with the text what it likes: it isn't kept. */
 export async function handBack(
   services: DictationServices,
   { sessionId }: StoppedDictation,
@@ -18,12 +18,13 @@ export async function handBack(
   return { afterwards: async () => trackCompleted(services, text, corrected) }
 }
 
-/** It puts the text in the place of the selection. */
+/** The text takes the place of the selection. */
 export function leaveToNoteEditor(
   services: DictationServices,
-  { sessionId }: StoppedDictation,
+  dictation: StoppedDictation,
   text: TranscriptionResult,
 ): Delivery {
+  const { sessionId } = dictation
   sendEvent(mainState.mainWindow, 'noteVoiceEditDone', { sessionId, text: text.finalText })
-  return { lastResult: text, afterwards: async () => trackCompleted(services, text, true) }
+  return { lastResult: text, afterwards: () => recordText(services, dictation, text, { error: null }) }
 }

@@ -7,7 +7,6 @@ import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { sendEvent } from '../../base/requests'
 import { sessionLifecycleSignal } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
@@ -35,7 +34,7 @@ export async function failDictation(
     if (dictation.isNoteEdit) tellNoteEditor(dictation, notice)
     showNoticeInHud({ kind: 'error', ...notice })
   }
-  if (!dictation.isNoteEdit) void recordFailure(services, dictation, notice)
+  void recordFailure(services, dictation, notice)
   services.phoneMic.reportSessionOutcome(sessionId, { phase: 'error', code: 'failed' })
   if (mainState.activeSession) {
     updateActiveSession({ state: 'error' })
@@ -45,7 +44,6 @@ export async function failDictation(
     if (!dictation.isCurrent()) return null
   }
   clearActiveSession()
-  stopPowerSaveBlocker()
   broadcastSessionSnapshot()
   return null
 }
@@ -74,11 +72,10 @@ export async function failWritingSession(
   if (!dictation.isCurrent()) return null
   const { sessionId, isNoteEdit, task } = dictation
   const { code, kind = 'error', outcome = 'failed', allowRetry = false } = failure
-  stopPowerSaveBlocker()
   const notice = writingNotice(dictation, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  if (!isNoteEdit) void recordFailure(services, dictation, notice)
+  if (outcome === 'failed') void recordFailure(services, dictation, notice)
   endSession(services, dictation, { phase: 'error', code: outcome })
 
   if (isNoteEdit) tellNoteEditor(dictation, notice, code)

@@ -5,7 +5,7 @@ import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
 import type { SessionStopOptions } from '../../base/dictation-records'
 import { classifyWsClose } from '../../base/errors'
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
+import { broadcastSessionSnapshot } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
 import { mainState } from '../../base/state'
 import type { TextDestination } from '../../base/text-destination'
@@ -32,7 +32,6 @@ export async function finalizeSession(
   const { activeSession } = mainState
   if (!activeSession) return null
   const moment = markStopMoment(activeSession, destination, lifecycleToken, options)
-  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const capture = releaseCaptureEarly(services.runtime, activeSession.sessionId)
   updateActiveSession({ state: 'transcribing', trigger })
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()

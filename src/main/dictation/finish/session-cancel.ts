@@ -1,9 +1,10 @@
+import type { DictationSession } from '#shared/dictation/records'
 import type { SessionCancelOptions } from '../../base/dictation-records'
 import { endsWithin } from '../../base/ends-within'
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
-import { clearHudNotice } from '../../base/notices'
+import { broadcastSessionSnapshot } from '../../base/host'
+import { mt } from '../../base/language'
+import { clearHudNotice, showNoticeInHud } from '../../base/notices'
 import { clearPendingHudSession } from '../../base/pending-session'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { advanceSessionLifecycle, isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
@@ -24,7 +25,7 @@ export function cancelSession(
 ): Promise<void> {
   mainState.cancelInFlight ??= cancelSessionNow(services, options).finally(() => {
     mainState.cancelInFlight = null
-    mainState.isCancelling = false
+    mainState.cancelling = null
   })
   return mainState.cancelInFlight
 }
@@ -33,7 +34,7 @@ async function cancelSessionNow(services: DictationServices, options: SessionCan
   const { activeSession, pendingHudSession, startSessionPromise } = mainState
   if (!activeSession && !pendingHudSession && !startSessionPromise) return
   abortCurrentStart()
-  if (activeSession) return cancelCapture(services, activeSession.sessionId, options)
+  if (activeSession) return cancelCapture(services, activeSession, options)
 
   services.phoneMic.noteSessionCancelled()
   clearPendingHudSession()
@@ -42,11 +43,13 @@ async function cancelSessionNow(services: DictationServices, options: SessionCan
 
 async function cancelCapture(
   services: DictationServices,
-  sessionId: string,
+  { sessionId, stopQueued }: DictationSession,
   { keepsWords = false }: SessionCancelOptions,
 ): Promise<void> {
   const { runtime, telemetry, phoneMic, warm } = services
-  const interrupted = keepsWords ? interruptedDictation() : null
+  // Who has stopped it wanted a text. Giving that up costs nobody what they said.
+  const isTextDue = mainState.stopping || stopQueued
+  const interrupted = keepsWords || isTextDue ? interruptedDictation() : null
   const kept = interrupted && {
     session: interrupted.session,
     // More of them may come until the microphone is closed.
@@ -57,12 +60,13 @@ async function cancelCapture(
   const token = advanceSessionLifecycle()
   phoneMic.noteSessionCancelled(sessionId)
   mainState.stopping = true
-  mainState.isCancelling = !kept
+  mainState.cancelling = kept ? 'keeps-words' : 'gives-up'
+  clearHudNotice()
+  if (kept && !keepsWords) showNoticeInHud({ kind: 'info', message: mt('听写已取消') })
   // The next Escape belongs to the application in front again.
   broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
   forgetStartup(sessionId)
-  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
   const mute = mainState.activeSystemAudioMute
   const ending: Promise<unknown> = kept
     ? endsWithin(KEEPING_MS, endAbandonedCapture(services, kept))
@@ -81,8 +85,6 @@ async function cancelCapture(
   if (mainState.warmConsumedSessionId === sessionId) warm.clearWarmRebuildDeadline()
   mainState.stopping = false
   clearActiveSession()
-  clearHudNotice()
-  stopPowerSaveBlocker()
   warm.dictationEnded()
   broadcastSessionSnapshot()
 }

@@ -96,6 +96,16 @@ describe('a stopped dictation', () => {
     expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
   })
 
+  test('stops by itself before the back end would hang up without a text', async () => {
+    dictation.answerStartedSecondsAgo(298.4)
+    await record()
+    answerStop(polished)
+    await vi.waitFor(() => expect(inserted()).toMatchObject([{ text: POLISHED }]))
+    await vi.waitFor(() =>
+      expect(mainState.hudNotice).toMatchObject({ category: 'quota', wordsIn: 'application' }),
+    )
+  })
+
   test('is stopped once, and not by a second click', async () => {
     await record()
     answerStop(polished)
@@ -107,7 +117,7 @@ describe('a stopped dictation', () => {
     dictation.collaborators.recordings.deleteRecordingFile = () => Promise.reject(new Error('broken'))
     await record({ action: 'composer' })
     answerStop(polished)
-    await expect(stopSession('click')).rejects.toThrow('broken')
+    await expect(stopSession('click', { handsTextBack: true })).rejects.toThrow('broken')
     expect(mainState).toMatchObject({ activeSession: null, stopping: false })
   })
 })
@@ -288,9 +298,16 @@ describe('by its action, the text', () => {
     const remove = vi.spyOn(dictation.collaborators.recordings, 'deleteRecordingFile')
     await record({ action: 'composer' })
     answerStop(polished)
-    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+    expect(await stopSession('click', { handsTextBack: true })).toMatchObject({ finalText: POLISHED })
     expect(remove).toHaveBeenCalledWith('session-1')
     expect([inserted(), history()]).toEqual([[], []])
+  })
+
+  test('goes where the user writes when the page doesn’t wait for it', async () => {
+    await record({ action: 'composer' })
+    answerStop(polished)
+    await stopSession('click')
+    expect([inserted(), history()]).toMatchObject([[{ text: POLISHED }], [{ state: 'done' }]])
   })
 
   test.each([
@@ -347,13 +364,14 @@ describe('a selection', () => {
     selectionFocusSnapshot: 'there',
   } as const
 
-  test('is replaced where it stands, and no history is kept', async () => {
+  test('is replaced where it stands, and its new text is in the history, should nobody have taken it', async () => {
     dictation.program.answers['/insert'] = { ok: true, textInputFocused: false }
     await record({ ...selection, selectionSource: 'external-app' })
     answerStop(polished)
     expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
     expect(inserted()).toMatchObject([{ replaceSelection: true, focusSnapshot: 'there' }])
-    expect([history(), mainState.hudNotice]).toEqual([[], null])
+    expect(history()).toMatchObject([{ state: 'done', action: 'write', finalText: `<p>${POLISHED}</p>\n` }])
+    expect(mainState.hudNotice).toBeNull()
   })
 
   test.each([
@@ -378,8 +396,17 @@ describe('a selection', () => {
     answerStop(told)
     await stopSession('click')
     expect(window.page.received(channel)).toMatchObject([{ sessionId: 'session-1', ...message }])
-    expect([inserted(), history(), mainState.activeSession]).toEqual([[], [], null])
+    expect([inserted(), mainState.activeSession]).toEqual([[], null])
+    await vi.waitFor(() => expect(history()).toHaveLength(1))
     expect(mainState.retryablePolish).toBeNull()
+  })
+
+  test('of the note editor about which nothing was said leaves no trace', async () => {
+    await record({ ...selection, selectionSource: 'note-editor' })
+    mainState.activePartialText = null
+    answerStop({}, nothingSaid)
+    await stopSession('click')
+    expect(history()).toEqual([])
   })
 })
 
@@ -472,7 +499,7 @@ describe('a stop whose stream was lost', () => {
     await vi.waitFor(() => expect(mainState.activeSession?.state).toBe('error'))
     expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
-    await cancelSession()
+    expect(await startSession()).toMatchObject({ sessionId: 'session-2' })
     expect(await stopping).toBeNull()
   })
 
@@ -498,7 +525,7 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
     const { isReached, give } = hold()
     await record({ action: _.startsWith('the recording') ? 'composer' : 'insert' })
     if (!dictation.program.answers[STOP]) answerStop(polished)
-    const stopping = stopSession('click')
+    const stopping = stopSession('click', { handsTextBack: true })
     await vi.waitFor(() => expect(isReached()).toBe(true))
     await cancelSession()
     const next = await startSession()
@@ -514,7 +541,8 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
       activeSystemAudioMute: mute,
       lastResult: null,
     })
-    expect([history(), mainState.hudNotice]).toEqual([[], null])
+    expect(history()).toMatchObject([{ sessionId: 'session-1', state: 'error' }])
+    expect(mainState.hudNotice).toBeNull()
     expect(await dictation.desktop.clipboard.readText()).toBe('copied meanwhile')
   })
 

@@ -1,7 +1,6 @@
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../../base/dictation-records'
 import { broadcastSessionSnapshot } from '../../base/host'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { isSessionTokenCurrent } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { chooseTextDestination } from '../../base/text-destination'
@@ -25,7 +24,9 @@ export async function stopSession(
     await cancelSession(services)
     return null
   }
-  const destination = chooseTextDestination(services.textDestinations(), activeSession)
+  // Where nobody waits for it, the text goes where the user writes.
+  if (activeSession.action === 'composer' && !options.handsTextBack) updateActiveSession({ action: 'insert' })
+  const destination = chooseTextDestination(services.textDestinations(), mainState.activeSession!)
   if (destination) updateActiveSession({ action: destination.action })
   const { sessionLifecycleToken } = mainState
   mainState.stopping = true
@@ -39,7 +40,6 @@ export async function stopSession(
         clearActiveSession()
         broadcastSessionSnapshot()
       }
-      stopPowerSaveBlocker()
       services.warm.dictationEnded()
     }
   }

@@ -77,10 +77,10 @@ export function endWithFailure(
 
 /** What ends a dictation even when a text arrived, and spares the back end the question for one. */
 export function fatalStopError(
-  { sessionId, stream }: StoppedDictation,
+  { stream }: StoppedDictation,
   parsed?: ParsedRuntimeError,
 ): StopFailure | null {
-  const close = stream.wsClose ?? mainState.startupWsCloseEvents.get(sessionId)
+  const close = stream.wsClose
   const isForbidden = close?.code === CLOSED_AS_FORBIDDEN
   if (isForbidden && close.errorCode) return { notice: classifyWsClose(close) }
 

@@ -14,14 +14,14 @@ export async function endAbandonedCapture(
   notice?: ClassifiedError,
 ): Promise<void> {
   const { runtime } = services
-  const { session, spokenText } = interrupted
-  const { sessionId, startedAt, selectionSource } = session
-  const isWorthKeeping = spokenText || Date.now() - Date.parse(startedAt) >= WORTH_KEEPING_MS
-  if (!isWorthKeeping || selectionSource === 'note-editor') return discardCapture(services, sessionId)
+  const { sessionId, startedAt } = interrupted.session
+  const hasHardlyBegun = Date.now() - Date.parse(startedAt) < WORTH_KEEPING_MS
   // A cancel would delete the recording.
   const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
   if (!isReleased) await end()
+  // Not sooner: the first words may have come meanwhile.
+  if (hasHardlyBegun && !interrupted.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
   // Whatever the back end still says, nobody waits for it.
   if (isReleased) void end()

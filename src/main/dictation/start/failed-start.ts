@@ -1,8 +1,7 @@
 import type { ClassifiedError } from '#shared/errors/classify'
-import { broadcastSessionSnapshot, unregisterActionHotkeys } from '../../base/host'
+import { broadcastSessionSnapshot } from '../../base/host'
 import { showNoticeInHud } from '../../base/notices'
 import { clearPendingHudSession } from '../../base/pending-session'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { isSessionSuperseded } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { clearActiveSession } from '../active-session'
@@ -29,7 +28,6 @@ export async function cleanUpFailedStart(
   markStartupFailed(services.telemetry, startup, startup.runtimeStartCalledAt ? 'runtime' : 'unknown')
   forgetStartup(startup.sessionId)
   clearPendingHudSession()
-  stopPowerSaveBlocker()
   if (!isSessionSuperseded(error)) {
     const notice = mapRecordingStartError(error)
     endActiveSession(services, startup.sessionId, error, notice)
@@ -37,9 +35,7 @@ export async function cleanUpFailedStart(
   }
   broadcastSessionSnapshot()
 
-  await attempt.actionHotkeys
-  if (attempt.isLatest) await unregisterActionHotkeys().catch(() => {})
-  if (!attempt.isLatest || !attempt.hasClaimedWarmSession) return
+  if (!attempt.hasClaimedWarmSession) return
   services.warm.clearWarmRebuildDeadline()
   void services.warm.triggerWarmRefresh()
 }

@@ -4,7 +4,6 @@ import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot, buildAuthState } from '../../base/host'
 import { mt } from '../../base/language'
 import { updatePendingHudSession } from '../../base/pending-session'
-import { startPowerSaveBlocker } from '../../base/power-save'
 import { isSessionTokenCurrent, logUnlessSuperseded } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import type { SelectionReply } from '../../runtime/commands'
@@ -47,9 +46,6 @@ export async function runSessionStart(
   attempt.assertCurrent()
 
   const readingSelection = purpose === 'dictation' ? readSelection(services, settings) : null
-  attempt.actionHotkeys = services.hotkeys
-    .registerActionHotkeys(settings)
-    .catch(error => console.warn('[nuv] registerActionHotkeys during startup failed', error))
 
   const phoneCapture = phoneCaptureOf(options)
   const opening = openCapture(services, attempt, {
@@ -83,14 +79,7 @@ export async function runSessionStart(
   attempt.assertCurrent()
   refuseOldVersion(services)
   const claimScope = { ...scope, audioDeviceId: localDeviceId }
-  const started = await attachSpeechChannel(services, attempt, {
-    session: opened.session,
-    settings,
-    scope: claimScope,
-  })
-  // It starts a program, which would have held up the sound.
-  if (mainState.activeSession?.sessionId === sessionId) startPowerSaveBlocker()
-  return started
+  return attachSpeechChannel(services, attempt, { session: opened.session, settings, scope: claimScope })
 }
 
 async function readPreconditions(

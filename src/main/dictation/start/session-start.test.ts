@@ -64,16 +64,6 @@ describe('a start', () => {
     expect(dictation.asked('/sessions/start')).toBe(1)
   })
 
-  test('takes up what the runtime program told before the session was known', async () => {
-    const begin = dictation.program.answers['/sessions/start'] as () => object
-    dictation.program.answers['/sessions/start'] = () => {
-      dictation.becomeReady('session-1')
-      return begin()
-    }
-    dictation.start()
-    expect(await startSession()).toMatchObject({ state: 'recording' })
-  })
-
   test('makes an instruction of the words when text was selected', async () => {
     const selection = { text: 'teh', isEmpty: false, sourceApp: 'Editor', focusSnapshot: 'f' }
     dictation.program.answers['/selection/read'] = selection

@@ -10,7 +10,7 @@ import { mt } from '../../base/language'
 import { clearHudNotice, showNoticeInHud } from '../../base/notices'
 import { beginPendingHudSession } from '../../base/pending-session'
 import { isAppQuitting } from '../../base/quitting'
-import { SessionSupersededError } from '../../base/session-lifecycle'
+import { liveSession, SessionSupersededError } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { cleanUpFailedStart } from './failed-start'
@@ -34,7 +34,8 @@ export async function startSession(
   if (isAppQuitting()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
-  if (mainState.isCancelling) await cancelSession()
+  const { activeSession, cancelling } = mainState
+  if (cancelling || (activeSession && !liveSession())) await cancelSession()
   const begun = sessionUnderWay()
   if (begun) return begun
 

@@ -19,7 +19,6 @@ export class StartAttempt {
 
   /** Null when the computer keeps its sound. */
   pendingMute: Promise<MuteLease | null> = Promise.resolve(null)
-  actionHotkeys: Promise<void> = Promise.resolve()
   hasClaimedWarmSession = false
 
   constructor(requestedAt: number) {

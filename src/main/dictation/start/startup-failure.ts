@@ -1,12 +1,10 @@
 // A dictation whose speech stream never came about ends here, with a notice.
 import type { ClassifiedError } from '#shared/errors/classify'
 import { classifyWsClose } from '../../base/errors'
-import { unregisterActionHotkeys } from '../../base/host'
 import { mt } from '../../base/language'
 import { mainLog } from '../../base/log'
 import { showNoticeInHud } from '../../base/notices'
 import { clearPendingHudSession } from '../../base/pending-session'
-import { stopPowerSaveBlocker } from '../../base/power-save'
 import { advanceSessionLifecycle } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import type { WireEvents } from '../../runtime/wire-events'
@@ -36,8 +34,6 @@ export function failSessionStartup(
 
   clearPendingHudSession()
   clearActiveSession()
-  unregisterActionHotkeys().catch(error => console.warn('[nuv] unregisterActionHotkeys failed', error))
-  stopPowerSaveBlocker()
   endAbandonedCapture(services, { session: activeSession, spokenText: '' }, notice).catch(error =>
     console.warn('[nuv] cancel failed after startup failure', error),
   )

@@ -75,7 +75,6 @@ export class FakeDictation {
         enforceStorageLimit: async () => {},
       },
       warm: withoutWarmSessions,
-      hotkeys: { registerActionHotkeys: vi.fn(async () => {}) },
       phoneMic: withoutPhoneMicrophone,
       versions: withoutUpdates,
       closeCapsule: vi.fn(),
@@ -95,7 +94,6 @@ export class FakeDictation {
       buildAuthState: async () =>
         authStateSchema.parse({ status: 'authenticated', email: 'ada@example.com' }),
       handleAuthRevocation: async () => false,
-      async unregisterActionHotkeys() {},
       ...this.feature.host,
       ...Object.assign({}, ...beside.map(({ host }) => host)),
     } as Host)

@@ -86,6 +86,19 @@ export class SimulatedProgram extends FakeProgram {
     if (session?.stream === 'open') this.#endStream(session, { code, reason }).catch(() => {})
   }
 
+  /** What was said until then can still become a text. */
+  loseMicrophone(): void {
+    const session = this.capturing
+    if (!session) return
+    this.#closeMicrophone(session).catch(() => {})
+    this.#tellInterrupted(session, 'mic_not_found')
+  }
+
+  #tellInterrupted({ id: sessionId, words }: Session, reason: string): void {
+    const finalText = words.join(' ')
+    this.events.emit('session-streaming-ended', { sessionId, engine: 'online-asr', reason, finalText })
+  }
+
   override async send({ path, body }: RuntimeCommand): Promise<RuntimeAnswer> {
     if (!this.isReady) throw new Error('connect ECONNREFUSED')
     const answering = this.#answer(path, (body ?? {}) as Record<string, string>)
@@ -220,14 +233,12 @@ export class SimulatedProgram extends FakeProgram {
   }
 
   async #endStream(session: Session, close: { code: number; reason: string }): Promise<void> {
-    const { id: sessionId, words } = session
+    const { id: sessionId } = session
     session.stream = 'over'
     if (!session.isStopping) {
       await this.#closeMicrophone(session)
       if (!this.#isRunning(session)) return
-      const finalText = words.join(' ')
-      const { reason } = close
-      this.events.emit('session-streaming-ended', { sessionId, engine: 'online-asr', reason, finalText })
+      this.#tellInterrupted(session, close.reason)
     }
     this.events.emit('ws-close', { sessionId, ...close } as never)
   }

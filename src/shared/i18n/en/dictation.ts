@@ -2,7 +2,7 @@
 export const dictation: Record<string, string> = {
   '未登录，无法开始听写': 'Sign in to start dictating.',
   '录音启动超时。请检查麦克风权限和输入设备。':
-    'Recording took too long to start. Check the microphone permission and the input device.',
+    'Recording took too long to start. Check the microphone and its permission.',
   '无法使用麦克风。请在“系统设置 → 隐私与安全性 → 麦克风”中允许 Nuvra。':
     'Nuvra cannot use the microphone. Allow it in System Settings → Privacy & Security → Microphone.',
   手机麦克风未连接: 'Phone microphone not connected',
@@ -11,6 +11,7 @@ export const dictation: Record<string, string> = {
   '录音已中断，请稍后重试': 'Recording was interrupted. Try again in a moment.',
   '录音已中断，请重启 Nuvra': 'Recording was interrupted. Restart Nuvra.',
 
+  听写已取消: 'Dictation cancelled',
   '网络较慢，正在取回结果…': 'Slow network. Fetching your text…',
   '识别失败，未收到转写结果': 'Your speech was heard, but no text came back.',
   选区已丢失: 'The selection is gone.',

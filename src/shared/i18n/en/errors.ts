@@ -47,7 +47,7 @@ export const errors: Record<string, string> = {
   手机已断开: 'Phone disconnected',
   '暂不支持处理该内容，请换个说法重试': 'This content cannot be processed. Try saying it another way.',
   '请求篇幅超出上限（约 800 字 / 500 英文词），请缩短要求后重试':
-    'That is too much text to write at once (limit: about 800 Chinese characters or 500 English words). Ask for less.',
+    'Ask for less text: at most about 800 Chinese characters or 500 English words.',
   '生成内容过长被截断，请缩短输入后重试':
     'The result was too long and was cut off. Shorten your input and try again.',
   语音识别服务暂时不可用: 'Speech recognition is unavailable right now.',
@@ -75,12 +75,11 @@ export const errors: Record<string, string> = {
   请求参数无效: 'The request is not valid.',
   服务暂时不可用: 'The service is unavailable right now.',
   '请求超时，请重试': 'The request took too long. Try again.',
-  'AI 服务暂时繁忙，已保留原始文字，可点击重试':
-    'The AI service is busy. Your words are kept: click to try again.',
+  'AI 服务暂时繁忙，已保留原始文字，可点击重试': 'The AI service is busy. Click to try again.',
   '单次录音已达 {{maxMin}} 分钟，请重新开始听写':
     'This recording has reached the limit of {{maxMin}} min. Start a new dictation.',
   '请求篇幅超出上限（约 {{zh}} 字 / {{en}} 英文词），请缩短要求后重试':
-    'That is too much text to write at once (limit: about {{zh}} Chinese characters or {{en}} English words). Ask for less.',
+    'Ask for less text: at most about {{zh}} Chinese characters or {{en}} English words.',
   '笔记数量已达上限（{{used}}/{{limit}}）': 'You have reached the limit for notes ({{used}}/{{limit}}).',
   '常用语数量已达上限（{{used}}/{{limit}}）': 'You have reached the limit for phrases ({{used}}/{{limit}}).',
   '操作太频繁，请 {{seconds}} 秒后再试': 'Too many requests. Try again in {{seconds}} s.',

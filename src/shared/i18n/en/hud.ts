@@ -17,6 +17,11 @@ export const hud: Record<string, string> = {
   'AI 写作失败': 'Writing failed',
   '我们遇到了一些问题，请重试。': 'We ran into a problem. Try again.',
 
+  '{{problem}}。{{words}}': '{{problem}}. {{words}}',
+  内容已插入: 'Your words were inserted.',
+  内容已存入笔记: 'Your words are in a note.',
+  内容已保存到历史: 'Your words are in the history.',
+
   退出录音: 'Stop recording',
   重试整理: 'Retry cleanup',
   录音即将结束: 'Ending soon',
