@@ -21,7 +21,11 @@ interface Recording {
 export async function demonstrate(recording: Recording, screenshot: string): Promise<void> {
   const tell = storyteller()
   tell('Starting a virtual desktop with a text editor')
-  const [backend, desktop] = await Promise.all([startBackend({ port: 0 }), VirtualDesktop.start()])
+  const recogniser = path.resolve(import.meta.dirname, '../dist/backend/recogniser.js')
+  const [backend, desktop] = await Promise.all([
+    startBackend({ port: 0, recogniser }),
+    VirtualDesktop.start(),
+  ])
   try {
     const environment = { NUV_BACKEND_PORT: String(backend.port) }
     const application = await RunningApplication.start(desktop, { environment })

@@ -44,6 +44,8 @@ const PACKAGES_OUTSIDE = [
   '@joplin/turndown-plugin-gfm',
   '@mixmark-io/domino',
   '@jellybrick/dbus-next',
+  'sherpa-onnx-node',
+  'llama-tokenizer-js',
 ]
 
 /** Modules for Node. */
@@ -136,7 +138,11 @@ async function buildResources() {
   await cp(path.join(root, 'build'), path.join(dist, 'resources'), { recursive: true })
 }
 
-const buildBackend = () => bundleForNode('backend', { main: 'platform/backend/main.ts' })
+const buildBackend = () =>
+  bundleForNode('backend', {
+    main: 'platform/backend/main.ts',
+    recogniser: 'platform/backend/speech/recogniser/program.ts',
+  })
 
 const always = ['package-lock.json', 'scripts/build.mjs', 'src/shared']
 const targets = [

@@ -19,7 +19,6 @@ const TO_START = {
   'xdg-utils': ['xdg-open'],
   procps: ['ps'],
   zenity: ['zenity'],
-  pocketsphinx: ['pocketsphinx_continuous'],
   'fonts-noto-cjk': hasChineseFont,
 }
 const VIRTUAL_DESKTOP = {
@@ -32,8 +31,6 @@ const VIRTUAL_DESKTOP = {
   'dbus-daemon': ['dbus-daemon'],
 }
 const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'], 'gnome-terminal': ['gnome-terminal'] }
-/** What programs need beside themselves. */
-const COMPANIONS = { pocketsphinx: ['pocketsphinx-en-us'] }
 
 function isInstalled(program) {
   return (process.env.PATH ?? '').split(path.delimiter).some(folder => {
@@ -60,7 +57,7 @@ const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted
 
 /** `needed` must be there in the end; without the rest some things don't work. */
 function setUpSystem(needed, useful) {
-  const missing = missingFrom({ ...needed, ...useful }).flatMap(name => [name, ...(COMPANIONS[name] ?? [])])
+  const missing = missingFrom({ ...needed, ...useful })
   if (!missing.length) return
   const list = missing.join(' ')
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {

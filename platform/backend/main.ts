@@ -18,6 +18,8 @@ try {
     port: formerPort || PREFERRED_PORT,
     canMove: true,
     dataFile,
+    recogniser: path.join(import.meta.dirname, 'recogniser.js'),
+    locale: Intl.DateTimeFormat().resolvedOptions().locale,
     // Mails go nowhere from here; their links are what matters.
     deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
   })

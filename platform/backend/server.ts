@@ -15,6 +15,7 @@ import { webRoutes } from './pages/web-routes'
 import { polishRoutes } from './polish/polish-routes'
 import { Polisher } from './polish/polisher'
 import { defaultSettings } from './settings'
+import { Recognisers } from './speech/recognisers'
 import { sessionRoutes } from './speech/session-routes'
 import { SpeechServer } from './speech/speech-server'
 import { Transcripts } from './speech/transcripts'
@@ -33,6 +34,10 @@ export type BackendOptions = {
   /** Keeps accounts and data; without it they last as long as the back end. */
   dataFile?: string
   deliverMail?: (mail: Mail) => void
+  /** The built program that understands speech. Without it there are only tones. */
+  recogniser?: string
+  /** The system's, for users who have chosen no language to speak. */
+  locale?: string
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
   test?: boolean
 }
@@ -48,16 +53,15 @@ export type Backend = {
 /** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file can't be read. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
   const store = await Store.open(options.dataFile)
-  const archive = new ConversationArchive(
-    store,
-    options.dataFile && path.join(path.dirname(options.dataFile), 'conversations.db'),
-  )
+  const folder = options.dataFile && path.dirname(options.dataFile)
+  const archive = new ConversationArchive(store, folder && path.join(folder, 'conversations.db'))
   archive.open().catch(error => console.error('[nuv-backend]', error))
   const settings = { ...defaultSettings }
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)
   const transcripts = new Transcripts()
   const polisher = new Polisher(settings)
+  const recognisers = options.recogniser ? new Recognisers(options.recogniser, folder, options.locale) : null
   const switches = options.test ? new TestSwitches(settings) : null
 
   let url = ''
@@ -94,6 +98,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     store,
     transcripts,
     polisher,
+    recogniserFor: recognisers && (language => recognisers.for(language)),
     speaking: new Set(),
   })
   const door = new FrontDoor(server)
@@ -102,6 +107,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     throw error
   })
   url = `http://127.0.0.1:${port}`
+  recognisers?.for('auto').expectSpeech()
 
   return {
     port,
@@ -109,6 +115,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     damagedFile: store.damagedFile,
     async close() {
       await Promise.all([door.close(), speech.close()])
+      recognisers?.close()
       await Promise.all([store.save(), archive.close()])
     },
   }

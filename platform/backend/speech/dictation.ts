@@ -2,6 +2,7 @@ import {
   type ClosedFrame,
   closeCode,
   type DownFrame,
+  type ErrorDetails,
   type StartFrame,
   type StopFrame,
   type UpFrame,
@@ -12,6 +13,7 @@ import { Refusal } from '../http/refusal'
 import { deltasOf, POLISH_MODEL, type Polisher, PROMPT_VERSION } from '../polish/polisher'
 import type { BackendSettings } from '../settings'
 import { countWords } from '../statistics/statistics'
+import type { Recogniser } from './recogniser'
 import { Recognition } from './recognition'
 import type { Transcripts } from './transcripts'
 
@@ -22,6 +24,8 @@ export type SpeechServices = {
   store: Store
   transcripts: Transcripts
   polisher: Polisher
+  /** Null where tones alone are to be understood. */
+  recogniserFor: ((language: string) => Recogniser) | null
   /** The sign-ins that are dictating now. */
   speaking: Set<string>
 }
@@ -42,10 +46,7 @@ export class Dictation {
   private timer: NodeJS.Timeout | undefined
   private heardBytes = 0
   private readonly hangUp = new AbortController()
-  private readonly recognition = new Recognition({
-    partial: text => this.line.send({ type: 'partial', text }),
-    final: text => this.line.send({ type: 'final', text }),
-  })
+  private recognition: Recognition | null = null
 
   constructor(
     private readonly id: string,
@@ -69,7 +70,7 @@ export class Dictation {
       return
     }
     this.heardBytes += pcm.length
-    this.recognition.hear(new Int16Array(new Uint8Array(pcm).buffer))
+    this.recognition?.hear(new Int16Array(new Uint8Array(pcm).buffer))
   }
 
   /** The frames made no sense. */
@@ -89,27 +90,34 @@ export class Dictation {
     if (wasListening) await this.guard(() => this.recognise())
   }
 
-  private start({ warm = false }: StartFrame): void {
+  private start({ warm = false, language }: StartFrame): void {
     clearTimeout(this.timer)
-    if (warm) this.waitForClaim()
+    const recogniser = this.services.recogniserFor?.(language) ?? null
+    if (warm) this.waitForClaim(recogniser)
     else if (this.services.speaking.has(this.caller.signIn.id)) {
       this.end({ code: closeCode.concurrentLimit, reason: 'device_busy', error_code: 'device_busy' })
       return
-    } else this.listen()
+    } else this.listen(recogniser)
     this.line.send({ type: 'started', backend_session_id: this.id })
     this.line.send({ type: 'ready' })
   }
 
-  private waitForClaim(): void {
+  private waitForClaim(recogniser: Recogniser | null): void {
     this.phase = 'warm'
+    recogniser?.expectSpeech()
     this.after(this.services.settings.warmClaimSeconds, () =>
       this.end({ code: closeCode.warmExpired, reason: 'warm_expired' }),
     )
   }
 
-  private listen(): void {
+  private listen(recogniser: Recogniser | null): void {
     const { settings, speaking, transcripts } = this.services
     this.phase = 'listening'
+    const events = {
+      partial: (text: string) => this.line.send({ type: 'partial', text }),
+      final: (text: string) => this.line.send({ type: 'final', text }),
+    }
+    this.recognition = new Recognition(events, recogniser)
     speaking.add(this.caller.signIn.id)
     transcripts.begin(this.id, this.caller.account.id)
     this.after(settings.longestDictationSeconds, () => void this.guard(() => this.reachLimit()))
@@ -162,8 +170,8 @@ export class Dictation {
 
   /** The whole text, once everything heard is recognised. */
   private async recognise(): Promise<string> {
-    await this.recognition.finish()
-    const text = this.recognition.text.trim()
+    await this.recognition!.finish()
+    const text = this.recognition!.text.trim()
     this.services.transcripts.finish(this.id, text)
     if (text) this.countDictation(text)
     return text
@@ -187,7 +195,7 @@ export class Dictation {
     if (this.isOver()) return
     this.finishListening('over')
     this.hangUp.abort()
-    this.recognition.stop()
+    this.recognition?.stop()
     this.line.close({ type: 'closed', ...reason })
   }
 
@@ -210,6 +218,12 @@ export class Dictation {
       await work()
     } catch (error) {
       if (this.hangUp.signal.aborted) return
+      if (error instanceof Refusal) {
+        const { code } = error
+        const details = error.details as ErrorDetails | undefined
+        this.end({ code: closeCode.forbidden, reason: code, error_code: code, category: 'config', details })
+        return
+      }
       console.error('[nuv-backend]', error)
       this.end({ code: closeCode.serverError, reason: 'server_error' })
     }

@@ -1,6 +1,5 @@
 import { ToneListener } from '../../speech/tones'
-import { EnglishRecogniser } from './english-recogniser'
-import { SpeechGate } from './speech-gate'
+import type { Hearing, Recogniser } from './recogniser'
 
 export type RecognitionEvents = {
   /** The newest reading of what follows the committed text. */
@@ -11,65 +10,67 @@ export type RecognitionEvents = {
 
 /** Sound this long after the last tone ends the sentence: half a second at 16 kHz. */
 const PAUSE = 8000
-/** Sound may come in long stretches; tones must be heard before the gate has let them through. */
 const PIECE = 1600
+/** These languages have no blanks between sentences. */
+const JOINED_AT_END = /(?:\s|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}。，！？、]|^)$/u
+const JOINED_AT_START = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 
-/** Turns the sound of one dictation into text: tones exactly, English speech as well as it is understood. */
+/** Turns the sound of one dictation into text: speech as it is understood, tones exactly. */
 export class Recognition {
   private readonly tones = new ToneListener()
-  private readonly gate = new SpeechGate()
-  private english: EnglishRecogniser | null = null
+  private readonly speech: Hearing | null
   private committed = ''
   private toneText = ''
   private sinceTones = 0
+  private isInTones = false
 
-  constructor(private readonly events: RecognitionEvents) {}
+  /** Without a recogniser it understands tones alone. */
+  constructor(
+    private readonly events: RecognitionEvents,
+    recogniser: Pick<Recogniser, 'listen'> | null,
+  ) {
+    this.speech =
+      recogniser?.listen({
+        partial: text => this.events.partial(this.following(text)),
+        final: text => text && this.commit(this.following(text)),
+      }) ?? null
+  }
 
   get text(): string {
     return this.committed + this.toneText
   }
 
   hear(pcm: Int16Array): void {
-    for (let start = 0; start < pcm.length; start += PIECE) this.hearPiece(pcm.subarray(start, start + PIECE))
+    if (!this.isInTones) this.speech?.hear(pcm)
+    for (let start = 0; start < pcm.length; start += PIECE) this.hearTones(pcm.subarray(start, start + PIECE))
   }
 
   /** Settles when all that was heard is committed. */
   async finish(): Promise<void> {
     this.commitTones()
-    this.recogniseEnglish(this.gate.flush())
-    await this.english?.finish()
+    if (!this.isInTones) await this.speech?.finish()
   }
 
   stop(): void {
-    this.english?.stop()
+    this.speech?.stop()
   }
 
-  private hearPiece(pcm: Int16Array): void {
-    const speech = this.gate.pass(pcm)
+  private hearTones(pcm: Int16Array): void {
     const text = this.tones.hear(pcm)
     this.sinceTones += pcm.length
     if (text) {
-      this.gate.silence()
+      // Nobody does both, and music has no words.
+      this.isInTones = true
+      this.speech?.stop()
       this.sinceTones = 0
       this.toneText += text
       this.events.partial(this.toneText)
     } else if (this.sinceTones >= PAUSE) this.commitTones()
-    this.recogniseEnglish(speech)
   }
 
-  private recogniseEnglish(speech: Int16Array[]): void {
-    for (const sound of speech) {
-      if (!this.english && sound.every(sample => sample === 0)) continue
-      this.english ??= new EnglishRecogniser(text => this.commitEnglish(text))
-      this.english.hear(sound)
-    }
-  }
-
-  private commitEnglish(text: string): void {
-    const isFirstWord = this.committed === '' || /\s$/.test(this.committed)
-    const piece = isFirstWord ? text : ` ${text}`
-    this.events.partial(piece)
-    this.commit(piece)
+  private following(text: string): string {
+    const isJoined = JOINED_AT_END.test(this.committed) || JOINED_AT_START.test(text)
+    return isJoined || !text ? text : ` ${text}`
   }
 
   private commitTones(): void {

@@ -215,6 +215,23 @@ describe('the back end closes', () => {
   })
 })
 
+test.each([
+  ['ja', 'speech_language_missing', { language: 'ja' }],
+  ['en', 'speech_unavailable', undefined],
+])(
+  'speech in a language that can’t be understood here (%s) is refused when its text is due',
+  async (language, error_code, details) => {
+    const deaf = await startTestBackend({ recogniser: '/nowhere/recogniser.js' })
+    const speaker = await TestUser.register(deaf, 'eve@example.com')
+    const { ws_url, session_token } = (await speaker.call('POST', '/v1/realtime/session')).body
+    const line = new Line(ws_url, session_token)
+    await line.send({ ...start, language }, new Int16Array(16_000), stop)
+    expect(await line.closed).toEqual({ code: 4403, reason: error_code })
+    expect(await line.heard('closed')).toMatchObject({ error_code, ...(details && { details }) })
+    await deaf.close()
+  },
+)
+
 describe('a stream opened ahead of its dictation', () => {
   test('is claimed by the second start', async () => {
     const line = await connect()

@@ -81,6 +81,8 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     polish_request_expired: info('AI 整理请求已过期，请重新开始', 'config', 'terminal'),
     edit_request_expired: info('没能及时完成，请重试', 'config', 'transient'),
     internal_error: info('出错了，请重试', 'generic', 'transient'),
+    speech_language_missing: info('这台电脑还听不懂这种语言', 'config', 'terminal'),
+    speech_unavailable: info('这台电脑无法识别语音', 'config', 'terminal'),
     polish_needs_language_model: info('这里没有语言模型，无法完成', 'config', 'terminal'),
     polish_no_effective_content: info('未检测到有效语音内容', 'config', 'transient'),
     asr_session_not_found: info('语音会话不存在，请重新开始', 'config', 'terminal'),

@@ -1,0 +1,118 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import type { Socket } from 'node:net'
+import { Refusal } from '../http/refusal'
+import type { Hearing, Recogniser, SpeechEvents } from './recogniser'
+import type { FromRecogniser, ToRecogniser } from './recogniser/messages'
+
+type Speaker = { events: SpeechEvents; process: ChildProcess; done(): void; fail(error: Error): void }
+
+const KEPT_MS = 10 * 60_000
+/** The application keeps a stream ready by opening a new one within this time. */
+const RENEWAL_MS = 3 * 60_000
+
+/**
+ * Understands one language. The work is done by a process of its own, which takes some 350 MB and therefore is there only
+ * as long as somebody dictates now and then.
+ */
+export class RecogniserProcess implements Recogniser {
+  private process: ChildProcess | null = null
+  private readonly speakers = new Map<number, Speaker>()
+  private lastSpeaker = 0
+  private lastExpected = Number.NEGATIVE_INFINITY
+  private release: NodeJS.Timeout | undefined
+
+  /** Without a folder it has the model that comes with the program. */
+  constructor(
+    private readonly program: string,
+    private readonly modelFolder = '',
+    private readonly keptMs = KEPT_MS,
+  ) {}
+
+  /** That a stream is kept ready for somebody doesn't mean that they are still there. */
+  expectSpeech(): void {
+    const isRenewal = performance.now() - this.lastExpected < RENEWAL_MS
+    this.lastExpected = performance.now()
+    if (isRenewal) return
+    this.load()
+    this.releaseLater()
+  }
+
+  listen(events: SpeechEvents): Hearing {
+    const id = ++this.lastSpeaker
+    const process = this.load()
+    const understood = new Promise<void>((done, fail) => {
+      this.speakers.set(id, { events, process, done, fail })
+    }).finally(() => {
+      this.speakers.delete(id)
+      this.releaseLater()
+    })
+    // It may fail long before anybody asks.
+    understood.catch(() => {})
+    const tell = (message: ToRecogniser) => {
+      if (this.speakers.has(id) && process.connected) process.send(message, () => {})
+    }
+    return {
+      hear: sound => tell({ speaker: id, sound }),
+      finish() {
+        tell({ speaker: id, ends: 'finished' })
+        return understood
+      },
+      stop: () => {
+        tell({ speaker: id, ends: 'stopped' })
+        this.speakers.get(id)?.done()
+      },
+    }
+  }
+
+  close(): void {
+    clearTimeout(this.release)
+    this.process?.kill('SIGKILL')
+  }
+
+  private releaseLater(): void {
+    clearTimeout(this.release)
+    if (this.speakers.size > 0) return
+    this.release = setTimeout(() => this.close(), this.keptMs).unref()
+  }
+
+  private load(): ChildProcess {
+    if (this.process) return this.process
+    const process = fork(this.program, [this.modelFolder], {
+      execArgv: [],
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+    })
+    this.process = process
+    // It ends with us, and doesn't keep us.
+    process.unref()
+    process.channel?.unref()
+    ;(process.stderr as Socket).unref()
+
+    let isLoaded = false
+    let lastWords = ''
+    process.stderr?.on('data', words => {
+      lastWords = (lastWords + words).slice(-2000)
+    })
+    process.on('message', (message: FromRecogniser) => {
+      if (message === 'loaded') isLoaded = true
+      else this.pass(message)
+    })
+    process.once('close', () => {
+      if (this.process === process) this.process = null
+      if (!process.killed) console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
+      const reason = isLoaded
+        ? new Error('The speech recogniser has ended.')
+        : new Refusal(503, 'speech_unavailable', 'Speech can’t be recognised on this computer.')
+      for (const speaker of this.speakers.values()) if (speaker.process === process) speaker.fail(reason)
+    })
+    return process
+  }
+
+  private pass(message: Exclude<FromRecogniser, 'loaded'>): void {
+    const speaker = this.speakers.get(message.speaker)
+    if (!speaker) return
+    if ('partial' in message) speaker.events.partial(message.partial)
+    else if ('final' in message) speaker.events.final(message.final)
+    else speaker.done()
+  }
+}

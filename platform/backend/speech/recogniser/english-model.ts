@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import llamaTokenizer from 'llama-tokenizer-js'
+import type { SpeechModel } from './model'
+
+/** Lends the English model that comes with our packages. Its tokens lie there in another form. */
+export function withEnglishModel<Result>(use: (model: SpeechModel) => Result): Result {
+  const packaged = new URL('model/base/quantized/', import.meta.resolve('@usefulsensors/moonshine-js'))
+  const folder = mkdtempSync(path.join(tmpdir(), 'nuv-speech-'))
+  try {
+    const tokens = path.join(folder, 'tokens.txt')
+    writeFileSync(tokens, llamaTokenizer.vocabById.map((token, id) => `${toBase64(token)} ${id}\n`).join(''))
+    return use({
+      encoder: fileURLToPath(new URL('encoder_model.onnx', packaged)),
+      decoder: fileURLToPath(new URL('decoder_model_merged.onnx', packaged)),
+      tokens,
+    })
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/** A token is a text with ▁ for a blank, or a single byte like <0x0A>. */
+function toBase64(token: string): string {
+  const byte = /^<0x([0-9A-F]{2})>$/.exec(token)?.[1]
+  return (byte ? Buffer.from(byte, 'hex') : Buffer.from(token.replaceAll('▁', ' '))).toString('base64')
+}

@@ -1,0 +1,15 @@
+/** What the back end and the program that recognises speech say to each other. */
+
+export type ToRecogniser =
+  | { speaker: number; sound: Int16Array }
+  /** All was said: the rest of the text is wanted. */
+  | { speaker: number; ends: 'finished' }
+  /** Nobody wants the text any more. */
+  | { speaker: number; ends: 'stopped' }
+
+export type FromRecogniser =
+  | 'loaded'
+  | { speaker: number; partial: string }
+  | { speaker: number; final: string }
+  /** Its last message. */
+  | { speaker: number; done: true }

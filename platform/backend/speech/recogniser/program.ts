@@ -1,0 +1,77 @@
+// Recognises speech for the back end in a process of its own: reading takes long, a broken library ends no more than this,
+// and the memory of the model is free again when it ends.
+import { loadEngine } from './engine'
+import { withEnglishModel } from './english-model'
+import type { FromRecogniser, ToRecogniser } from './messages'
+import { modelIn } from './model'
+import { SentenceListener } from './sentence-listener'
+
+type Speaker = { listener: SentenceListener; isFinished: boolean }
+
+const folder = process.argv[2]
+const model = folder ? modelIn(folder) : null
+const engine = model ? loadEngine(model) : withEnglishModel(loadEngine)
+const speakers = new Map<number, Speaker>()
+let isWorkDue = false
+
+const tell = (message: FromRecogniser) => process.send?.(message, () => {})
+
+function meet(id: number): Speaker {
+  const listener = new SentenceListener({
+    hasVoice: engine.voiceDetector(),
+    read: engine.read,
+    partial: partial => tell({ speaker: id, partial }),
+    final: final => tell({ speaker: id, final }),
+  })
+  const speaker = { listener, isFinished: false }
+  speakers.set(id, speaker)
+  return speaker
+}
+
+/** One piece of work, then whatever has been said meanwhile. */
+function workSoon(): void {
+  if (isWorkDue) return
+  isWorkDue = true
+  setImmediate(() => {
+    isWorkDue = false
+    work()
+  })
+}
+
+function work(): void {
+  const waiting = [...speakers].filter(([, { listener }]) => listener.hasWork)
+  // Somebody may be waiting for the text of a sentence that has ended.
+  const next = waiting.find(([, { listener }]) => listener.hasEnded) ?? waiting[0]
+  if (!next) return
+  const [id, speaker] = next
+  speaker.listener.work()
+  speakers.delete(id)
+  // At the end of the row.
+  speakers.set(id, speaker)
+  endFinished(id, speaker)
+  workSoon()
+}
+
+function endFinished(id: number, { listener, isFinished }: Speaker): void {
+  if (!isFinished || listener.hasEnded) return
+  speakers.delete(id)
+  tell({ speaker: id, done: true })
+}
+
+process.on('message', (message: ToRecogniser) => {
+  const { speaker: id } = message
+  if ('ends' in message && message.ends === 'stopped') {
+    speakers.delete(id)
+    return
+  }
+  const speaker = speakers.get(id) ?? meet(id)
+  if ('sound' in message) speaker.listener.hear(message.sound)
+  else {
+    speaker.listener.finish()
+    speaker.isFinished = true
+    endFinished(id, speaker)
+  }
+  workSoon()
+})
+process.on('disconnect', () => process.exit())
+tell('loaded')

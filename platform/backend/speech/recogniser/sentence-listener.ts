@@ -1,0 +1,158 @@
+import { withoutStammer } from './stammer'
+
+export const SAMPLE_RATE = 16_000
+/** The detector of voices takes sound in pieces of this size. */
+export const WINDOW = 512
+
+const windowsIn = (seconds: number) => Math.round((seconds * SAMPLE_RATE) / WINDOW)
+
+/** A voice is noticed only after a moment: its first sounds lie before that. */
+const LEAD = windowsIn(0.6)
+/** In less than this the model hears words that nobody said. */
+const SHORTEST_PARTIAL = windowsIn(1)
+/** Up to here it may say its last words again. */
+const STAMMERING = windowsIn(4)
+/** Nobody says the same words more often, but a model can get caught in them. */
+const MOST_REPEATED = 6
+/** Whoever is silent this long has ended a sentence. */
+const PAUSE = windowsIn(0.7)
+/** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
+const LONG = windowsIn(6)
+const PAUSE_OF_LONG = windowsIn(0.15)
+/** Nobody has to make a pause: here the quietest moment of the last seconds ends the piece. */
+const LONGEST = windowsIn(15)
+const SEARCHED_FOR_CUT = windowsIn(5)
+const BETWEEN_PARTIALS_MS = 300
+
+export type ListenerParts = {
+  /** Whether somebody is speaking now. */
+  hasVoice(window: Float32Array): boolean
+  /** What the model understands. Takes long. */
+  read(sound: Float32Array): string
+  partial(text: string): void
+  /** The next sentence or, of a long one, the next piece. */
+  final(text: string): void
+}
+
+type Piece = { sound: Float32Array[]; text: string | null }
+
+/**
+ * Cuts what one speaker says into sentences and has them read. `hear` only takes the sound in; the slow reading is done
+ * by `work`, a little at a time, so that several speakers can take turns.
+ */
+export class SentenceListener {
+  private rest = new Float32Array(0)
+  /** All that follows the last sentence. */
+  private sound: Float32Array[] = []
+  /** Behind the last window with a voice; 0 until somebody speaks. */
+  private voiceEnd = 0
+  private reading = { text: '', voiceEnd: 0 }
+  private nextPartialAt = 0
+  private readonly ended: Piece[] = []
+
+  constructor(private readonly parts: ListenerParts) {}
+
+  hear(pcm: Int16Array): void {
+    const sound = new Float32Array(this.rest.length + pcm.length)
+    sound.set(this.rest)
+    pcm.forEach((sample, index) => {
+      sound[this.rest.length + index] = sample / 32_768
+    })
+    let start = 0
+    for (; start + WINDOW <= sound.length; start += WINDOW) this.take(sound.slice(start, start + WINDOW))
+    this.rest = sound.slice(start)
+  }
+
+  /** No more sound will come. */
+  finish(): void {
+    this.endSentence(this.sound.length)
+  }
+
+  /** Sentences that have ended and are still to be read. */
+  get hasEnded(): boolean {
+    return this.ended.length > 0
+  }
+
+  get hasWork(): boolean {
+    return this.hasEnded || this.isPartialDue
+  }
+
+  /** Reads the oldest sentence that has ended, or else what is there of the next. */
+  work(): void {
+    const piece = this.ended.shift()
+    if (piece) this.parts.final(asSentence(piece.text ?? this.read(piece.sound)))
+    else if (this.isPartialDue) this.readPartial()
+  }
+
+  private get isPartialDue(): boolean {
+    if (this.voiceEnd === this.reading.voiceEnd) return false
+    // These may have been the last words: when their speaker ends the dictation, the text is there.
+    if (this.voiceEnd < this.sound.length) return true
+    return this.voiceEnd >= LEAD + SHORTEST_PARTIAL && performance.now() >= this.nextPartialAt
+  }
+
+  private readPartial(): void {
+    const { voiceEnd } = this
+    const start = performance.now()
+    const text = this.read(this.sound.slice(0, voiceEnd))
+    const end = performance.now()
+    this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
+    this.reading = { text, voiceEnd }
+    const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    // The sentence goes on.
+    this.parts.partial(shown.replace(/[,.，。]$/, ''))
+  }
+
+  private take(window: Float32Array): void {
+    this.sound.push(window)
+    const { length } = this.sound
+    if (this.parts.hasVoice(window)) {
+      this.voiceEnd = length
+      if (length >= LONGEST) this.endSentence(this.quietestMoment())
+    } else if (this.voiceEnd === 0) {
+      if (length > LEAD) this.sound.shift()
+    } else if (length - this.voiceEnd >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
+      this.endSentence(this.voiceEnd)
+    }
+  }
+
+  private endSentence(end: number): void {
+    const { voiceEnd, reading } = this
+    const isSpeaking = end < voiceEnd
+    if (voiceEnd > 0) {
+      const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
+      this.ended.push({
+        sound: this.sound.slice(0, Math.min(end, voiceEnd)),
+        text: isRead ? reading.text : null,
+      })
+    }
+    // The next voice may have begun already without being noticed.
+    this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
+    this.voiceEnd = isSpeaking ? this.sound.length : 0
+    this.reading = { text: '', voiceEnd: 0 }
+  }
+
+  private read(windows: Float32Array[]): string {
+    const sound = new Float32Array(windows.length * WINDOW)
+    windows.forEach((window, index) => {
+      sound.set(window, index * WINDOW)
+    })
+    return withoutStammer(this.parts.read(sound).trim(), MOST_REPEATED)
+  }
+
+  private quietestMoment(): number {
+    const loudness = this.sound.map(window => window.reduce((sum, sample) => sum + sample * sample, 0))
+    let quietest = this.sound.length - 1
+    let least = Number.POSITIVE_INFINITY
+    for (let at = this.sound.length - SEARCHED_FOR_CUT; at < this.sound.length - 1; at++) {
+      const around = loudness[at - 1]! + loudness[at]! + loudness[at + 1]!
+      if (around >= least) continue
+      least = around
+      quietest = at
+    }
+    return quietest
+  }
+}
+
+/** What its speaker wanted to add is in the next one. */
+const asSentence = (text: string) => text.replace(/,$/, '.').replace(/[，、]$/, '。')

@@ -1,0 +1,47 @@
+// The package comes without types: this is what we use of it.
+declare module 'sherpa-onnx-node' {
+  interface Sound {
+    sampleRate: number
+    samples: Float32Array
+  }
+
+  interface Stream {
+    acceptWaveform(sound: Sound): void
+  }
+
+  const sherpa: {
+    OfflineRecognizer: new (config: {
+      featConfig: { sampleRate: number; featureDim: number }
+      modelConfig: {
+        moonshine: { encoder: string; mergedDecoder: string }
+        tokens: string
+        numThreads: number
+      }
+    }) => {
+      createStream(): Stream
+      decode(stream: Stream): void
+      getResult(stream: Stream): { text: string }
+    }
+    Vad: new (
+      config: {
+        sileroVad: {
+          model: string
+          threshold: number
+          minSilenceDuration: number
+          minSpeechDuration: number
+          maxSpeechDuration: number
+          windowSize: number
+        }
+        sampleRate: number
+        numThreads: number
+      },
+      bufferSeconds: number,
+    ) => {
+      acceptWaveform(samples: Float32Array): void
+      isDetected(): boolean
+      isEmpty(): boolean
+      pop(): void
+    }
+  }
+  export default sherpa
+}

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { withoutStammer } from './stammer'
+
+test.each([
+  [1, 'Go for it. Go for it.', 'Go for it'],
+  [1, 'And Mr. John Dad, Mr. John Dad, Mr. John D', 'And Mr. John Dad'],
+  [1, '33-4-33-4-4-4-4-4', '33-4-33-4'],
+  [1, '我们今天今天', '我们今天'],
+  [1, 'Go forward ten metres.', 'Go forward ten metres.'],
+  [1, '', ''],
+  [6, 'No, no, no, no!', 'No, no, no, no!'],
+  [6, `We met${' and then'.repeat(30)}`, 'We met and then'],
+])('of words that may stand there %i times: %j', (allowed, heard, text) => {
+  expect(withoutStammer(heard, allowed)).toBe(text)
+})
