@@ -9,6 +9,7 @@ const isJson = process.argv.includes('--json')
 const wanted = process.argv.slice(2).filter(word => !word.startsWith('-'))
 const benchmarks = [
   ['dictation', 'measureDictation'],
+  ['speech', 'measureSpeech'],
   ['capsule', 'measureCapsule'],
   ['start', 'measureStart'],
   ['full-account', 'measureFullAccount'],

@@ -1,5 +1,5 @@
 // Makes a fresh clone ready, with nothing but Node: packages, and the system programs that we start.
-// `--virtual-desktop` and `--tests` look for what these need as well.
+// `--virtual-desktop`, `--tests` and `--bench` look for what these need as well.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
@@ -30,6 +30,8 @@ const VIRTUAL_DESKTOP = {
   pulseaudio: ['pulseaudio'],
   'dbus-daemon': ['dbus-daemon'],
 }
+/** People who speak. */
+const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocketsphinx/test/data') }
 const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'], 'gnome-terminal': ['gnome-terminal'] }
 
 function isInstalled(program) {
@@ -128,7 +130,7 @@ const needsVirtualDesktop = isForTests || process.argv.includes('--virtual-deskt
 await takeTurn('set-up')
 setUpSystem(
   { ...TO_SHOW_WINDOWS, ...(needsVirtualDesktop ? VIRTUAL_DESKTOP : {}), ...(isForTests ? TO_TEST : {}) },
-  TO_START,
+  { ...TO_START, ...(process.argv.includes('--bench') ? TO_MEASURE : {}) },
 )
 setUpPackages()
 setUpDatabase()

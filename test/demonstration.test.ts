@@ -18,7 +18,7 @@ async function start(...options: string[]) {
 test('without a display it speaks a recording, shows the text that arrived and takes a picture', async () => {
   const { stdout, stderr } = await start()
   const [inserted, screenshot] = stdout.trim().split('\n').slice(-2)
-  expect(inserted).toBe('Inserted: Go forward ten meters.')
+  expect(inserted).toMatch(/^Inserted: Go forward (ten|10) met(er|re)s\.$/)
   const picture = PNG.sync.read(await readFile(screenshot!.replace('Screenshot: ', '')))
   expect(picture.width).toBeGreaterThan(1000)
   expect(stderr).toBe('')

@@ -1,4 +1,5 @@
 import type { Page } from 'puppeteer-core'
+import type { BackendOptions } from '../../platform/backend/server'
 import { PASSWORD, startTestBackend, TestUser } from '../../platform/backend/testing/test-user'
 import { speakInTones, TONE_SAMPLE_RATE } from '../../platform/speech/tones'
 import { type ApplicationOptions, RunningApplication } from '../../platform/virtual-desktop/application'
@@ -32,8 +33,12 @@ export class DictatingUser {
   }
 
   /** A new one has the setup before them; everybody else has done it. */
-  static async start({ isNewUser = false, ...build }: UserOptions = {}): Promise<DictatingUser> {
-    const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
+  static async start({
+    isNewUser = false,
+    backend: backendOptions,
+    ...build
+  }: UserOptions = {}): Promise<DictatingUser> {
+    const [backend, desktop] = await Promise.all([startTestBackend(backendOptions), VirtualDesktop.start()])
     await TestUser.register(backend, CREDENTIALS.email, 'phone')
     const application = await startApplication({ backend, desktop, isNewUser, ...build })
     const page = await application.page()
@@ -130,14 +135,16 @@ export class DictatingUser {
   }
 }
 
-type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'>
+type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'> & {
+  backend?: Partial<BackendOptions>
+}
 
 function startApplication({
   backend,
   desktop,
   environment,
   ...build
-}: Pick<DictatingUser, 'backend' | 'desktop'> & UserOptions) {
+}: Pick<DictatingUser, 'backend' | 'desktop'> & Omit<UserOptions, 'backend'>) {
   const backEnd = { NUV_BACKEND_PORT: String(backend.port) }
   return RunningApplication.start(desktop, { ...build, environment: { ...environment, ...backEnd } })
 }

@@ -1,21 +1,18 @@
 import { type ChildProcess, fork } from 'node:child_process'
-import type { Socket } from 'node:net'
 import { Refusal } from '../http/refusal'
 import type { Hearing, Recogniser, SpeechEvents } from './recogniser'
 import type { FromRecogniser, ToRecogniser } from './recogniser/messages'
 
-type Speaker = { events: SpeechEvents; process: ChildProcess; done(): void; fail(error: Error): void }
+type Speaker = { events: SpeechEvents; child: ChildProcess; done(): void; fail(error: Error): void }
 
-const KEPT_MS = 10 * 60_000
 /** The application keeps a stream ready by opening a new one within this time. */
 const RENEWAL_MS = 3 * 60_000
 
 /**
- * Understands one language. The work is done by a process of its own, which takes some 350 MB and therefore is there only
- * as long as somebody dictates now and then.
+ * Understands one language in a process of its own, which gives its memory back when nobody has dictated for a while.
  */
 export class RecogniserProcess implements Recogniser {
-  private process: ChildProcess | null = null
+  private child: ChildProcess | null = null
   private readonly speakers = new Map<number, Speaker>()
   private lastSpeaker = 0
   private lastExpected = Number.NEGATIVE_INFINITY
@@ -24,8 +21,8 @@ export class RecogniserProcess implements Recogniser {
   /** Without a folder it has the model that comes with the program. */
   constructor(
     private readonly program: string,
-    private readonly modelFolder = '',
-    private readonly keptMs = KEPT_MS,
+    private readonly modelFolder: string,
+    private readonly keptMs: number,
   ) {}
 
   /** That a stream is kept ready for somebody doesn't mean that they are still there. */
@@ -39,9 +36,10 @@ export class RecogniserProcess implements Recogniser {
 
   listen(events: SpeechEvents): Hearing {
     const id = ++this.lastSpeaker
-    const process = this.load()
+    const child = this.load()
+    clearTimeout(this.release)
     const understood = new Promise<void>((done, fail) => {
-      this.speakers.set(id, { events, process, done, fail })
+      this.speakers.set(id, { events, child, done, fail })
     }).finally(() => {
       this.speakers.delete(id)
       this.releaseLater()
@@ -49,7 +47,7 @@ export class RecogniserProcess implements Recogniser {
     // It may fail long before anybody asks.
     understood.catch(() => {})
     const tell = (message: ToRecogniser) => {
-      if (this.speakers.has(id) && process.connected) process.send(message, () => {})
+      if (this.speakers.has(id) && child.connected) child.send(message, () => {})
     }
     return {
       hear: sound => tell({ speaker: id, sound }),
@@ -66,7 +64,8 @@ export class RecogniserProcess implements Recogniser {
 
   close(): void {
     clearTimeout(this.release)
-    this.process?.kill('SIGKILL')
+    this.child?.kill('SIGKILL')
+    this.child = null
   }
 
   private releaseLater(): void {
@@ -76,36 +75,33 @@ export class RecogniserProcess implements Recogniser {
   }
 
   private load(): ChildProcess {
-    if (this.process) return this.process
-    const process = fork(this.program, [this.modelFolder], {
+    if (this.child) return this.child
+    const child = fork(this.program, [this.modelFolder], {
       execArgv: [],
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     })
-    this.process = process
-    // It ends with us, and doesn't keep us.
-    process.unref()
-    process.channel?.unref()
-    ;(process.stderr as Socket).unref()
+    this.child = child
 
     let isLoaded = false
     let lastWords = ''
-    process.stderr?.on('data', words => {
+    child.stderr?.on('data', words => {
       lastWords = (lastWords + words).slice(-2000)
     })
-    process.on('message', (message: FromRecogniser) => {
+    child.on('message', (message: FromRecogniser) => {
       if (message === 'loaded') isLoaded = true
       else this.pass(message)
     })
-    process.once('close', () => {
-      if (this.process === process) this.process = null
-      if (!process.killed) console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
+    const end = () => {
+      if (this.child === child) this.child = null
+      if (!child.killed) console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
       const reason = isLoaded
         ? new Error('The speech recogniser has ended.')
         : new Refusal(503, 'speech_unavailable', 'Speech can’t be recognised on this computer.')
-      for (const speaker of this.speakers.values()) if (speaker.process === process) speaker.fail(reason)
-    })
-    return process
+      for (const speaker of this.speakers.values()) if (speaker.child === child) speaker.fail(reason)
+    }
+    child.once('error', end).once('close', end)
+    return child
   }
 
   private pass(message: Exclude<FromRecogniser, 'loaded'>): void {

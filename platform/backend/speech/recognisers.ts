@@ -6,6 +6,8 @@ import { modelIn } from './recogniser/model'
 import { RecogniserProcess } from './recogniser-process'
 
 const PACKAGED_LANGUAGE = 'en'
+/** A model takes some 400 MB. It stays for as long as somebody dictates now and then. */
+const KEPT_MS = 10 * 60_000
 
 /** The languages that are understood here: English, and each that has a folder of its name with a model. */
 export class Recognisers {
@@ -17,6 +19,7 @@ export class Recognisers {
     private readonly program: string,
     private readonly dataFolder = '',
     locale = PACKAGED_LANGUAGE,
+    private readonly keptMs = KEPT_MS,
   ) {
     const [language = ''] = locale.split('-')
     this.usersLanguage = isKnown(language) ? language : PACKAGED_LANGUAGE
@@ -37,8 +40,8 @@ export class Recognisers {
 
   private find(language: string): RecogniserProcess | null {
     const folder = path.join(this.dataFolder, language)
-    if (this.dataFolder && modelIn(folder)) return new RecogniserProcess(this.program, folder)
-    return language === PACKAGED_LANGUAGE ? new RecogniserProcess(this.program) : null
+    if (this.dataFolder && modelIn(folder)) return new RecogniserProcess(this.program, folder, this.keptMs)
+    return language === PACKAGED_LANGUAGE ? new RecogniserProcess(this.program, '', this.keptMs) : null
   }
 }
 

@@ -13,8 +13,14 @@ const BUFFER_SECONDS = 30
 
 export type Engine = {
   read(sound: Float32Array): string
-  /** For one speaker: says of each window whether somebody is speaking. */
-  voiceDetector(): (window: Float32Array) => boolean
+  /** Lends a detector to one speaker. */
+  detectVoice(): VoiceDetection
+}
+
+export type VoiceDetection = {
+  /** Whether somebody is speaking in the window that follows the last one. */
+  hasVoice(window: Float32Array): boolean
+  end(): void
 }
 
 export function loadEngine({ encoder, decoder, tokens }: SpeechModel): Engine {
@@ -28,6 +34,20 @@ export function loadEngine({ encoder, decoder, tokens }: SpeechModel): Engine {
     },
   })
   const voiceModel = fileURLToPath(new URL('silero_vad_v5.onnx', import.meta.resolve('@ricky0123/vad-web')))
+  const voiceConfig = {
+    sileroVad: {
+      model: voiceModel,
+      threshold: 0.5,
+      minSilenceDuration: VOICE_TAIL_SECONDS,
+      minSpeechDuration: SHORTEST_VOICE_SECONDS,
+      maxSpeechDuration: LONGEST_VOICE_SECONDS,
+      windowSize: WINDOW,
+    },
+    sampleRate: SAMPLE_RATE,
+    numThreads: 1,
+  }
+  // Nobody tells the garbage collector how large they are: dozens would pile up.
+  const idleDetectors: InstanceType<typeof sherpa.Vad>[] = []
 
   return {
     read(samples) {
@@ -36,21 +56,19 @@ export function loadEngine({ encoder, decoder, tokens }: SpeechModel): Engine {
       recogniser.decode(stream)
       return recogniser.getResult(stream).text
     },
-    voiceDetector() {
-      const sileroVad = {
-        model: voiceModel,
-        threshold: 0.5,
-        minSilenceDuration: VOICE_TAIL_SECONDS,
-        minSpeechDuration: SHORTEST_VOICE_SECONDS,
-        maxSpeechDuration: LONGEST_VOICE_SECONDS,
-        windowSize: WINDOW,
-      }
-      const detector = new sherpa.Vad({ sileroVad, sampleRate: SAMPLE_RATE, numThreads: 1 }, BUFFER_SECONDS)
-      return window => {
-        detector.acceptWaveform(window)
-        // It keeps a copy of what was said, which nobody needs.
-        while (!detector.isEmpty()) detector.pop()
-        return detector.isDetected()
+    detectVoice() {
+      const detector = idleDetectors.pop() ?? new sherpa.Vad(voiceConfig, BUFFER_SECONDS)
+      return {
+        hasVoice(window) {
+          detector.acceptWaveform(window)
+          // It keeps a copy of what was said, which nobody needs.
+          while (!detector.isEmpty()) detector.pop()
+          return detector.isDetected()
+        },
+        end() {
+          detector.reset()
+          idleDetectors.push(detector)
+        },
       }
     },
   }

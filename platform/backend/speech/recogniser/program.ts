@@ -1,12 +1,12 @@
 // Recognises speech for the back end in a process of its own: reading takes long, a broken library ends no more than this,
 // and the memory of the model is free again when it ends.
-import { loadEngine } from './engine'
+import { loadEngine, type VoiceDetection } from './engine'
 import { withEnglishModel } from './english-model'
 import type { FromRecogniser, ToRecogniser } from './messages'
 import { modelIn } from './model'
 import { SentenceListener } from './sentence-listener'
 
-type Speaker = { listener: SentenceListener; isFinished: boolean }
+type Speaker = { listener: SentenceListener; detection: VoiceDetection; isFinished: boolean }
 
 const folder = process.argv[2]
 const model = folder ? modelIn(folder) : null
@@ -17,13 +17,14 @@ let isWorkDue = false
 const tell = (message: FromRecogniser) => process.send?.(message, () => {})
 
 function meet(id: number): Speaker {
+  const detection = engine.detectVoice()
   const listener = new SentenceListener({
-    hasVoice: engine.voiceDetector(),
+    hasVoice: detection.hasVoice,
     read: engine.read,
     partial: partial => tell({ speaker: id, partial }),
     final: final => tell({ speaker: id, final }),
   })
-  const speaker = { listener, isFinished: false }
+  const speaker = { listener, detection, isFinished: false }
   speakers.set(id, speaker)
   return speaker
 }
@@ -52,16 +53,21 @@ function work(): void {
   workSoon()
 }
 
+function forget(id: number): void {
+  speakers.get(id)?.detection.end()
+  speakers.delete(id)
+}
+
 function endFinished(id: number, { listener, isFinished }: Speaker): void {
   if (!isFinished || listener.hasEnded) return
-  speakers.delete(id)
+  forget(id)
   tell({ speaker: id, done: true })
 }
 
 process.on('message', (message: ToRecogniser) => {
   const { speaker: id } = message
   if ('ends' in message && message.ends === 'stopped') {
-    speakers.delete(id)
+    forget(id)
     return
   }
   const speaker = speakers.get(id) ?? meet(id)

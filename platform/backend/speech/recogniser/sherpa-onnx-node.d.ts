@@ -41,6 +41,7 @@ declare module 'sherpa-onnx-node' {
       isDetected(): boolean
       isEmpty(): boolean
       pop(): void
+      reset(): void
     }
   }
   export default sherpa
