@@ -16,8 +16,19 @@ test.each([
 })
 
 test.each([
+  ['space', 'At 10:30 we need 3.5 litres ok'],
+  ['none', 'At 10:30 we need 3.5 litres ok'],
+])('numbers keep their signs in the mode %s', (punctuationMode, polished) => {
+  const text = 'At 10:30, we need 3.5 litres, ok?'
+  expect(polish({ text, outputMode: 'structure', punctuationMode })).toBe(polished)
+})
+
+test.each([
   ['嗯，明天下午开会', '明天下午开会。'],
   ['R&D: 3.5% 👍', 'R&D: 3.5% 👍'],
+  ['29340', '29340'],
+  ['Um, Dr. Dashwood comes at 3 p.m. today, uh.', 'Dr. Dashwood comes at 3 p.m. today.'],
+  ['iPhone, eBay etc. are names. Uh... yes', 'iPhone, eBay etc. are names. Yes.'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
   ['嗯… um, uh.', { refusal: 'empty' }],
 ])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))

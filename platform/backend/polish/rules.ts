@@ -23,31 +23,34 @@ export function polish(request: PolishRequest): Polish {
     case 'correction':
       return text
     case 'translate':
-      return `[${request.targetLanguage ?? 'en'}] ${punctuated(text)}`
+      return `[${request.targetLanguage ?? 'en'}] ${punctuated(text, request.text)}`
     case 'write':
       return written(text, request)
     case 'note-format':
       return asList(text) ?? { refusal: 'beyond-rules' }
     default:
-      return inPunctuationMode(punctuated(text), request.punctuationMode)
+      return inPunctuationMode(punctuated(text, request.text), request.punctuationMode)
   }
 }
+
+/** Those within numbers and times are none. */
+const SIGNS = /(?:(?<!\p{N})[，。！？；：、,.!?;:]|[，。！？；：、,.!?;:](?!\p{N}))+/gu
 
 function inPunctuationMode(text: string, mode = 'full'): string {
   switch (mode) {
     case 'no_trailing_period':
       return text.replace(/[.。]$/, '')
     case 'space':
-      return changeLanguage(text, words => words.replace(/[，。！？；：、,.!?;:]+\s*/gu, ' ')).trimEnd()
+      return changeLanguage(text, words => words.replace(SIGNS, ' ').replace(/ {2,}/g, ' ')).trimEnd()
     case 'none':
-      return changeLanguage(text, words => words.replace(/[，。！？；：、,.!?;:]+/gu, ''))
+      return changeLanguage(text, words => words.replace(SIGNS, ''))
     default:
       return text
   }
 }
 
 /** The instruction stands as a heading over what it was about. */
-function written(instruction: string, { selectedText, referenceText }: PolishRequest): string {
+function written(instruction: string, { text, selectedText, referenceText }: PolishRequest): string {
   const subject = selectedText || referenceText
-  return subject ? `${instruction}:\n${subject}` : punctuated(instruction)
+  return subject ? `${instruction}:\n${subject}` : punctuated(instruction, text)
 }

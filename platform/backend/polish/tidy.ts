@@ -8,9 +8,12 @@ const LINE_MARK = /^\s*(?:(?:#{1,6}|>|[-*+]|\d+[.)])\s+)*(?:\[[ x]\]\s+)?/i
 /** Code, addresses and tags are no language. */
 const LITERAL = /(`[^`]*`|<[^<>]*>|\]\([^()]*\)|(?:https?:\/\/|www\.)\S+|[\w.+-]{1,64}@[\w.-]+)/
 
-const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])[,.…]?|[嗯呃]+[，。、…]?/giu
+const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])(?:\.{2,}|[,.…])?|[嗯呃]+[，。、…]?/giu
+/** The sign after it belongs to the sentence that it ends. */
+const LAST_FILLER = /[,，]\s*(?:um+|uh+|erm|hmm+|[嗯呃]+)(?=[.!?。！？](?:\s|$))/giu
 const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',.!?])/gu
-const SENTENCE_START = /([.!?]\s+)(\p{Ll})/gu
+/** Not after "p.m." and other abbreviations. */
+const SENTENCE_START = /(?<!\.\p{L}|\b(?:etc|vs|approx|no))([.!?]\s+)(\p{Ll})/giu
 
 type Change = (words: string) => string
 
@@ -24,15 +27,18 @@ export function tidied(text: string): string {
         .replace(LONE_I, 'I')
         .replace(SENTENCE_START, (_, before: string, letter: string) => before + letter.toUpperCase()),
     )
-    return mark + sentences.replace(/^\p{Ll}(?!\S*(?:@|:\/\/))/u, letter => letter.toUpperCase())
+    // Addresses stay, and names like iPhone.
+    return mark + sentences.replace(/^\p{Ll}(?!\S*(?:@|:\/\/|\p{Lu}))/u, letter => letter.toUpperCase())
   }).replace(/^\n+|\s+$/g, '')
 }
 
 export function withoutFillers(text: string): string {
-  return changeWords(text, words => words.replace(FILLERS, '').replace(/[^\S\n]{2,}(?=\S)/g, ' ')).replace(
-    /^[\s，、,]+|\s+$/gu,
-    '',
-  )
+  return changeWords(text, words =>
+    words
+      .replace(LAST_FILLER, '')
+      .replace(FILLERS, '')
+      .replace(/[^\S\n]{2,}(?=\S)/g, ' '),
+  ).replace(/^[\s，、,]+|\s+$/gu, '')
 }
 
 /** A change of the language in all lines, not of what marks them. */
@@ -64,8 +70,12 @@ function changeLines(text: string, change: (mark: string, body: string) => strin
 const SENTENCE_END = /[\p{L}\p{N}]$/u
 const CHINESE_END = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]$/u
 
+/** Speech that was recognised as people write it, or a mere number. */
+const HAS_ITS_SIGNS = /^\P{L}*(?:\p{Lu}|$)/u
+
 /** With an end to its last sentence. Items, headings and short lines of a longer text have none. */
-export function punctuated(text: string): string {
+export function punctuated(text: string, spoken: string): string {
+  if (HAS_ITS_SIGNS.test(spoken)) return text
   const last = text.slice(text.lastIndexOf('\n') + 1)
   const isProse = last.match(LINE_MARK)![0] === '' && !DRAWN_LINE.test(last) && !FENCE.test(last)
   const isSentence = isProse && (last === text || /[,.!?;，。！？；]/.test(last))
