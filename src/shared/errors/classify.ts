@@ -5,7 +5,6 @@ import {
   errorDetailsSchema,
 } from '../dictation/records'
 import type { Translate } from '../i18n/translate'
-import { SPEECH_LANGUAGES } from '../languages'
 import {
   ERROR_CATEGORY_MESSAGES,
   ERROR_CODE_MESSAGES,
@@ -13,6 +12,7 @@ import {
   HTTP_STATUS_ERRORS,
   isErrorCategory,
 } from './catalogue'
+import { MISSING_SPEECH_LANGUAGES } from './missing-speech-languages'
 
 /** What the user is told. The message is always one of ours, never the other side's text. */
 export interface ClassifiedError {
@@ -94,12 +94,7 @@ export function errorMessageForCode(
     const maxMin = Math.max(1, Math.round(seconds / 60))
     return t('单次录音已达 {{maxMin}} 分钟，请重新开始听写', { maxMin })
   }
-  if (code === 'speech_language_missing') {
-    const language = SPEECH_LANGUAGES.find(known => known.code === details?.language)
-    return language
-      ? t('这台电脑还听不懂{{language}}，README 说明如何添加', { language: t(language.label) })
-      : null
-  }
+  if (code === 'speech_language_missing') return MISSING_SPEECH_LANGUAGES.get(details?.language) ?? null
   if (code === 'write_length_exceeded' && zh > 0 && en > 0) {
     return t('请求篇幅超出上限（约 {{zh}} 字 / {{en}} 英文词），请缩短要求后重试', { zh, en })
   }

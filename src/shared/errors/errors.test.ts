@@ -103,6 +103,18 @@ describe('what the user is told', () => {
       'terminal',
     ],
     [
+      { code: 'speech_language_missing', details: { language: 'es' } },
+      'Este equipo aún no entiende español. El README explica cómo añadirlo',
+      'config',
+      'terminal',
+    ],
+    [
+      { code: 'speech_language_missing', details: { language: 'xx' } },
+      '这台电脑还听不懂这种语言',
+      'config',
+      'terminal',
+    ],
+    [
       { code: 'write_length_exceeded', details: { max_zh_chars: 900, max_en_words: 600 } },
       '请求篇幅超出上限（约 900 字 / 600 英文词），请缩短要求后重试',
       'policy',

@@ -57,8 +57,6 @@ export const errors: Record<string, string> = {
   '没能及时完成，请重试': 'This took too long. Try again.',
   未检测到有效语音内容: 'No speech detected',
   这台电脑还听不懂这种语言: 'This computer does not understand this language yet.',
-  '这台电脑还听不懂{{language}}，README 说明如何添加':
-    'This computer does not understand {{language}} yet. The README says how to add it.',
   这台电脑无法识别语音: 'Speech can not be recognised on this computer.',
   '这里没有语言模型，无法完成': 'This takes a language model, and there is none here.',
   '语音会话不存在，请重新开始': 'The speech session was not found. Start again.',
