@@ -1,7 +1,8 @@
 // Makes a fresh clone ready, with nothing but Node: packages, and the system programs that we start.
 // `--virtual-desktop`, `--tests` and `--bench` look for what these need as well.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -84,40 +85,44 @@ function installOnDebian(names) {
   return status === 0 ? '' : stderr.trim()
 }
 
-function runNpm(...args) {
+async function runNpm(...args) {
   // What must be compiled takes Node's own headers, when they were installed with it, instead of loading them.
   const nodeFolder = path.resolve(process.execPath, '../..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
-  const { status, stdout, stderr } = spawnSync('npm', [...args, '--loglevel=error'], {
+  const npm = spawn('npm', [...args, '--loglevel=error'], {
     cwd: root,
-    encoding: 'utf8',
     env: { ...process.env, ...(hasHeaders ? { npm_config_nodedir: nodeFolder } : {}) },
   })
+  const stop = () => npm.kill()
+  process.once('exit', stop)
+  let said = ''
+  for (const output of [npm.stdout, npm.stderr]) output.on('data', text => (said += text))
+  const [status] = await once(npm, 'close')
+  process.off('exit', stop)
   if (status === 0) return
-  console.error(`The packages could not be installed:\n${stdout}${stderr}`)
+  console.error(`The packages could not be installed:\n${said}`)
   process.exit(1)
 }
 
-/** Packages are installed again when the lock file changed. */
-function setUpPackages() {
+/** Packages are installed again when the lock file changed. What they must compile waits until the system can. */
+async function setUpPackages() {
   const current = createHash('sha256')
     .update(readFileSync(path.join(root, 'package-lock.json')))
     .digest('hex')
   const mark = path.join(root, 'node_modules', '.set-up')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === current) return
-  setUpSystem({}, TO_BUILD)
   console.log('Installing packages, which can take a minute or two')
-  runNpm('install', '--no-audit', '--no-fund')
+  await runNpm('install', '--ignore-scripts', '--no-audit', '--no-fund')
   writeFileSync(mark, current)
 }
 
 /** It is compiled for one version of Node. A process of its own, since a broken one can end whoever loads it. */
-function setUpDatabase() {
+async function setUpDatabase() {
   const script = `new (require('better-sqlite3'))(':memory:')`
   if (spawnSync(process.execPath, ['-e', script], { cwd: root }).status === 0) return
   setUpSystem({}, TO_BUILD)
   console.log('Building the database for this version of Node, which can take a minute or two')
-  runNpm('rebuild', 'better-sqlite3')
+  await runNpm('rebuild', 'better-sqlite3')
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number)
@@ -128,10 +133,12 @@ if (major < 20 || (major === 20 && minor < 19)) {
 const isForTests = process.argv.includes('--tests')
 const needsVirtualDesktop = isForTests || process.argv.includes('--virtual-desktop')
 await takeTurn('set-up')
+// Loaded while the system installs its own.
+const packages = setUpPackages()
 setUpSystem(
   { ...TO_SHOW_WINDOWS, ...(needsVirtualDesktop ? VIRTUAL_DESKTOP : {}), ...(isForTests ? TO_TEST : {}) },
   { ...TO_START, ...(process.argv.includes('--bench') ? TO_MEASURE : {}) },
 )
-setUpPackages()
-setUpDatabase()
+await packages
+await setUpDatabase()
 process.exit()
