@@ -95,9 +95,8 @@ export class RecogniserProcess implements Recogniser {
     const end = () => {
       if (this.child === child) this.child = null
       if (!child.killed) console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
-      const reason = isLoaded
-        ? new Error('The speech recogniser has ended.')
-        : new Refusal(503, 'speech_unavailable', 'Speech can’t be recognised on this computer.')
+      const code = isLoaded ? 'server_error' : 'speech_unavailable'
+      const reason = new Refusal(503, code, 'The speech recogniser has ended.')
       for (const speaker of this.speakers.values()) if (speaker.child === child) speaker.fail(reason)
     }
     child.once('error', end).once('close', end)
