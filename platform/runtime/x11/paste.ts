@@ -77,10 +77,10 @@ export class Paste {
     const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
     const recipient = new Recipient(this.#connection, this.#windows, window, formats)
     const pasted = way.isTerminal ? { ...content, text: text?.replace(LINE_BREAKS_AT_THE_END, '') } : content
-    const loan = await clipboard.lend(pasted, (format, taker) => {
-      recipient.sees(format, taker).catch(() => {})
-    })
+    const loan = await clipboard.lend(pasted, (format, taker) => recipient.sees(format, taker))
     const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, loan)
+    // Browsers drop what they are pasting when something else is copied.
+    if (isTaken && leavesText === 'always') await recipient.hasPasted()
     if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
     if (!isTaken && leavesText === 'never') await loan.giveBack()
     if (isTaken) {
