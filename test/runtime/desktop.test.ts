@@ -136,6 +136,21 @@ describe('text', () => {
     await editor.waitForText('from our own window')
   })
 
+  test('goes nowhere else when the user turns to another window at that moment', async () => {
+    const { focusToken: focusSnapshot } = await activeTarget()
+    const other = await desktop.openEditor()
+    for (let round = 0; round < 10; round++) {
+      await editor.focus()
+      const turning = desktop.run('xdotool', 'windowactivate', String(other.windowId))
+      await Promise.all([
+        program.ask('POST /insert', { text: 'secret', focusSnapshot, sessionId: 's' }),
+        turning,
+      ])
+    }
+    expect(await other.text()).toBe('')
+    await desktop.run('xdotool', 'windowkill', String(other.windowId))
+  })
+
   test('stays on the clipboard where nothing takes it', async () => {
     const drawing = await openWindow('Event Tester', () => desktop.launch('xev', []))
     expect(await insert('nowhere')).toMatchObject({ ok: true, textInputFocused: false })

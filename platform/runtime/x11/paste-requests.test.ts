@@ -12,7 +12,7 @@ test.each([
   ['a page in Chromium where no field has the focus', '??T???', false],
   ['a field of a page in Chromium', '?T??????????T????', true],
   ['whoever looks for a formatted text only', '?H', false],
-])('%s has pasted or not', (_, requests, hasPasted) => {
+])('%s that asks "%s" has pasted: %s', (_, requests, hasPasted) => {
   const asked = new PasteRequests(['UTF8_STRING'])
   for (const request of requests) asked.add(NAMES[request]!)
   expect(asked.hasPasted).toBe(hasPasted)

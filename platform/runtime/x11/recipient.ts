@@ -70,11 +70,13 @@ export class Recipient {
     // Now it may have asked what there is. Terminals ignore the key until they have read the answer.
     await loan.answered()
     await this.#attention.caughtUp()
+    const tell = () => {
+      this.#isTold = true
+      this.#lastRequest = performance.now()
+      press()
+    }
     // The key would go wherever the user has turned meanwhile.
-    if ((await this.#windows.focused())?.id !== this.#window.id) return false
-    this.#isTold = true
-    this.#lastRequest = performance.now()
-    press()
+    if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     await this.#attention.caughtUp()
     const deadline = performance.now() + PATIENCE_MS
     while (!this.#requests.hasFetched) {
