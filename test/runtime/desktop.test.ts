@@ -136,6 +136,21 @@ describe('text', () => {
     await editor.waitForText('from our own window')
   })
 
+  test('goes nowhere else when the user turns to another window at that moment', async () => {
+    const { focusToken: focusSnapshot } = await activeTarget()
+    const other = await desktop.openEditor()
+    for (let round = 0; round < 10; round++) {
+      await editor.focus()
+      const turning = desktop.run('xdotool', 'windowactivate', String(other.windowId))
+      await Promise.all([
+        program.ask('POST /insert', { text: 'secret', focusSnapshot, sessionId: 's' }),
+        turning,
+      ])
+    }
+    expect(await other.text()).toBe('')
+    await desktop.run('xdotool', 'windowkill', String(other.windowId))
+  })
+
   test('stays on the clipboard where nothing takes it', async () => {
     const drawing = await openWindow('Event Tester', () => desktop.launch('xev', []))
     expect(await insert('nowhere')).toMatchObject({ ok: true, textInputFocused: false })
@@ -165,12 +180,12 @@ describe('text', () => {
     await modal.close()
   })
 
-  test('reaches a terminal, and is sent where the user allows it', async () => {
+  test('reaches a terminal without a line break that would send it, and is sent where the user allows it', async () => {
     const typed = path.join(desktop.folder, 'typed')
     const command = ['-u8', '-T', 'terminal', '-e', 'sh', '-c', `cat > ${typed}`]
     const terminal = await openWindow('terminal', () => desktop.launch('xterm', command))
     const { focusToken: focusSnapshot, bundleId: expectedBundleId } = await activeTarget()
-    expect(await insert('R&D 中文')).toMatchObject({ ok: true })
+    expect(await insert('R&D 中文\n')).toMatchObject({ ok: true })
     const submit = async (expected: string, allowedBundleIds: string[]) =>
       (await program.ask('POST /submit', { focusSnapshot, expectedBundleId: expected, allowedBundleIds }))
         .body
@@ -198,6 +213,28 @@ test('reads what is selected in the focused application, and only while it is', 
   await desktop.press('Right')
   await expect.poll(read, SOON).toMatchObject({ isEmpty: true })
   await desktop.press('ctrl+shift+Left')
+
+  const terminal = await openWindow('terminal', () => {
+    desktop.launch('xterm', ['-T', 'terminal', '-e', 'sh', '-c', 'printf words; cat'])
+  })
+  const primary = new X11Clipboard(connection, 'PRIMARY')
+  const marked = await waitUntil('something is marked in it', async () => {
+    await desktop.run(
+      'xdotool',
+      'mousemove',
+      '--window',
+      String(terminal.id),
+      '10',
+      '10',
+      'click',
+      '--repeat',
+      '2',
+      '1',
+    )
+    return (await primary.read('UTF8_STRING'))?.length === 5
+  })
+  expect([marked, await read()]).toMatchObject([true, { isEmpty: true }])
+  await terminal.close()
 
   // Browsers offer a selection on after it is gone.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))

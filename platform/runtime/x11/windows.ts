@@ -67,6 +67,22 @@ export class Windows {
     return overlay
   }
 
+  /** Does something that only this window may notice, while nobody can take the keys from it; false when somebody has. */
+  async whileFocused({ id }: ApplicationWindow, work: () => void): Promise<boolean> {
+    const { client } = this.#connection
+    const whoHasIt = () => this.#connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
+    const { focus } = await whoHasIt()
+    if ((await this.focused())?.id !== id) return false
+    client.GrabServer()
+    try {
+      if ((await whoHasIt()).focus !== focus) return false
+      work()
+      return true
+    } finally {
+      client.UngrabServer()
+    }
+  }
+
   /** Tells which application comes to the front, now and from now on. */
   async followFront(listener: (window: ApplicationWindow | null) => void): Promise<void> {
     const { client, root } = this.#connection
