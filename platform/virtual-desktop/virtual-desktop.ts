@@ -11,6 +11,7 @@ import { readColor, takeScreenshot } from './screenshot'
 import { TextEditor } from './text-editor'
 import { startSoundServer, type VirtualSound } from './virtual-sound'
 import { waitUntil } from './wait-until'
+import { usualWindowManager, windowManagerCommand } from './window-manager'
 
 const execute = promisify(execFile)
 
@@ -48,7 +49,11 @@ export class VirtualDesktop {
     this.sound = sound
   }
 
-  static async start({ width = 1280, height = 800 } = {}): Promise<VirtualDesktop> {
+  static async start({
+    width = 1280,
+    height = 800,
+    windowManager = usualWindowManager(),
+  } = {}): Promise<VirtualDesktop> {
     const folder = await mkdtemp(path.join(tmpdir(), 'virtual-desktop-'))
     const caretaker = new Caretaker(folder)
     try {
@@ -61,7 +66,9 @@ export class VirtualDesktop {
       const sound = startSoundServer(folder, environment, launch)
       environment.DBUS_SESSION_BUS_ADDRESS = await startBus(environment, launch)
       environment.DISPLAY = await startDisplay(launch, `${width}x${height}x24`)
-      launch('openbox', ['--sm-disable'])
+      const [command, ...args] = windowManagerCommand(windowManager)
+      // Drawn without a graphics card, whatever the machine has.
+      launch(command, args, { env: { ...environment, LIBGL_ALWAYS_SOFTWARE: '1' } })
       const desktop = new VirtualDesktop(folder, caretaker, environment, await sound)
       await waitUntil('the window manager has taken over', async () =>
         (await desktop.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('window id'),
