@@ -129,6 +129,7 @@ test('what a page shows on the full screen fills its view, until its user presse
 
 test('clicks beside the outline of a view or a window reach what lies below', async () => {
   const editor = await screen.openEditor()
+  await screen.run('xdotool', 'windowmove', String(editor.windowId), '400', '300')
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
   await shell.run(stage.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
@@ -147,6 +148,17 @@ test('clicks beside the outline of a view or a window reach what lies below', as
   await screen.click(640, 500)
   await waitUntil('the editor has the focus', () => editor.hasFocus())
   stage.destroy()
+})
+
+test('whoever closes the window from within a view goes on typing in the one below', async () => {
+  const editor = await screen.openEditor()
+  const stage = await openStage()
+  const view = await openView(stage, LEFT, '#000080')
+  await screen.click(120, 110)
+  await waitUntil('the view has the focus', () => shell.run(view.page, 'document.hasFocus()'))
+  await screen.press('alt+F4')
+  await waitUntil('the window is closed', () => stage.isDestroyed())
+  await waitUntil('the editor has the focus', () => editor.hasFocus())
 })
 
 test('the page of a view crashes alone, and shows its colour until it is loaded again', async () => {
