@@ -31,7 +31,12 @@ const VIRTUAL_DESKTOP = {
   pulseaudio: ['pulseaudio'],
   'dbus-daemon': ['dbus-daemon'],
 }
-const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'], 'gnome-terminal': ['gnome-terminal'] }
+const TO_TEST = {
+  mutter: ['mutter'],
+  xclip: ['xclip'],
+  xterm: ['xterm'],
+  'gnome-terminal': ['gnome-terminal'],
+}
 /** What programs need beside themselves. */
 const COMPANIONS = { pocketsphinx: ['pocketsphinx-en-us'] }
 

@@ -5,6 +5,7 @@ import { type ApplicationOptions, RunningApplication } from '../../platform/virt
 import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
 import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
+import type { WindowManager } from '../../platform/virtual-desktop/window-manager'
 
 const DICTATION_KEY = 'ctrl+shift+space'
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
@@ -32,8 +33,15 @@ export class DictatingUser {
   }
 
   /** A new one has the setup before them; everybody else has done it. */
-  static async start({ isNewUser = false, ...build }: UserOptions = {}): Promise<DictatingUser> {
-    const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
+  static async start({
+    isNewUser = false,
+    windowManager,
+    ...build
+  }: UserOptions & DesktopOptions = {}): Promise<DictatingUser> {
+    const [backend, desktop] = await Promise.all([
+      startTestBackend(),
+      VirtualDesktop.start({ windowManager }),
+    ])
     await TestUser.register(backend, CREDENTIALS.email, 'phone')
     const application = await startApplication({ backend, desktop, isNewUser, ...build })
     const page = await application.page()
@@ -130,6 +138,7 @@ export class DictatingUser {
   }
 }
 
+type DesktopOptions = { windowManager?: WindowManager }
 type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'>
 
 function startApplication({
