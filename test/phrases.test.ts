@@ -72,9 +72,10 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await (await handleOf('okay')).focus()
   await press('Space')
   await expect.poll(spoken).toBe('Picked up: okay, 1 of 4')
-  await press('ArrowDown')
-  await expect.poll(spoken).toBe('2 of 4')
-  await press('ArrowDown')
+  await press('Escape')
+  await expect.poll(spoken).toBe('Move cancelled')
+  // No key is lost, however quickly they come.
+  await press('Space', 'ArrowDown', 'ArrowDown')
   await expect.poll(spoken).toBe('3 of 4')
   await press('Space')
   await expect.poll(spoken).toBe('Dropped: 3 of 4')
