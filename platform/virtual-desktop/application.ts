@@ -77,6 +77,17 @@ export class RunningApplication {
     })
   }
 
+  /**
+   * Settles when the main window has grown for the user who signed in. It leaves the screen for that, and comes back with
+   * the focus: whoever goes on elsewhere before loses the keys to it.
+   */
+  async hasGrown(): Promise<void> {
+    const page = await this.page()
+    await waitUntil('the main window is back', () =>
+      page.evaluate(() => document.hasFocus() && innerWidth > 1000),
+    )
+  }
+
   get pid(): number {
     return this.#process.pid!
   }
