@@ -74,10 +74,8 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await expect.poll(spoken).toBe('Picked up: okay, 1 of 4')
   await press('Escape')
   await expect.poll(spoken).toBe('Move cancelled')
-  // No key is lost, however quickly they come.
-  await press('Space', 'ArrowDown', 'ArrowDown')
-  await expect.poll(spoken).toBe('3 of 4')
-  await press('Space')
+  // As quickly as on a busy computer, where they come all at once.
+  await user.desktop.press('space', 'Down', 'Down', 'space')
   await expect.poll(spoken).toBe('Dropped: 3 of 4')
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
