@@ -8,7 +8,7 @@ import type { BridgeApi } from '#shared/desktop-api'
 import { withSetupCompleted } from '#shared/settings/needs-setup'
 import { defaultSettings } from '#shared/settings/schema'
 import type { VirtualDesktop } from './virtual-desktop'
-import { waitUntil } from './wait-until'
+import { LONGEST_WAIT_MS, waitUntil } from './wait-until'
 
 declare global {
   /** The bridge, as code that runs in a page finds it. */
@@ -71,7 +71,9 @@ export class RunningApplication {
       for (const page of await this.#browser.pages()) {
         const url = new URL(page.url())
         if (url.host !== 'nuv.localhost' || url.hash.replace(/^#\/?/, '') !== route) continue
-        if (await page.evaluate(() => 'nuv' in globalThis && document.readyState === 'complete')) return page
+        if (!(await page.evaluate(() => 'nuv' in globalThis && document.readyState === 'complete'))) continue
+        page.setDefaultTimeout(LONGEST_WAIT_MS)
+        return page
       }
       return null
     })
