@@ -28,7 +28,7 @@ export default defineConfig({
           name: 'scenario',
           include: ['test/**/*.test.ts'],
           globalSetup: 'test/support/build.ts',
-          maxWorkers: '40%',
+          maxWorkers: '50%',
           sequence: { groupOrder: 1 },
           ...patience,
         },
