@@ -23,6 +23,8 @@ afterAll(async () => {
 /** A window as large as the screen, in which several pages stand. */
 async function openStage(): Promise<AppWindow> {
   const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
+  // A page without any content is seen only after some patience.
+  await shell.run(stage.page, `document.body.append('a stage')`)
   stage.show()
   await waitUntil('the window has the focus', () => stage.isFocused())
   return stage

@@ -13,7 +13,6 @@ import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
 
 /** Also on a busy machine. */
-const SOON = { timeout: 10_000 }
 
 let desktop: VirtualDesktop
 /** Stands for the application that the program belongs to; starts the programs it is told. */
@@ -90,7 +89,7 @@ describe('text', () => {
     await program.ask(`POST /sessions/${session.sessionId}/cancel`)
     await editor.waitForText('one two')
     const holds = async () => digests(await clipboard.readAll())
-    await expect.poll(holds, SOON).toEqual(digests(copied))
+    await expect.poll(holds).toEqual(digests(copied))
 
     await insert('!', { skipRestore: true })
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
@@ -193,7 +192,7 @@ describe('text', () => {
     expect(await submit('Mousepad', ['Mousepad'])).toEqual({ ok: false, submitted: false })
     expect(await readFile(typed, 'utf8')).toBe('')
     expect(await submit(expectedBundleId, ['xterm'])).toEqual({ ok: true, submitted: true })
-    await expect.poll(() => readFile(typed, 'utf8'), SOON).toBe('R&D 中文\n')
+    await expect.poll(() => readFile(typed, 'utf8')).toBe('R&D 中文\n')
     await terminal.close()
   })
 })
@@ -204,14 +203,12 @@ test('reads what is selected in the focused application, and only while it is', 
   expect(await read()).toMatchObject({ text: '', isEmpty: true })
   await desktop.press('ctrl+shift+Left')
   const { focusToken: focusSnapshot } = await activeTarget()
-  await expect
-    .poll(read, SOON)
-    .toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
+  await expect.poll(read).toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
   await desktop.press('ctrl+c', 'XF86AudioMute')
   await desktop.run('xdotool', 'click', '4')
   expect(await read()).toMatchObject({ text: 'words' })
   await desktop.press('Right')
-  await expect.poll(read, SOON).toMatchObject({ isEmpty: true })
+  await expect.poll(read).toMatchObject({ isEmpty: true })
   await desktop.press('ctrl+shift+Left')
 
   const terminal = await openWindow('terminal', () => {

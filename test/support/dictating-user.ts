@@ -78,12 +78,9 @@ export class DictatingUser {
     await this.page.locator('[role=progressbar]').wait()
   }
 
-  /** Settles when the main window has come back in its full size, with the focus. */
   async signIn(): Promise<void> {
     await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
-    await waitUntil('the main window is back', () =>
-      this.page.evaluate(() => document.hasFocus() && innerWidth > 1000),
-    )
+    await this.application.hasGrown()
   }
 
   snapshot() {
