@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import path from 'node:path'
+import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
 
 /** Another user of this computer may have it already. */
@@ -18,6 +19,7 @@ try {
     port: formerPort || PREFERRED_PORT,
     canMove: true,
     dataFile,
+    modelServers: modelServersOf(process.env),
     // Mails go nowhere from here; their links are what matters.
     deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
   })
