@@ -31,7 +31,9 @@ afterEach(async () => {
 
 /** Gives the port of the back end that a start joined. */
 async function start(user: string): Promise<number> {
-  const env = { ...process.env, HOME: path.join(folder, user) }
+  // In `folder` stands for the user's browser what the test puts there.
+  const surroundings = { HOME: path.join(folder, user), PATH: `${folder}:${process.env.PATH}`, DISPLAY: ':0' }
+  const env = { ...process.env, ...surroundings }
   const program = spawn(process.execPath, ['-e', START], { env, stdio: ['pipe', 'pipe', 'inherit'] })
   starts.push(program)
   const [port] = await once(program.stdout, 'data')
@@ -60,6 +62,22 @@ test('a back end that was killed is replaced, where its application looks for it
   process.kill(killed!, 'SIGKILL')
   await waitUntil('there is another', async () => (await backendsOf('ann')).some(pid => pid !== killed))
   expect(await start('ann')).toBe(port)
+})
+
+test('who has forgotten their password chooses a new one in the browser that opens', async () => {
+  const opened = path.join(folder, 'opened')
+  await writeFile(path.join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" > '${opened}'\n`, { mode: 0o755 })
+  const url = `http://127.0.0.1:${await start('ann')}`
+  const ann = await TestUser.register({ url }, 'ann@example.com')
+  await ann.call('POST', '/v1/auth/forgot-password', { email: ann.email })
+  const link = await waitUntil('the browser opens', () => readFile(opened, 'utf8').catch(() => ''))
+  expect(link).toContain(`${url}/reset-password?token=`)
+
+  const token = new URL(link).searchParams.get('token')!
+  const body = new URLSearchParams({ token, password: 'another horse' })
+  expect((await fetch(link.trim(), { method: 'POST', body })).status).toBe(200)
+  expect((await ann.enter('login')).status).toBe(401)
+  expect((await ann.enter('login', { password: 'another horse' })).status).toBe(200)
 })
 
 test('an application finds its back end at another port, and tells that the accounts had to be replaced', async () => {

@@ -24,8 +24,11 @@ const defaults = {
   iphoneAppUrl: '',
 
   exampleEmail: 'name@example.com',
-  /** Named to users who wait for the mail with their reset link. */
-  resetLinkHost: 'nuvra.example',
+  /**
+   * Where the links in the service's mails lead. Empty where it sends none and opens such links in the browser by
+   * itself, as the local back end does.
+   */
+  mailLinkHost: '',
   /** Without it nobody is asked to write. */
   supportEmail: 'support@nuvra.example',
   makerName: 'Zorvik',
