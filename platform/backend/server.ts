@@ -61,7 +61,6 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const accounts = new Accounts(store, tokens, settings)
   const transcripts = new Transcripts()
   const models = new LanguageModels(settings)
-  void models.find()
   const polisher = new Polisher(settings, models)
   const switches = options.test ? new TestSwitches(settings) : null
 
@@ -108,6 +107,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     throw error
   })
   url = `http://127.0.0.1:${port}`
+  void models.find()
 
   return {
     port,

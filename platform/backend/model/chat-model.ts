@@ -1,7 +1,7 @@
 import { APICallError } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import { Refusal } from '../http/refusal'
-import { askServer, type ModelServer } from './model-server'
+import { askServer, fetchFrom, type ModelServer } from './model-server'
 
 export type Question = { instruction: string; messages: ModelMessage[] }
 
@@ -39,7 +39,12 @@ export class ChatModel {
     let ending: string | undefined
     try {
       const { fullStream } = streamText({
-        model: createOpenAICompatible({ name: 'model', baseURL, apiKey }).chatModel(this.name),
+        model: createOpenAICompatible({
+          name: 'model',
+          baseURL,
+          apiKey,
+          fetch: fetchFrom(this.server),
+        }).chatModel(this.name),
         system: question.instruction,
         messages: question.messages,
         abortSignal: end.signal,

@@ -1,7 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ownerOfOtherEnd } from '../../loopback/same-user'
 import { LanguageModels } from './language-models'
 import { modelServersOf } from './model-server'
 import { startModelServer } from './testing/model-server'
+
+vi.mock('../../loopback/same-user')
 
 let server: Awaited<ReturnType<typeof startModelServer>>
 beforeEach(async () => {
@@ -53,8 +56,22 @@ test('a model stops when nobody listens any more', async () => {
   await expect.poll(() => server.hungUp).toBe(1)
 })
 
+test.each([
+  ['this user', process.getuid!(), true],
+  ['the system', 101, true],
+  ['another person', 60_001, false],
+])('at an address that nobody named, a server of %s: %i', async (_, owner, isAsked) => {
+  vi.mocked(ownerOfOtherEnd).mockResolvedValue(owner)
+  const model = await new LanguageModels({ modelServers: [{ url: server.url, isGuess: true }] }).find()
+  expect(model !== null).toBe(isAsked)
+  const patience = { silenceMs: 60_000, totalMs: 60_000 }
+  const answer = model?.answer(question, patience, new AbortController().signal)
+  if (answer) expect((await answer.next()).value).toBe('Hello')
+  await answer?.return(null)
+})
+
 test('the settings of the user go before the usual address, which gets no key', () => {
-  const usual = { url: 'http://127.0.0.1:11434/v1' }
+  const usual = { url: 'http://127.0.0.1:11434/v1', isGuess: true }
   expect(modelServersOf({})).toMatchObject([usual])
   expect(modelServersOf({ NUV_MODEL_URL: 'http://desk/v1/', NUV_MODEL: 'big', NUV_MODEL_KEY: 'k' })).toEqual([
     { url: 'http://desk/v1', model: 'big', key: 'k' },
