@@ -7,7 +7,7 @@ import { bareAnswer, bareBeginning } from './bare-answer'
 import { questionFor, searchQuestion } from './instructions'
 import { plainQuery } from './plain-query'
 import { inPunctuationMode, type PolishRequest, polish } from './rules'
-import { isSameText } from './same-text'
+import { addsLittle, isSameText } from './same-text'
 import { spellTerms } from './terms'
 
 export const PROMPT_VERSION = 2
@@ -88,7 +88,7 @@ export class Polisher {
       if (model) {
         const words = await wholeAnswer(model, searchQuestion(text, destination), FOR_SEARCH, signal)
         const query = bareAnswer(words, text)
-        if (query && !query.includes('\n')) return { text: query, model: model.name }
+        if (query && addsLittle(query, text)) return { text: query, model: model.name }
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal)) throw error
