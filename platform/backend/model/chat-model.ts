@@ -111,8 +111,9 @@ export class ChatModel {
     if (status === 401 || status === 403) {
       return new Refusal(502, 'model_access_refused', 'The language model refuses the key.')
     }
-    if (status === 429)
+    if (status === 429) {
       return new Refusal(429, 'polish_rate_limited', 'The language model is asked too often.')
+    }
     return new Refusal(502, 'upstream_error', `The language model answers with status ${status}.`)
   }
 }

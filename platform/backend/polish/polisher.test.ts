@@ -21,7 +21,10 @@ beforeEach(async () => {
     log += words.join(' ')
   })
 })
-afterEach(() => server.close())
+afterEach(() => {
+  vi.useRealTimers()
+  return server.close()
+})
 
 async function polish(outputMode: string, reply: ModelReply, more: object = {}) {
   server.reply = () => reply
@@ -99,4 +102,18 @@ test('a model that has gone is one that is missing, and costs a dictation nothin
   await server.close()
   expect(await polish('structure', {})).toBe(byRules)
   expect(await polish('translate', {})).toBe('polish_needs_language_model')
+})
+
+test('after one that was too slow, no other dictation waits for the model', async () => {
+  await polish('structure', { text: byRules })
+  server.reply = () => ({ text: 'We', hangs: true })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const request = { text: said, outputMode: 'structure' }
+  const circumstances = { terms: [], signal: new AbortController().signal, isDictation: true }
+  const polished = polisher.polish(request, circumstances)
+  while (server.requests.length < 2) await new Promise(setImmediate)
+  vi.advanceTimersByTime(5_000)
+  expect(await polished).toEqual({ text: byRules, model: 'plain-rules' })
+  expect(await polisher.polish(request, circumstances)).toEqual({ text: byRules, model: 'plain-rules' })
+  expect(server.requests).toHaveLength(2)
 })

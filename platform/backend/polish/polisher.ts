@@ -46,7 +46,9 @@ export class Polisher {
   ) {}
 
   async polish(request: PolishRequest, circumstances: Circumstances): Promise<Polished> {
-    for await (const event of this.stream(request, circumstances)) if (event.type === 'done') return event
+    for await (const event of this.stream(request, circumstances)) {
+      if (event.type === 'done') return { text: event.text, model: event.model }
+    }
     throw new Error('A polish ends with its text or a refusal.')
   }
 
