@@ -11,6 +11,8 @@ test.each([
   ['we meet on tuesday no wait on wednesday at three', 'We meet on Wednesday at three.', true],
   ['嗯帮我写一首关于猫的诗', '帮我写一首关于猫的诗。', true],
   ['嗯帮我写一首关于猫的诗', '月光洒在屋檐，小猫轻轻走过，尾巴画出夜的弧线。', false],
+  ['um [it](https://a.example/b) is there', '[It](https://a.example/b) is there.', true],
+  ['um [it](https://a.example/b) is there', 'It is there.', false],
   [talk.join(' '), talk.join('. '), true],
   [talk.join(' '), [...talk.slice(0, 100), ...talk.slice(130)].join('. '), false],
 ])('%.40j can be %.40j: %j', (said, text, isSame) => expect(isSameText(text, said)).toBe(isSame))

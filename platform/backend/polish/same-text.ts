@@ -1,6 +1,8 @@
 /** Chinese and Japanese have no blanks: each of their signs counts as a word. */
 const WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|[\p{L}\p{N}]+/gu
 
+const ADDRESS = /https?:\/\/[^\s()<>\]"]*[^\s()<>\]".,;:!?]/g
+
 const STRETCH = 20
 
 /**
@@ -10,6 +12,7 @@ const STRETCH = 20
 export function isSameText(text: string, said: string): boolean {
   const before = wordsOf(said)
   const after = wordsOf(text)
+  if (!(said.match(ADDRESS) ?? []).every(address => text.includes(address))) return false
   if (!addsLittle(text, said) || missingIn(after, before) >= mostOf(before)) return false
   const counts = new Map<string, number>()
   for (const word of before) counts.set(word, (counts.get(word) ?? 0) + 1)
