@@ -25,10 +25,10 @@ const defaults = {
 
   exampleEmail: 'name@example.com',
   /**
-   * Where the links in the service's mails lead. Empty where it sends none and opens such links in the browser by
-   * itself, as the local back end does.
+   * Named to users who wait for the mail with their reset link. Empty where the service sends no mails and opens their
+   * links in the browser by itself, as the local back end does.
    */
-  mailLinkHost: '',
+  resetLinkHost: '',
   /** Without it nobody is asked to write. */
   supportEmail: 'support@nuvra.example',
   makerName: 'Zorvik',

@@ -36,6 +36,7 @@ export class ChatModel {
     caller.addEventListener('abort', hangUp)
     if (caller.aborted) hangUp()
     const timers = [setTimeout(hangUp, patience.silenceMs), setTimeout(hangUp, patience.totalMs)]
+    let hasBegun = false
     let ending: string | undefined
     try {
       const { fullStream } = streamText({
@@ -56,11 +57,16 @@ export class ChatModel {
         if (part.type === 'error') throw part.error
         if (part.type === 'finish') ending = part.finishReason
         if (part.type !== 'text-delta') continue
+        hasBegun = true
         timers[0]!.refresh()
         yield part.text
       }
       caller.throwIfAborted()
-      if (end.signal.aborted) throw new Refusal(504, 'upstream_timeout', 'The language model is too slow.')
+      if (end.signal.aborted) {
+        // The computer that it runs on may have been switched off.
+        if (!hasBegun) this.gone()
+        throw new Refusal(504, 'upstream_timeout', 'The language model is too slow.')
+      }
       if (ending !== 'stop') throw brokenOff(ending)
       this.usedAt = performance.now()
     } catch (error) {

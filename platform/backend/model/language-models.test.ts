@@ -45,6 +45,15 @@ test.each([
   await expect.poll(() => server.hungUp).toBe(1)
 })
 
+test('a model that says nothing at all is looked for again', async () => {
+  server.reply = () => ({ hangs: true })
+  const models = new LanguageModels({ modelServers: [{ url: server.url }] })
+  const patience = { silenceMs: 100, totalMs: 60_000 }
+  const answer = (await models.find())!.answer(question, patience, new AbortController().signal)
+  await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
+  expect(models.known).toBeNull()
+})
+
 test('a model stops when nobody listens any more', async () => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()

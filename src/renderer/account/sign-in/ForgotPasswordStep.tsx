@@ -6,7 +6,7 @@ import { ErrorLine } from './ErrorLine'
 import { SubmitButton } from './SubmitButton'
 import { type AuthStepProps, submitOnEnter } from './steps'
 
-const { mailLinkHost } = buildSettings
+const { resetLinkHost } = buildSettings
 
 export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStepProps) {
   const { t } = useI18n()
@@ -16,7 +16,7 @@ export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStep
       <h1>{t('重置密码')}</h1>
       <p className="auth__subtitle">
         {t(
-          mailLinkHost
+          resetLinkHost
             ? '输入注册邮箱，我们会发送重置链接。'
             : '输入注册邮箱，浏览器中会打开设置新密码的页面。',
         )}
@@ -29,9 +29,9 @@ export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStep
           disabled={isBusy}
           inputRef={emailRef}
         />
-        {mailLinkHost && (
+        {resetLinkHost && (
           <p className="auth__hint">
-            {t('重置链接来自 {{host}}，请在浏览器中打开。', { host: mailLinkHost })}
+            {t('重置链接来自 {{host}}，请在浏览器中打开。', { host: resetLinkHost })}
           </p>
         )}
         <ErrorLine message={state.error} />
@@ -44,7 +44,7 @@ export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStep
             waitSeconds={state.waitSeconds}
             onClick={requests.submit}
           >
-            {t(mailLinkHost ? '发送重置链接' : '设置新密码')}
+            {t(resetLinkHost ? '发送重置链接' : '设置新密码')}
           </SubmitButton>
         </div>
       </div>

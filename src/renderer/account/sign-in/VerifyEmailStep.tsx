@@ -12,7 +12,7 @@ export function VerifyEmailStep({ state, requests }: AuthStepProps) {
     <>
       <h1>{t('验证你的邮箱')}</h1>
       <p className="auth__subtitle">
-        {buildSettings.mailLinkHost ? <WhereTheLinkIs email={email} /> : t('验证页面会在浏览器中打开。')}
+        {buildSettings.resetLinkHost ? <WhereTheLinkIs email={email} /> : t('验证页面会在浏览器中打开。')}
       </p>
       <ErrorLine message={state.error} />
       <div className="auth__choices">
