@@ -11,6 +11,8 @@ import { Store } from './data/store'
 import { FrontDoor } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
+import { LanguageModels } from './model/language-models'
+import type { ModelServer } from './model/model-server'
 import { webRoutes } from './pages/web-routes'
 import { polishRoutes } from './polish/polish-routes'
 import { Polisher } from './polish/polisher'
@@ -32,6 +34,7 @@ export type BackendOptions = {
   canMove?: boolean
   /** Keeps accounts and data; without it they last as long as the back end. */
   dataFile?: string
+  modelServers?: ModelServer[]
   deliverMail?: (mail: Mail) => void
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
   test?: boolean
@@ -53,11 +56,12 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     options.dataFile && path.join(path.dirname(options.dataFile), 'conversations.db'),
   )
   archive.open().catch(error => console.error('[nuv-backend]', error))
-  const settings = { ...defaultSettings }
+  const settings = { ...defaultSettings, modelServers: options.modelServers ?? [] }
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)
   const transcripts = new Transcripts()
-  const polisher = new Polisher(settings)
+  const models = new LanguageModels(settings)
+  const polisher = new Polisher(settings, models)
   const switches = options.test ? new TestSwitches(settings) : null
 
   let url = ''
@@ -82,7 +86,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ...sessionRoutes(accounts, tokens, settings, address),
     ...polishRoutes(accounts, transcripts, polisher),
     ...conversationRoutes(accounts, store, archive),
-    ...chatRoutes(accounts, settings),
+    ...chatRoutes(accounts, settings, models),
     ...versionRoutes(settings),
     ...webRoutes(tokens),
     ...switches?.routes(accounts, () => speech),
@@ -94,6 +98,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     store,
     transcripts,
     polisher,
+    models,
     speaking: new Set(),
   })
   const door = new FrontDoor(server)
@@ -102,6 +107,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     throw error
   })
   url = `http://127.0.0.1:${port}`
+  void models.find()
 
   return {
     port,

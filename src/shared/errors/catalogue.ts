@@ -82,6 +82,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     edit_request_expired: info('没能及时完成，请重试', 'config', 'transient'),
     internal_error: info('出错了，请重试', 'generic', 'transient'),
     polish_needs_language_model: info('这里没有语言模型，无法完成', 'config', 'terminal'),
+    model_access_refused: info('语言模型不接受这个密钥', 'config', 'terminal'),
     polish_no_effective_content: info('未检测到有效语音内容', 'config', 'transient'),
     asr_session_not_found: info('语音会话不存在，请重新开始', 'config', 'terminal'),
     asr_session_missing: info('语音会话已失效，请重新开始', 'config', 'terminal'),

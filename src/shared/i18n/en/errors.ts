@@ -57,6 +57,7 @@ export const errors: Record<string, string> = {
   '没能及时完成，请重试': 'This took too long. Try again.',
   未检测到有效语音内容: 'No speech detected',
   '这里没有语言模型，无法完成': 'This takes a language model, and there is none here.',
+  语言模型不接受这个密钥: 'The language model refuses its key.',
   '语音会话不存在，请重新开始': 'The speech session was not found. Start again.',
   '语音会话已失效，请重新开始': 'The speech session is no longer valid. Start again.',
   未找到识别记录: 'No transcript found.',
