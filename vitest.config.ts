@@ -1,10 +1,11 @@
 import { defineConfig } from 'vitest/config'
+import { LONGEST_WAIT_MS } from './platform/virtual-desktop/wait-until'
 
 /** Nothing takes that long on an idle machine; a busy one must not fail a test. */
 const patience = {
   testTimeout: 240_000,
   hookTimeout: 240_000,
-  expect: { poll: { timeout: 45_000 } },
+  expect: { poll: { timeout: LONGEST_WAIT_MS } },
   setupFiles: 'test/support/patience.ts',
 }
 
@@ -27,7 +28,7 @@ export default defineConfig({
           name: 'scenario',
           include: ['test/**/*.test.ts'],
           globalSetup: 'test/support/build.ts',
-          maxWorkers: '40%',
+          maxWorkers: '50%',
           sequence: { groupOrder: 1 },
           ...patience,
         },

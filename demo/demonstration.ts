@@ -34,6 +34,7 @@ export async function demonstrate(recording: Recording, screenshot: string): Pro
     tell('Nuvra is open')
 
     await signUp(page, desktop)
+    await application.hasGrown()
     tell(`Signed up as ${EMAIL}`)
 
     const editor = await desktop.openEditor()
@@ -83,7 +84,4 @@ async function signUp(page: Page, desktop: VirtualDesktop): Promise<void> {
     return (await desktop.focusedWindow()).title === 'Safety check'
   })
   await desktop.press('Return')
-  await waitUntil('the account is there', async () => {
-    return page.evaluate(async () => (await nuv.getSnapshot()).auth.status === 'authenticated')
-  })
 }

@@ -33,7 +33,12 @@ const VIRTUAL_DESKTOP = {
 }
 /** People who speak. */
 const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocketsphinx/test/data') }
-const TO_TEST = { xclip: ['xclip'], xterm: ['xterm'], 'gnome-terminal': ['gnome-terminal'] }
+const TO_TEST = {
+  mutter: ['mutter'],
+  xclip: ['xclip'],
+  xterm: ['xterm'],
+  'gnome-terminal': ['gnome-terminal'],
+}
 
 function isInstalled(program) {
   return (process.env.PATH ?? '').split(path.delimiter).some(folder => {

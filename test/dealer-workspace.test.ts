@@ -35,10 +35,10 @@ async function search(question: string): Promise<void> {
   await waitUntil('the workspace opens', async () => (await workspace()).active, PATIENCE)
 }
 
-const isReady = async () => {
-  const { panes } = await workspace()
-  return panes.length > 0 && panes.every(({ status }) => status === 'ready')
-}
+const allSitesAreReady = () =>
+  expect
+    .poll(async () => (await workspace()).panes.map(({ sourceId, status }) => [sourceId, status]), PATIENCE)
+    .toEqual(IDS.map(id => [id, 'ready']))
 
 /** The middle of a control in the header of a pane, counted from the right. */
 async function clickInHeader(sourceId: DealerSourceId, fromRight: number): Promise<void> {
@@ -49,9 +49,8 @@ async function clickInHeader(sourceId: DealerSourceId, fromRight: number): Promi
 
 test('one spoken question is answered by five live sites side by side, and the next one asks them anew', async () => {
   await search('which tea is good for a rainy day')
-  await waitUntil('all sites are ready', isReady, PATIENCE)
-  const { panes, query } = await workspace()
-  expect([query, panes.map(({ sourceId }) => sourceId)]).toEqual(['Which tea is good for a rainy day', IDS])
+  await allSitesAreReady()
+  expect((await workspace()).query).toBe('Which tea is good for a rainy day')
   await waitUntil('each was asked', () => IDS.every(id => sites.asked(id).length > 0), PATIENCE)
   expect(IDS.map(id => sites.asked(id))).toEqual(IDS.map(() => ['Which tea is good for a rainy day']))
 
@@ -62,7 +61,7 @@ test('one spoken question is answered by five live sites side by side, and the n
   await waitUntil('it is closed', async () => !(await workspace()).active, PATIENCE)
 
   await search('and which cake goes with it')
-  await waitUntil('all sites are ready again', isReady, PATIENCE)
+  await allSitesAreReady()
   expect((await workspace()).windowCount).toBe(5)
 })
 

@@ -18,7 +18,7 @@ afterAll(() => user.leave())
 
 const enter = () => developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
 const leave = () => developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
-const see = (text: string) => user.page.locator(`::-p-text(${text})`).setTimeout(45_000).wait()
+const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 
 /** All that the application has stored, but for what its browser keeps. */
 function filesOnDisk(): string[] {

@@ -22,7 +22,7 @@ test('without a display it speaks a recording, shows the text that arrived and t
   const picture = PNG.sync.read(await readFile(screenshot!.replace('Screenshot: ', '')))
   expect(picture.width).toBeGreaterThan(1000)
   expect(stderr).toBe('')
-}, 180_000)
+})
 
 test('a recording that is missing or broken is told in one line', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'recording-'))

@@ -188,6 +188,9 @@ test('the frame counts: a window as large as the screen keeps its title bar ther
 })
 
 test('a page sees the keys that the application leaves to it, and the browser gets none', async () => {
+  const otherWindows = async () =>
+    (await screen.visibleWindows()).filter(({ title }) => title !== 'Test page').length
+  const before = await otherWindows()
   const window = shell.desktop.windows.create({ width: 400, height: 300, page: { bridge: 'test' } })
   window.page.onKey((event, { type, code, control }) => {
     if (type === 'keyDown' && control && code === 'KeyR') event.preventDefault()
@@ -204,7 +207,7 @@ test('a page sees the keys that the application leaves to it, and the browser ge
   const keys = (await shell.run(window.page, 'keys')) as string[]
   expect(keys.filter(key => !['Control', 'Shift'].includes(key))).toEqual(['t', 'n', 'w', 'F5', '+', 'x'])
   expect(await shell.run(window.page, 'devicePixelRatio')).toBe(1)
-  expect((await screen.visibleWindows()).filter(({ title }) => title !== 'Test page')).toHaveLength(1)
+  expect(await otherWindows()).toBe(before)
   window.destroy()
 })
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
@@ -16,6 +17,11 @@ afterEach(() => user.backend.reset())
 afterAll(() => user.leave())
 
 const isMuted = async () => (await user.desktop.run('pactl', 'get-sink-mute', 'speaker')).endsWith('yes')
+
+const isSelectionKnown = () =>
+  waitUntil('the selection is known', async () => {
+    return (await user.snapshot()).activeSession?.purpose === 'edit-selection'
+  })
 
 /** The newest entry of the history, and how many seconds of sound it plays. */
 async function newestEntry() {
@@ -47,25 +53,60 @@ test('Chinese arrives as it was spoken, with the stop of its own language', asyn
   await user.editor.waitForText('下午三点开会。')
 })
 
-test.each([
-  ['Up', '[en] We meet at three.'],
-  ['Down', 'We meet at three.'],
-])('the key %s asks for another text', async (key, text) => {
-  await user.beginToSpeak('we meet at three')
-  await user.finish(key)
-  await user.editor.waitForText(text)
+describe('with a language model', () => {
+  let model: Awaited<ReturnType<typeof startModelServer>>
+  beforeEach(async () => {
+    model = await startModelServer()
+    await user.backend.set({ modelServers: [{ url: model.url }] })
+  })
+  afterEach(() => model.close())
+
+  test('the arrow up has the words translated', async () => {
+    model.reply = () => ({ text: 'Sure! Here is the translation:\n\n"我们三点见面。"' })
+    await user.beginToSpeak('we meet at three')
+    await user.finish('Up')
+    await user.editor.waitForText('我们三点见面。')
+    expect(await newestEntry()).toMatchObject({ rawText: 'we meet at three.', action: 'translate' })
+  })
+
+  test.each(['Down', 'ctrl+shift+space'])('what is selected is rewritten as the user says: %s', async key => {
+    model.reply = ({ messages }) => ({
+      text: messages.at(-1)!.content.includes('hello ann') ? '```\nDear Ann,\n```' : 'Nothing was selected.',
+    })
+    await user.editor.type('hello ann')
+    await user.desktop.press('ctrl+a')
+    await user.beginToSpeak('more politely')
+    await isSelectionKnown()
+    await user.finish(key)
+    await user.editor.waitForText('Dear Ann,')
+    await expect.poll(newestEntry).toMatchObject({ rawText: 'more politely.', action: 'write' })
+  })
 })
 
-test('what is selected is rewritten as the user says', async () => {
+test.each(['Up', 'Down'])('without a language model the words are inserted as spoken: %s', async key => {
+  await user.beginToSpeak('we meet at three')
+  await user.finish(key)
+  await user.editor.waitForText('we meet at three.')
+  expect(await user.notice('error')).toMatchObject({
+    message: 'This takes a language model, and there is none here.',
+    wordsIn: 'application',
+  })
+})
+
+test('without a language model a selection stays as it is, and what was said is in the history', async () => {
   await user.editor.type('hello ann')
   await user.desktop.press('ctrl+a')
   await user.beginToSpeak('more politely')
-  await waitUntil('the selection is known', async () => {
-    return (await user.snapshot()).activeSession?.purpose === 'edit-selection'
-  })
-  await user.finish()
-  await user.editor.waitForText('More politely:\nhello ann')
-  await expect.poll(newestEntry).toMatchObject({ state: 'done', rawText: 'more politely.', action: 'write' })
+  await isSelectionKnown()
+  await user.finish('Down')
+  await expect
+    .poll(async () => (await user.snapshot()).hudNotice)
+    .toMatchObject({
+      message: 'This takes a language model, and there is none here.',
+      wordsIn: 'history',
+    })
+  await expect.poll(newestEntry).toMatchObject({ state: 'error', rawText: 'more politely', hasAudio: true })
+  expect(await user.editor.text()).toBe('hello ann')
 })
 
 test('text for which there is no field lies on the clipboard', async () => {

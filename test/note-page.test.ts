@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
@@ -63,6 +64,9 @@ test('selected lines become a list', async () => {
 })
 
 test('a selection is rewritten by voice, also while the user looks at something else', async () => {
+  const model = await startModelServer()
+  model.reply = () => ({ text: '"Dear Ann,\nI look forward to seeing you."' })
+  await user.backend.set({ modelServers: [{ url: model.url }] })
   await write('Letter', 'dear Ann', 'see you soon')
   await selectLines()
   await click('Voice Rewrite')
@@ -73,7 +77,8 @@ test('a selection is rewritten by voice, also while the user looks at something 
   await click('Notes')
   await shows('Corrected')
   await click('Accept')
-  await stored('<p>More politely:<br>dear Ann<br>see you soon</p>')
+  await stored('<p>Dear Ann,<br>I look forward to seeing you.</p>')
+  await model.close()
   await click('Back to Notes')
 })
 

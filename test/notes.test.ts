@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
-const see = (text: string) => user.page.locator(`::-p-text(${text})`).setTimeout(45_000).wait()
+const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 const press = async (...keys: KeyInput[]) => {
   for (const key of keys) await user.page.keyboard.press(key)
 }

@@ -58,9 +58,9 @@ test('a spoken question is put to three search engines in the own browser, and n
 })
 
 test('a back end that takes its time does not hold up the search', async () => {
-  await user.backend.fail({ path: '/v1/dealer', delayMs: 30_000 })
+  await user.backend.fail({ path: '/v1/dealer', delayMs: 90_000 })
   await search('why is the sky blue')
-  await expect.poll(opened, { timeout: 6_000 }).toHaveLength(3)
+  await expect.poll(opened).toHaveLength(3)
   expect((await opened())[0]).toContain('Why%20is%20the%20sky%20blue')
 })
 
@@ -83,10 +83,7 @@ test('the next search asks the sources that were chosen and sorted, by mouse or 
   const { page } = user
   const handle = async (source: string) => (await page.$(`[data-card=${source}] .source-card__handle`))!
   await (await handle('grok')).focus()
-  for (const key of ['Space', 'ArrowLeft', 'Space'] as const) {
-    await page.keyboard.press(key)
-    await page.evaluate(() => new Promise(drawn => setTimeout(drawn, 300)))
-  }
+  for (const key of ['Space', 'ArrowLeft', 'Space'] as const) await page.keyboard.press(key)
   await expect.poll(searched).toBe('google chatgpt perplexity grok gemini')
 
   const [from, to] = await Promise.all(

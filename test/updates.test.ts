@@ -45,9 +45,7 @@ async function diaryOfStart(): Promise<string[]> {
   spawn(process.execPath, [path.join(home, 'main.js'), home, host.feedUrl, host.publicKey], {
     stdio: 'inherit',
   })
-  await expect
-    .poll(() => readFile(diary, 'utf8').then(text => text.slice(before)), { timeout: 30_000 })
-    .toContain('newest')
+  await expect.poll(() => readFile(diary, 'utf8').then(text => text.slice(before))).toContain('newest')
   return (await readFile(diary, 'utf8')).slice(before).trim().split('\n')
 }
 

@@ -23,6 +23,8 @@ afterAll(async () => {
 /** A window as large as the screen, in which several pages stand. */
 async function openStage(): Promise<AppWindow> {
   const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
+  // A page without any content is seen only after some patience.
+  await shell.run(stage.page, `document.body.append('a stage')`)
   stage.show()
   await waitUntil('the window has the focus', () => stage.isFocused())
   return stage
@@ -127,8 +129,7 @@ test('what a page shows on the full screen fills its view, until its user presse
   stage.destroy()
 })
 
-test('clicks beside the outline of a view or a window reach what lies below', async () => {
-  const editor = await screen.openEditor()
+test('clicks beside the outline of a view reach what lies below', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
   await shell.run(stage.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
@@ -141,12 +142,33 @@ test('clicks beside the outline of a view or a window reach what lies below', as
   await waitUntil('the view is cut', isColor(300, 300, '#008000'))
   await screen.click(300, 300)
   await waitUntil('both clicks have arrived', async () => (await shell.run(stage.page, 'clicks')) === 2)
-
-  stage.setShape([{ x: 0, y: 0, width: 1280, height: 60 }, LEFT])
-  await waitUntil('the editor is seen', async () => !(await isColor(640, 500, '#008000')()))
-  await screen.click(640, 500)
-  await waitUntil('the editor has the focus', () => editor.hasFocus())
   stage.destroy()
+})
+
+test('a click beside the outline of an overlay gives the focus to the window below', async () => {
+  const editor = await screen.openEditor()
+  await screen.run('xdotool', 'windowmove', String(editor.windowId), '600', '300')
+  const other = await screen.openEditor()
+  await screen.run('xdotool', 'windowmove', String(other.windowId), '0', '0')
+  const overlay = await shell.open({ ...RIGHT, height: 600, frame: false, alwaysOnTop: true, show: true })
+  await waitUntil('the overlay is seen', isColor(800, 600, '#008000'))
+  overlay.setShape([{ x: 0, y: 0, width: 400, height: 40 }])
+  await waitUntil('the editor is seen', async () => !(await isColor(800, 600, '#008000')()))
+  expect(await other.hasFocus()).toBe(true)
+  await screen.click(800, 600)
+  await waitUntil('the editor has the focus', () => editor.hasFocus())
+  overlay.destroy()
+})
+
+test('whoever closes the window from within a view goes on typing in the one below', async () => {
+  const editor = await screen.openEditor()
+  const stage = await openStage()
+  const view = await openView(stage, LEFT, '#000080')
+  await screen.click(120, 110)
+  await waitUntil('the view has the focus', () => shell.run(view.page, 'document.hasFocus()'))
+  await screen.press('alt+F4')
+  await waitUntil('the window is closed', () => stage.isDestroyed())
+  await waitUntil('the editor has the focus', () => editor.hasFocus())
 })
 
 test('the page of a view crashes alone, and shows its colour until it is loaded again', async () => {

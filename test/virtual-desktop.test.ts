@@ -46,12 +46,11 @@ test('a screenshot shows the screen in its colours', async () => {
     overrideRedirect: 1,
   })
   client.MapWindow(orange)
-  await connection.ask(reply => client.GetInputFocus(reply))
+  await waitUntil('the window is seen', async () => (await desktop.colorAt(49, 49)) === '#FF8000')
 
   const { width, height, data } = PNG.sync.read(await desktop.screenshot())
   expect([width, height]).toEqual([1280, 800])
   expect([...data.subarray(0, 4)]).toEqual([255, 128, 0, 255])
-  expect(await desktop.colorAt(49, 49)).toBe('#FF8000')
   connection.close()
 })
 

@@ -1,6 +1,9 @@
 import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import path from 'node:path'
+import { SystemOutside } from '../desktop/system/outside'
+import type { Mail } from './accounts/account-mail'
+import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
 
 /** Another user of this computer may have it already. */
@@ -12,6 +15,13 @@ const folder = process.argv[2]!
 const formerPort = Number(process.argv[3])
 const dataFile = path.join(folder, 'backend.json')
 
+const outside = new SystemOutside(process.env.DISPLAY ?? null)
+
+/** Mails go nowhere from here: whoever asked for one sits at this computer, and its link is what they want. */
+function openMail({ to, subject, link }: Mail): void {
+  outside.openUrl(link).catch(() => console.log(`${subject} (${to}): ${link}`))
+}
+
 let backend: Backend
 try {
   backend = await startBackend({
@@ -20,8 +30,8 @@ try {
     dataFile,
     recogniser: path.join(import.meta.dirname, 'recogniser.js'),
     locale: Intl.DateTimeFormat().resolvedOptions().locale,
-    // Mails go nowhere from here; their links are what matters.
-    deliverMail: ({ to, subject, link }) => console.log(`Mail to ${to}: ${subject}: ${link}`),
+    modelServers: modelServersOf(process.env),
+    deliverMail: openMail,
   })
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException

@@ -11,6 +11,8 @@ import { Store } from './data/store'
 import { FrontDoor } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
+import { LanguageModels } from './model/language-models'
+import type { ModelServer } from './model/model-server'
 import { webRoutes } from './pages/web-routes'
 import { polishRoutes } from './polish/polish-routes'
 import { Polisher } from './polish/polisher'
@@ -33,6 +35,7 @@ export type BackendOptions = {
   canMove?: boolean
   /** Keeps accounts and data; without it they last as long as the back end. */
   dataFile?: string
+  modelServers?: ModelServer[]
   deliverMail?: (mail: Mail) => void
   /** The built program that understands speech. Without it there are only tones. */
   recogniser?: string
@@ -56,12 +59,13 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const folder = options.dataFile && path.dirname(options.dataFile)
   const archive = new ConversationArchive(store, folder && path.join(folder, 'conversations.db'))
   archive.open().catch(error => console.error('[nuv-backend]', error))
-  const settings = { ...defaultSettings }
+  const settings = { ...defaultSettings, modelServers: options.modelServers ?? [] }
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)
   const transcripts = new Transcripts()
-  const polisher = new Polisher(settings)
   const recognisers = options.recogniser ? new Recognisers(options.recogniser, folder, options.locale) : null
+  const models = new LanguageModels(settings)
+  const polisher = new Polisher(settings, models)
   const switches = options.test ? new TestSwitches(settings) : null
 
   let url = ''
@@ -86,7 +90,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ...sessionRoutes(accounts, tokens, settings, address),
     ...polishRoutes(accounts, transcripts, polisher),
     ...conversationRoutes(accounts, store, archive),
-    ...chatRoutes(accounts, settings),
+    ...chatRoutes(accounts, settings, models),
     ...versionRoutes(settings),
     ...webRoutes(tokens),
     ...switches?.routes(accounts, () => speech),
@@ -99,6 +103,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     transcripts,
     polisher,
     recogniserFor: recognisers && (language => recognisers.for(language)),
+    models,
     speaking: new Set(),
   })
   const door = new FrontDoor(server)
@@ -108,6 +113,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   })
   url = `http://127.0.0.1:${port}`
   recognisers?.for('auto').expectSpeech()
+  void models.find()
 
   return {
     port,

@@ -1,3 +1,5 @@
+import type { ModelServer } from './model/model-server'
+
 /** What the back end allows and how it behaves. Tests change it while it runs. */
 export type BackendSettings = {
   /** A new account works at once, or only after the link in its mail was opened. */
@@ -15,6 +17,8 @@ export type BackendSettings = {
   phraseLimit: number
   /** Without it, whatever version asks is the newest. */
   release: Release | null
+  /** Where the user may have a language model. */
+  modelServers: ModelServer[]
   polishDelayMs: number
   polishFailure: { status: number; code: string; message: string } | null
   /** Tears the speech connection down when the text is due. */
@@ -54,6 +58,7 @@ export const defaultSettings: BackendSettings = {
   withdrawnScenes: [],
   phraseLimit: 5000,
   release: null,
+  modelServers: [],
   polishDelayMs: 0,
   polishFailure: null,
   tearAfterStop: false,

@@ -1,16 +1,26 @@
 import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
-import { isOfSameUser } from './same-user'
+import { ownerOfOtherEnd } from './same-user'
 
 const PATIENCE_MS = 10_000
 
+/** Accounts below this number belong to the system and its services, not to people. */
+const FIRST_PERSON = 1000
+
 /** Reaches a program of this user. When somebody else's has taken its port, nothing is said to it. */
-export async function connectToSameUser(port: number): Promise<Socket> {
+export const connectToSameUser = (port: number) => connectTo(port, owner => owner === process.getuid!())
+
+/** Reaches a program of this user, or a service of the system. */
+export const connectToOwnService = (port: number) =>
+  connectTo(port, owner => owner === process.getuid!() || owner < FIRST_PERSON)
+
+async function connectTo(port: number, isTrusted: (owner: number) => boolean): Promise<Socket> {
   const socket = connect({ host: '127.0.0.1', port, noDelay: true })
   try {
     await once(socket, 'connect', { signal: AbortSignal.timeout(PATIENCE_MS) })
     socket.on('error', () => {})
-    if (await isOfSameUser(socket, PATIENCE_MS)) return socket
+    const owner = await ownerOfOtherEnd(socket, PATIENCE_MS)
+    if (owner !== null && isTrusted(owner)) return socket
     throw Object.assign(new Error(`No program of this user answers on port ${port}`), {
       code: 'ECONNREFUSED',
     })

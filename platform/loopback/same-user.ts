@@ -2,25 +2,29 @@ import { readFile } from 'node:fs/promises'
 import type { Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/**
- * Whether a program of this user holds the other end of a connection within this computer. Everybody who uses the
- * computer can open its ports, and take one that is free. Who accepts connections may take a while to do so: that is
- * what the patience is for.
- */
+/** Whether a program of this user holds the other end of a connection within this computer. */
 export async function isOfSameUser(
   socket: Socket,
   patienceMs: number,
   user = process.getuid!(),
 ): Promise<boolean> {
+  return (await ownerOfOtherEnd(socket, patienceMs)) === user
+}
+
+/**
+ * Everybody who uses the computer can open its ports, and take one that is free. Who accepts connections may take a
+ * while to do so: that is what the patience is for. Null when nobody holds the other end in time.
+ */
+export async function ownerOfOtherEnd(socket: Socket, patienceMs: number): Promise<number | null> {
   const there = endInList(socket.remoteAddress, socket.remotePort)
   const here = endInList(socket.localAddress, socket.localPort)
   const deadline = performance.now() + patienceMs
   for (let pause = 1; !socket.destroyed && performance.now() < deadline; pause *= 2) {
     const owner = (await listOwners()).get(`${there} ${here}`)
-    if (owner !== undefined) return owner === user
+    if (owner !== undefined) return owner
     await wait(pause)
   }
-  return false
+  return null
 }
 
 function endInList(address = '', port = 0): string {

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
@@ -8,7 +8,7 @@ import type { BridgeApi } from '#shared/desktop-api'
 import { withSetupCompleted } from '#shared/settings/needs-setup'
 import { defaultSettings } from '#shared/settings/schema'
 import type { VirtualDesktop } from './virtual-desktop'
-import { waitUntil } from './wait-until'
+import { LONGEST_WAIT_MS, waitUntil } from './wait-until'
 
 declare global {
   /** The bridge, as code that runs in a page finds it. */
@@ -56,9 +56,8 @@ export class RunningApplication {
   /** Settles when the main window is on the screen. */
   static async start(desktop: VirtualDesktop, options: ApplicationOptions = {}): Promise<RunningApplication> {
     const { userData, process } = launchApplication(desktop, options)
-    const portFile = path.join(userData, 'browser/DevToolsActivePort')
     const browser = await waitUntil('the application has started its browser', async () => {
-      const [port] = (await readFile(portFile, 'utf8')).split('\n')
+      const [port] = (await readFile(portFile(userData), 'utf8')).split('\n')
       return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
     })
     await mainWindowIsShown(desktop, browser)
@@ -71,10 +70,23 @@ export class RunningApplication {
       for (const page of await this.#browser.pages()) {
         const url = new URL(page.url())
         if (url.host !== 'nuv.localhost' || url.hash.replace(/^#\/?/, '') !== route) continue
-        if (await page.evaluate(() => 'nuv' in globalThis && document.readyState === 'complete')) return page
+        if (!(await page.evaluate(() => 'nuv' in globalThis && document.readyState === 'complete'))) continue
+        page.setDefaultTimeout(LONGEST_WAIT_MS)
+        return page
       }
       return null
     })
+  }
+
+  /**
+   * Settles when the main window has grown for the user who signed in. It leaves the screen for that, and comes back with
+   * the focus: whoever goes on elsewhere before loses the keys to it.
+   */
+  async hasGrown(): Promise<void> {
+    const page = await this.page()
+    await waitUntil('the main window is back', () =>
+      page.evaluate(() => document.hasFocus() && innerWidth > 1000),
+    )
   }
 
   get pid(): number {
@@ -125,6 +137,9 @@ async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Pro
   await waitUntil('the main window is on the screen', () => desktop.run('xdotool', ...search))
 }
 
+/** The browser says there where it can be reached. */
+const portFile = (userData: string) => path.join(userData, 'browser/DevToolsActivePort')
+
 interface Started {
   userData: string
   process: ChildProcess
@@ -141,6 +156,8 @@ export function launchApplication(
   }: ApplicationOptions = {},
 ): Started {
   if (!isNewUser) completeSetup(userData)
+  // The browser of an application that crashed still answers for a moment.
+  rmSync(portFile(userData), { force: true })
   const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   const process = desktop.launch('node', [...program, '--debugging-port=0'], {
     stdio: ['ignore', 'pipe', 'pipe'],

@@ -11,6 +11,7 @@ import { readColor, takeScreenshot } from './screenshot'
 import { TextEditor } from './text-editor'
 import { startSoundServer, type VirtualSound } from './virtual-sound'
 import { waitUntil } from './wait-until'
+import { usualWindowManager, windowManagerCommand } from './window-manager'
 
 const execute = promisify(execFile)
 
@@ -48,7 +49,11 @@ export class VirtualDesktop {
     this.sound = sound
   }
 
-  static async start({ width = 1280, height = 800 } = {}): Promise<VirtualDesktop> {
+  static async start({
+    width = 1280,
+    height = 800,
+    windowManager = usualWindowManager(),
+  } = {}): Promise<VirtualDesktop> {
     const folder = await mkdtemp(path.join(tmpdir(), 'virtual-desktop-'))
     const caretaker = new Caretaker(folder)
     try {
@@ -61,7 +66,11 @@ export class VirtualDesktop {
       const sound = startSoundServer(folder, environment, launch)
       environment.DBUS_SESSION_BUS_ADDRESS = await startBus(environment, launch)
       environment.DISPLAY = await startDisplay(launch, `${width}x${height}x24`)
-      launch('openbox', ['--sm-disable'])
+      // The display takes on another keyboard with the first key that is sent to it: a window manager would miss that one.
+      await execute('xdotool', ['key', 'shift'], { env: environment })
+      const [command, ...args] = windowManagerCommand(windowManager)
+      // Drawn without a graphics card, whatever the machine has.
+      launch(command, args, { env: { ...environment, LIBGL_ALWAYS_SOFTWARE: '1' } })
       const desktop = new VirtualDesktop(folder, caretaker, environment, await sound)
       await waitUntil('the window manager has taken over', async () =>
         (await desktop.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('window id'),
@@ -145,13 +154,18 @@ export class VirtualDesktop {
 
   async visibleWindows(): Promise<SeenWindow[]> {
     const ids = await this.run('xdotool', 'search', '--onlyvisible', '--name', '.').catch(() => '')
-    const windows = ids.split('\n').filter(Boolean).map(Number)
-    return Promise.all(
-      windows.map(async id => ({
-        id,
-        title: await this.run('xdotool', 'getwindowname', String(id)).catch(() => ''),
-      })),
+    const windows = await Promise.all(
+      ids
+        .split('\n')
+        .filter(Boolean)
+        .map(Number)
+        .map(async id => ({
+          id,
+          title: await this.run('xdotool', 'getwindowname', String(id)).catch(() => ''),
+        })),
     )
+    // Some window managers have windows of their own, which nobody sees.
+    return windows.filter(({ title }) => !/^(mutter|muffin)( guard window)?$/.test(title))
   }
 
   /** What the screen shows, as a PNG. */

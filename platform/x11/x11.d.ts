@@ -182,6 +182,9 @@ declare module 'x11' {
       reply: Reply<{ child: number; rootX: number; rootY: number; keyMask: number }>,
     ): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
+    /** Until it is undone, no other program's request is served. */
+    GrabServer(): void
+    UngrabServer(): void
     QueryKeymap(reply: Reply<Buffer>): void
     GetModifierMapping(reply: Reply<number[][]>): void
   }

@@ -24,8 +24,11 @@ const defaults = {
   iphoneAppUrl: '',
 
   exampleEmail: 'name@example.com',
-  /** Named to users who wait for the mail with their reset link. */
-  resetLinkHost: 'nuvra.example',
+  /**
+   * Named to users who wait for the mail with their reset link. Empty where the service sends no mails and opens their
+   * links in the browser by itself, as the local back end does.
+   */
+  resetLinkHost: '',
   /** Without it nobody is asked to write. */
   supportEmail: 'support@nuvra.example',
   makerName: 'Zorvik',

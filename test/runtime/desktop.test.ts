@@ -13,7 +13,6 @@ import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
 
 /** Also on a busy machine. */
-const SOON = { timeout: 10_000 }
 
 let desktop: VirtualDesktop
 /** Stands for the application that the program belongs to; starts the programs it is told. */
@@ -90,7 +89,7 @@ describe('text', () => {
     await program.ask(`POST /sessions/${session.sessionId}/cancel`)
     await editor.waitForText('one two')
     const holds = async () => digests(await clipboard.readAll())
-    await expect.poll(holds, SOON).toEqual(digests(copied))
+    await expect.poll(holds).toEqual(digests(copied))
 
     await insert('!', { skipRestore: true })
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
@@ -136,6 +135,21 @@ describe('text', () => {
     await editor.waitForText('from our own window')
   })
 
+  test('goes nowhere else when the user turns to another window at that moment', async () => {
+    const { focusToken: focusSnapshot } = await activeTarget()
+    const other = await desktop.openEditor()
+    for (let round = 0; round < 10; round++) {
+      await editor.focus()
+      const turning = desktop.run('xdotool', 'windowactivate', String(other.windowId))
+      await Promise.all([
+        program.ask('POST /insert', { text: 'secret', focusSnapshot, sessionId: 's' }),
+        turning,
+      ])
+    }
+    expect(await other.text()).toBe('')
+    await desktop.run('xdotool', 'windowkill', String(other.windowId))
+  })
+
   test('stays on the clipboard where nothing takes it', async () => {
     const drawing = await openWindow('Event Tester', () => desktop.launch('xev', []))
     expect(await insert('nowhere')).toMatchObject({ ok: true, textInputFocused: false })
@@ -165,12 +179,12 @@ describe('text', () => {
     await modal.close()
   })
 
-  test('reaches a terminal, and is sent where the user allows it', async () => {
+  test('reaches a terminal without a line break that would send it, and is sent where the user allows it', async () => {
     const typed = path.join(desktop.folder, 'typed')
     const command = ['-u8', '-T', 'terminal', '-e', 'sh', '-c', `cat > ${typed}`]
     const terminal = await openWindow('terminal', () => desktop.launch('xterm', command))
     const { focusToken: focusSnapshot, bundleId: expectedBundleId } = await activeTarget()
-    expect(await insert('R&D 中文')).toMatchObject({ ok: true })
+    expect(await insert('R&D 中文\n')).toMatchObject({ ok: true })
     const submit = async (expected: string, allowedBundleIds: string[]) =>
       (await program.ask('POST /submit', { focusSnapshot, expectedBundleId: expected, allowedBundleIds }))
         .body
@@ -178,7 +192,7 @@ describe('text', () => {
     expect(await submit('Mousepad', ['Mousepad'])).toEqual({ ok: false, submitted: false })
     expect(await readFile(typed, 'utf8')).toBe('')
     expect(await submit(expectedBundleId, ['xterm'])).toEqual({ ok: true, submitted: true })
-    await expect.poll(() => readFile(typed, 'utf8'), SOON).toBe('R&D 中文\n')
+    await expect.poll(() => readFile(typed, 'utf8')).toBe('R&D 中文\n')
     await terminal.close()
   })
 })
@@ -189,15 +203,35 @@ test('reads what is selected in the focused application, and only while it is', 
   expect(await read()).toMatchObject({ text: '', isEmpty: true })
   await desktop.press('ctrl+shift+Left')
   const { focusToken: focusSnapshot } = await activeTarget()
-  await expect
-    .poll(read, SOON)
-    .toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
+  await expect.poll(read).toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
   await desktop.press('ctrl+c', 'XF86AudioMute')
   await desktop.run('xdotool', 'click', '4')
   expect(await read()).toMatchObject({ text: 'words' })
   await desktop.press('Right')
-  await expect.poll(read, SOON).toMatchObject({ isEmpty: true })
+  await expect.poll(read).toMatchObject({ isEmpty: true })
   await desktop.press('ctrl+shift+Left')
+
+  const terminal = await openWindow('terminal', () => {
+    desktop.launch('xterm', ['-T', 'terminal', '-e', 'sh', '-c', 'printf words; cat'])
+  })
+  const primary = new X11Clipboard(connection, 'PRIMARY')
+  const marked = await waitUntil('something is marked in it', async () => {
+    await desktop.run(
+      'xdotool',
+      'mousemove',
+      '--window',
+      String(terminal.id),
+      '10',
+      '10',
+      'click',
+      '--repeat',
+      '2',
+      '1',
+    )
+    return (await primary.read('UTF8_STRING'))?.length === 5
+  })
+  expect([marked, await read()]).toMatchObject([true, { isEmpty: true }])
+  await terminal.close()
 
   // Browsers offer a selection on after it is gone.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))

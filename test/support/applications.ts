@@ -26,15 +26,18 @@ export interface Application {
 
 const USUAL_KEYS = { all: ['ctrl+a'], copy: 'ctrl+c', end: 'ctrl+End' }
 
+const chromium = (folder: string, page: string) => [
+  `--user-data-dir=${folder}`,
+  '--no-first-run',
+  '--password-store=basic',
+  // Its sandbox refuses to run for root.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  `--app=${page}`,
+]
+
 export const APPLICATIONS: Application[] = [
-  browser('Chromium', 'chromium', (folder, page) => [
-    `--user-data-dir=${folder}`,
-    '--no-first-run',
-    '--password-store=basic',
-    // Its sandbox refuses to run for root.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    `--app=${page}`,
-  ]),
+  browser('Chromium', 'chromium', chromium),
+  browser('a rich text field of Chromium', 'chromium', chromium, '<p contenteditable></p>'),
   browser('Firefox', 'firefox-esr', (folder, page) => ['--no-remote', '--profile', folder, page]),
   editor('Mousepad', 'mousepad', ['--disable-server']),
   editor('FeatherPad', 'featherpad', ['--standalone']),
@@ -51,20 +54,26 @@ export const APPLICATIONS: Application[] = [
   terminal('pterm', ['-e']),
 ]
 
-/** It tells of each change, one after another. As many pages it is busy when a key comes. */
-const PAGE = `<title>a field</title><textarea autofocus style="width: 95vw; height: 90vh"></textarea><script>
-  const field = document.querySelector('textarea')
+/** It tells of each change, one after another. As many pages it is busy when a key comes, and Escape leaves the field. */
+const pageWith = (field: string) => `<title>a field</title>
+<style>body > :first-child { width: 95vw; height: 90vh }</style>${field}<script>
+  const field = document.body.firstElementChild
   let told = Promise.resolve()
+  field.focus()
   field.onkeydown = ({ key }) => {
+    if (key === 'Escape') field.blur()
     for (const end = performance.now() + 800; key === 'v' && performance.now() < end; );
   }
-  field.oninput = () => { told = told.then(() => fetch('/', { method: 'POST', body: field.value })) }
+  field.oninput = () => {
+    told = told.then(() => fetch('/', { method: 'POST', body: field.value ?? field.textContent }))
+  }
 </script>`
 
 function browser(
   name: string,
   program: string,
   argumentsFor: (folder: string, page: string) => string[],
+  field = '<textarea></textarea>',
 ): Application {
   return {
     name,
@@ -73,7 +82,7 @@ function browser(
       let written = ''
       const server = createServer(async (request, response) => {
         if (request.method === 'POST') written = await text(request)
-        response.setHeader('Content-Type', 'text/html').end(PAGE)
+        response.setHeader('Content-Type', 'text/html').end(pageWith(field))
       })
       server.listen(0, '127.0.0.1').unref()
       const { port } = await waitUntil('the page is served', () => server.address() as AddressInfo | null)

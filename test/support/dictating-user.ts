@@ -6,6 +6,7 @@ import { type ApplicationOptions, RunningApplication } from '../../platform/virt
 import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
 import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
+import type { WindowManager } from '../../platform/virtual-desktop/window-manager'
 
 const DICTATION_KEY = 'ctrl+shift+space'
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
@@ -35,10 +36,14 @@ export class DictatingUser {
   /** A new one has the setup before them; everybody else has done it. */
   static async start({
     isNewUser = false,
+    windowManager,
     backend: backendOptions,
     ...build
-  }: UserOptions = {}): Promise<DictatingUser> {
-    const [backend, desktop] = await Promise.all([startTestBackend(backendOptions), VirtualDesktop.start()])
+  }: UserOptions & DesktopOptions = {}): Promise<DictatingUser> {
+    const [backend, desktop] = await Promise.all([
+      startTestBackend(backendOptions),
+      VirtualDesktop.start({ windowManager }),
+    ])
     await TestUser.register(backend, CREDENTIALS.email, 'phone')
     const application = await startApplication({ backend, desktop, isNewUser, ...build })
     const page = await application.page()
@@ -75,12 +80,9 @@ export class DictatingUser {
     await this.page.locator('[role=progressbar]').wait()
   }
 
-  /** Settles when the main window has come back in its full size, with the focus. */
   async signIn(): Promise<void> {
     await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
-    await waitUntil('the main window is back', () =>
-      this.page.evaluate(() => document.hasFocus() && innerWidth > 1000),
-    )
+    await this.application.hasGrown()
   }
 
   snapshot() {
@@ -135,6 +137,7 @@ export class DictatingUser {
   }
 }
 
+type DesktopOptions = { windowManager?: WindowManager }
 type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'> & {
   backend?: Partial<BackendOptions>
 }

@@ -117,7 +117,7 @@ test('signing out ends the tokens', async () => {
   expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 session_expired')
 })
 
-test('guessing passwords is stopped', { timeout: 30_000 }, async () => {
+test('guessing passwords is stopped', async () => {
   const user = await TestUser.register(backend, 'hal@example.com')
   const guess = () => user.enter('login', { password: 'wrong guess' })
   for (let attempt = 0; attempt < 10; attempt++) expect(codeOf(await guess())).toBe('401 invalid_credentials')

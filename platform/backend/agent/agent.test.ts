@@ -2,6 +2,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { buildPromptVariables } from '../../../src/main/agent/model/prompt-variables'
+import { startModelServer } from '../model/testing/model-server'
 import { startTestBackend, TestUser } from '../testing/test-user'
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
@@ -62,6 +64,32 @@ test('the model streams the answers that a test gives it, then says that it is n
   expect(choices.at(-1).finish_reason).toBe('tool_calls')
   expect((await chat('The weather?'))[0].delta).toEqual({ content: 'Rain.' })
   expect((await chat()).at(-1).finish_reason).toBe('stop')
+})
+
+test('the user’s own model answers, with the messages, the tools and what is known of the user', async () => {
+  const server = await startModelServer()
+  const toolCalls = [{ index: 0, id: 'call', type: 'function', function: { name: 'look', arguments: '{}' } }]
+  server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls, ending: 'tool_calls' })
+  await backend.set({ modelServers: [{ url: server.url }] })
+  await user.call('PUT', '/v1/agent/memory', { memory: 'Bakes bread', is_enabled: true })
+
+  const messages = [{ role: 'user', content: 'What do I need?' }]
+  const tools = [{ type: 'function', function: { name: 'look', parameters: {} } }]
+  const prompt = buildPromptVariables('bear')
+  const request = { ...prompt, model: 'chat-agent', messages, tools, stream: true }
+  const { body } = await user.call('POST', '/v1/agent/chat/completions', request)
+  expect(body).toContain('"reasoning_content":"Hm."')
+  expect(body).toContain(JSON.stringify(toolCalls))
+  expect(body.trim().endsWith('data: [DONE]')).toBe(true)
+  const [asked] = server.requests
+  expect(asked).toMatchObject({ model: 'chatterbox', tools, messages: [{ role: 'system' }, messages[0]] })
+  expect(asked).not.toHaveProperty('prompt_profile')
+  expect(asked!.messages[0]!.content).toContain('Bakes bread')
+
+  server.reply = () => ({ status: 500, text: 'Out of memory.' })
+  const refused = await user.call('POST', '/v1/agent/chat/completions', request)
+  expect([refused.status, refused.body.error.code]).toEqual([502, 'upstream_error'])
+  await server.close()
 })
 
 describe('in files', () => {

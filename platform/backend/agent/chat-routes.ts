@@ -1,15 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
+import { EventSourceParserStream } from 'eventsource-parser/stream'
 import { z } from 'zod'
 import type { Accounts } from '../accounts/accounts'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
 import type { Routes } from '../http/routes'
+import type { LanguageModels } from '../model/language-models'
 import { deltasOf } from '../polish/polisher'
 import type { AgentReply, BackendSettings } from '../settings'
+import { agentInstructions, promptVariablesSchema } from './agent-instructions'
 
-const chatSchema = z.object({
-  messages: z.array(z.object({ role: z.string(), content: z.string().nullish() })).min(1),
+const chatSchema = z.looseObject({
+  messages: z.array(z.looseObject({ role: z.string(), content: z.string().nullish() })).min(1),
 })
 
 const MODEL = 'chat-agent'
@@ -17,14 +20,18 @@ const noModel: AgentReply = {
   text: '本地服务没有语言模型。请在“设置 → Nuvra Agent”中使用自己的 API 密钥。\n\nThe local service has no language model. Use your own API key in Settings → Nuvra Agent.',
 }
 
-/** The agent's model and the tools that it reaches through the service. This machine has neither. */
-export function chatRoutes(accounts: Accounts, settings: BackendSettings): Routes {
+/** The agent's model is the user's own, if they have one. There are no tools that this machine could reach for it. */
+export function chatRoutes(accounts: Accounts, settings: BackendSettings, models: LanguageModels): Routes {
   return {
-    'POST /v1/agent/chat/completions': accounts.authorised(call => {
-      const asked = parse(chatSchema, call.body).messages.at(-1)?.content ?? ''
-      const reply = settings.agentReplies.find(({ to = '' }) => asked.includes(to)) ?? noModel
-      settings.agentReplies = settings.agentReplies.filter(other => other !== reply)
-      return { events: chatEvents(reply, call.signal) }
+    'POST /v1/agent/chat/completions': accounts.authorised(async (call, { account }) => {
+      const request = parse(chatSchema, call.body)
+      const asked = request.messages.at(-1)?.content ?? ''
+      const scripted = settings.agentReplies.find(({ to = '' }) => asked.includes(to))
+      settings.agentReplies = settings.agentReplies.filter(other => other !== scripted)
+      const model = scripted ? null : await models.find()
+      if (!model) return { events: chatEvents(scripted ?? noModel, call.signal) }
+      const memory = account.memory.is_enabled ? account.memory.memory : ''
+      return { events: eventsOf(await model.relay(withInstructions(request, memory), call.signal)) }
     }),
     'GET /v1/agent/integrations': accounts.authorised(() => ({
       json: {
@@ -39,6 +46,19 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings): Route
       throw new Refusal(503, 'tool_unavailable', 'The local service reaches no other services.')
     }),
   }
+}
+
+/** The application sends what they are made of, which no other server knows. */
+function withInstructions(request: z.infer<typeof chatSchema>, memory: string): object {
+  const { persona, client_context, prompt_profile, messages, ...rest } = request
+  const variables = parse(promptVariablesSchema, { client_context, prompt_profile })
+  const content = agentInstructions(variables, memory)
+  return { ...rest, messages: [{ role: 'system', content }, ...messages], stream: true }
+}
+
+async function* eventsOf({ body }: Response): AsyncGenerator<string> {
+  const events = body!.pipeThrough(new TextDecoderStream()).pipeThrough(new EventSourceParserStream())
+  for await (const { data } of events) yield data
 }
 
 async function* chatEvents(

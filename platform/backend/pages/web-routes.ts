@@ -73,6 +73,6 @@ const terms = {
   en: 'This is the local service that runs on your own computer. It keeps accounts, dictionary, phrases and dictated text on this computer only.',
 }
 const privacy = {
-  zh: '本地服务不会把声音、文字或账号发送到任何地方。\n\n声音只用于识别，不会保存；识别出的文字在服务停止后即被忘记。',
-  en: 'The local service sends neither sound, text nor accounts anywhere.\n\nSound is used for recognition and not kept; recognised text is forgotten when the service stops.',
+  zh: '声音和账号不会离开这台电脑。文字只会交给你自己运行或指定的语言模型。\n\n声音只用于识别，不会保存；识别出的文字在服务停止后即被忘记。',
+  en: 'Sound and accounts never leave this computer. Texts go only to the language model that you run or have named yourself.\n\nSound is used for recognition and not kept; recognised text is forgotten when the service stops.',
 }

@@ -1,29 +1,152 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { Refusal } from '../http/refusal'
+import { type ChatModel, noModel, type Patience, type Question } from '../model/chat-model'
+import type { LanguageModels } from '../model/language-models'
 import type { BackendSettings } from '../settings'
-import { type PolishRequest, polish } from './rules'
+import { bareAnswer, bareBeginning } from './bare-answer'
+import { questionFor, searchQuestion } from './instructions'
+import { plainQuery } from './plain-query'
+import { inPunctuationMode, type PolishRequest, polish } from './rules'
+import { addsLittle, isSameText } from './same-text'
 import { spellTerms } from './terms'
 
-export const POLISH_MODEL = 'plain-rules'
-export const PROMPT_VERSION = 1
+export const PROMPT_VERSION = 2
+const RULES = 'plain-rules'
+
+export type Polished = { text: string; model: string }
+export type PolishEvent = { type: 'delta'; text: string } | ({ type: 'done' } & Polished)
+
+/** The user looks at an empty field, and the rules have a text for it. */
+const FOR_DICTATION: Patience = { silenceMs: 5_000, totalMs: 20_000 }
+/** Nothing else can make this text. The runtime program gives a stream up that is silent for half a minute. */
+const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000 }
+/** The search begins without it after two and a half seconds. */
+const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
+
+/** After an answer that took too long, the model isn't waited for. */
+const SPARED_MS = 300_000
 
 const DELTA_CHARACTERS = 12
 
-/** Polishes as the settings say: at once or slowly, or not at all. */
-export class Polisher {
-  constructor(private readonly settings: BackendSettings) {}
+type Circumstances = {
+  /** Those of the user's dictionary. */
+  terms: string[]
+  signal: AbortSignal
+  /** Somebody has just stopped speaking and waits for their words. */
+  isDictation?: boolean
+}
 
-  /** `terms` are those of the user's dictionary. */
-  async polish(request: PolishRequest, terms: string[], signal?: AbortSignal): Promise<string> {
+/** Has the language model polish, and the rules where there is none or it fails. */
+export class Polisher {
+  private slowUntil = 0
+
+  constructor(
+    private readonly settings: BackendSettings,
+    private readonly models: LanguageModels,
+  ) {}
+
+  async polish(request: PolishRequest, circumstances: Circumstances): Promise<Polished> {
+    for await (const event of this.stream(request, circumstances)) {
+      if (event.type === 'done') return { text: event.text, model: event.model }
+    }
+    throw new Error('A polish ends with its text or a refusal.')
+  }
+
+  /** The text as it grows, and then all of it, which may differ from what came before. */
+  async *stream(request: PolishRequest, circumstances: Circumstances): AsyncGenerator<PolishEvent> {
+    const { terms, signal } = circumstances
     const { polishDelayMs, polishFailure } = this.settings
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
-    const polished = polish(request)
-    if (typeof polished === 'string') return spellTerms(polished, terms)
-    throw polished.refusal === 'empty'
-      ? new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
-      : new Refusal(422, 'polish_needs_language_model', 'This takes a language model. Here are only rules.')
+
+    const byRules = polish(request)
+    if (typeof byRules !== 'string' && byRules.refusal === 'empty') {
+      throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
+    }
+    /** Null where only a language model can do what was asked. */
+    const standIn = typeof byRules === 'string' ? spellTerms(byRules, terms) : null
+    const model = await this.modelFor(request, circumstances, standIn !== null)
+    let hasBegun = false
+    try {
+      if (!model) throw noModel()
+      const patience = standIn !== null && circumstances.isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
+      for await (const event of askModel(model, request, circumstances, patience)) {
+        hasBegun = true
+        yield event
+      }
+    } catch (error) {
+      if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
+      if (error.code === 'upstream_timeout') this.slowUntil = performance.now() + SPARED_MS
+      if (model) console.error(`[nuv-backend] The rules polish in place of ${model.name}: ${error.message}`)
+      if (!hasBegun) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
+      yield { type: 'done', text: standIn, model: RULES }
+    }
   }
+
+  /** What to ask a chat or a search engine for. */
+  async query(text: string, destination: 'ai' | 'search', signal: AbortSignal): Promise<Polished> {
+    const model = this.models.known
+    try {
+      if (model) {
+        const words = await wholeAnswer(model, searchQuestion(text, destination), FOR_SEARCH, signal)
+        const query = bareAnswer(words, text)
+        if (query && addsLittle(query, text)) return { text: query, model: model.name }
+      }
+    } catch (error) {
+      if (signal.aborted || !(error instanceof Refusal)) throw error
+    }
+    return { text: plainQuery(text, destination), model: RULES }
+  }
+
+  private async modelFor(
+    { outputMode }: PolishRequest,
+    { isDictation }: Circumstances,
+    hasStandIn: boolean,
+  ): Promise<ChatModel | null> {
+    if (outputMode === 'verbatim') return null
+    if (!hasStandIn || !isDictation) return this.models.find()
+    return performance.now() < this.slowUntil ? null : this.models.known
+  }
+}
+
+/** The user's way to punctuate is for texts of their own. */
+const PUNCTUATED = ['structure', 'note-polish', 'translate']
+const MADE_ANEW = ['write', 'translate']
+
+async function* askModel(
+  model: ChatModel,
+  request: PolishRequest,
+  { terms, signal }: Circumstances,
+  patience: Patience,
+): AsyncGenerator<PolishEvent> {
+  const { outputMode, selectedText = '', text: said, punctuationMode } = request
+  const source = `${selectedText}\n${said}`
+  let answer = ''
+  let shown = ''
+  for await (const words of model.answer(questionFor(request, terms), patience, signal)) {
+    answer += words
+    const beginning = bareBeginning(answer, source)
+    if (beginning.length === shown.length || !beginning.startsWith(shown)) continue
+    yield { type: 'delta', text: beginning.slice(shown.length) }
+    shown = beginning
+  }
+  const bare = bareAnswer(answer, source)
+  if (!bare || !(MADE_ANEW.includes(outputMode) || isSameText(bare, said))) {
+    throw new Refusal(502, 'upstream_error', 'The language model gave another text.')
+  }
+  const text = PUNCTUATED.includes(outputMode) ? inPunctuationMode(bare, punctuationMode) : bare
+  yield { type: 'done', text: spellTerms(text, terms), model: model.name }
+}
+
+async function wholeAnswer(
+  model: ChatModel,
+  question: Question,
+  patience: Patience,
+  signal: AbortSignal,
+): Promise<string> {
+  let answer = ''
+  for await (const words of model.answer(question, patience, signal)) answer += words
+  return answer
 }
 
 /** Cuts a text into the pieces in which it is streamed, never inside a character. */

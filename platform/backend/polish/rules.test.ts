@@ -8,11 +8,10 @@ test.each([
   ['structure', { punctuationMode: 'no_trailing_period' }, 'So I think, we go forward ten meters'],
   ['structure', { punctuationMode: 'space' }, 'So I think we go forward ten meters'],
   ['correction', {}, 'So I think, we go forward ten meters'],
-  ['translate', { targetLanguage: 'ja' }, '[ja] So I think, we go forward ten meters.'],
-  ['write', { selectedText: 'Dear Ann,\nhello' }, 'So I think, we go forward ten meters:\nDear Ann,\nhello'],
-  ['write', {}, 'So I think, we go forward ten meters.'],
+  ['translate', { targetLanguage: 'ja' }, { refusal: 'beyond-rules' }],
+  ['write', { selectedText: 'Dear Ann,\nhello' }, { refusal: 'beyond-rules' }],
 ])('%s %j', (outputMode, more, polished) => {
-  expect(polish({ text: spoken, outputMode, ...more })).toBe(polished)
+  expect(polish({ text: spoken, outputMode, ...more })).toEqual(polished)
 })
 
 test.each([

@@ -1,4 +1,5 @@
-/** Polishing by plain rules, in place of a language model: enough to tell the output modes apart. */
+/** Polishing by plain rules, where no language model does it. */
+import type { AppContext } from '../../speech/protocol'
 import { asList } from './lists'
 import { changeLanguage, punctuated, tidied } from './tidy'
 
@@ -9,6 +10,10 @@ export type PolishRequest = {
   targetLanguage?: string
   selectedText?: string
   referenceText?: string
+  profession?: string
+  app_context?: AppContext
+  clientLocalDate?: string
+  clientTimezone?: string
 }
 
 /** A text, or why there is none: nothing but fillers was said, or it would take an understanding of the text. */
@@ -23,9 +28,8 @@ export function polish(request: PolishRequest): Polish {
     case 'correction':
       return text
     case 'translate':
-      return `[${request.targetLanguage ?? 'en'}] ${punctuated(text, request.text)}`
     case 'write':
-      return written(text, request)
+      return { refusal: 'beyond-rules' }
     case 'note-format':
       return asList(text) ?? { refusal: 'beyond-rules' }
     default:
@@ -36,7 +40,7 @@ export function polish(request: PolishRequest): Polish {
 /** Those within numbers and times are none. */
 const SIGNS = /(?:(?<!\p{N})[，。！？；：、,.!?;:]|[，。！？；：、,.!?;:](?!\p{N}))+/gu
 
-function inPunctuationMode(text: string, mode = 'full'): string {
+export function inPunctuationMode(text: string, mode = 'full'): string {
   switch (mode) {
     case 'no_trailing_period':
       return text.replace(/[.。]$/, '')
@@ -47,10 +51,4 @@ function inPunctuationMode(text: string, mode = 'full'): string {
     default:
       return text
   }
-}
-
-/** The instruction stands as a heading over what it was about. */
-function written(instruction: string, { text, selectedText, referenceText }: PolishRequest): string {
-  const subject = selectedText || referenceText
-  return subject ? `${instruction}:\n${subject}` : punctuated(instruction, text)
 }

@@ -10,7 +10,8 @@ import {
 import type { Caller } from '../accounts/accounts'
 import type { Store } from '../data/store'
 import { Refusal } from '../http/refusal'
-import { deltasOf, POLISH_MODEL, type Polisher, PROMPT_VERSION } from '../polish/polisher'
+import type { LanguageModels } from '../model/language-models'
+import { type Polisher, PROMPT_VERSION } from '../polish/polisher'
 import type { BackendSettings } from '../settings'
 import { countWords } from '../statistics/statistics'
 import type { Recogniser } from './recogniser'
@@ -26,6 +27,7 @@ export type SpeechServices = {
   polisher: Polisher
   /** Null where tones alone are to be understood. */
   recogniserFor: ((language: string) => Recogniser) | null
+  models: LanguageModels
   /** The sign-ins that are dictating now. */
   speaking: Set<string>
 }
@@ -111,7 +113,7 @@ export class Dictation {
   }
 
   private listen(recogniser: Recogniser | null): void {
-    const { settings, speaking, transcripts } = this.services
+    const { models, settings, speaking, transcripts } = this.services
     this.phase = 'listening'
     const events = {
       partial: (text: string) => this.line.send({ type: 'partial', text }),
@@ -120,6 +122,7 @@ export class Dictation {
     this.recognition = new Recognition(events, recogniser)
     speaking.add(this.caller.signIn.id)
     transcripts.begin(this.id, this.caller.account.id)
+    void models.prepare()
     this.after(settings.longestDictationSeconds, () => void this.guard(() => this.reachLimit()))
   }
 
@@ -138,17 +141,22 @@ export class Dictation {
 
   private async polish(request: StopFrame): Promise<void> {
     const { polisher, transcripts } = this.services
+    const { dictionary: terms, id: account } = this.caller.account
+    const circumstances = { terms, signal: this.hangUp.signal, isDictation: true }
     try {
-      const text = await transcripts.whilePolishing(this.id, this.caller.account.id, transcript =>
-        polisher.polish({ ...request, text: transcript }, this.caller.account.dictionary, this.hangUp.signal),
-      )
-      for (const delta of deltasOf(text)) this.line.send({ type: 'polish-delta', text: delta })
-      this.line.send({
-        type: 'polish-done',
-        full_text: text,
-        model: POLISH_MODEL,
-        output_mode: request.outputMode,
-        prompt_version: PROMPT_VERSION,
+      await transcripts.whilePolishing(this.id, account, async text => {
+        for await (const event of polisher.stream({ ...request, text }, circumstances)) {
+          if (event.type === 'delta') this.line.send({ type: 'polish-delta', text: event.text })
+          else {
+            this.line.send({
+              type: 'polish-done',
+              full_text: event.text,
+              model: event.model,
+              output_mode: request.outputMode,
+              prompt_version: PROMPT_VERSION,
+            })
+          }
+        }
       })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error

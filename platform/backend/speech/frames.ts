@@ -17,6 +17,8 @@ const startSchema = z.object({
   warm: z.boolean().optional(),
 })
 
+export const appContextSchema = z.object({ identifier: z.string(), name: z.string(), platform: z.string() })
+
 const stopSchema = z.object({
   type: z.literal('stop'),
   outputMode: z.string(),
@@ -25,6 +27,10 @@ const stopSchema = z.object({
   punctuationMode: text,
   selectedText: text,
   referenceText: text,
+  profession: text,
+  app_context: appContextSchema.nullish().transform(value => value ?? undefined),
+  clientLocalDate: text,
+  clientTimezone: text,
 })
 
 const cancelSchema = z.object({ type: z.literal('cancel') })

@@ -118,7 +118,7 @@ describe('a dictation', () => {
   test('whose connection breaks can be polished from its transcript', async () => {
     const session = await newSession()
     const path = `/v1/realtime/${sessionIdOf(session.session_token)}/polish`
-    const polish = () => user.call('POST', path, { output_mode: 'translate', targetLanguage: 'en' })
+    const polish = () => user.call('POST', path, { output_mode: 'structure' })
     expect((await polish()).body.error.code).toBe('asr_session_not_found')
 
     await backend.set({ tearAfterStop: true })
@@ -128,7 +128,7 @@ describe('a dictation', () => {
     expect((await polish()).body.error.code).toBe('asr_transcript_missing')
     await line.send(speakInTones(sentence), stop)
     expect((await line.closed).code).toBe(1006)
-    expect((await polish()).body).toMatchObject({ text: '[en] 明天下午三点开会。', output_mode: 'translate' })
+    expect((await polish()).body).toMatchObject({ text: '明天下午三点开会。', output_mode: 'structure' })
 
     const stranger = await TestUser.register(backend, 'bob@example.com')
     expect((await stranger.call('POST', path, { output_mode: 'structure' })).status).toBe(404)

@@ -16,7 +16,7 @@ async function socketFolder(shell: TestShell): Promise<string> {
 }
 
 async function expectNothingLeft(shell: TestShell, socket: string): Promise<void> {
-  await expect.poll(() => browserProcesses(shell), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => browserProcesses(shell)).toEqual([])
   const left = await readdir(path.join(shell.folder, 'user-data/browser'))
   expect(left.filter(name => name.startsWith('Singleton'))).toEqual([])
   expect(existsSync(socket)).toBe(false)

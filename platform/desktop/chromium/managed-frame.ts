@@ -132,7 +132,7 @@ export class ManagedFrame extends X11Frame {
 
   #minimize(isMinimized: boolean): void {
     if (isMinimized) this.#tell(this.handle, this.atoms.WM_CHANGE_STATE, [3])
-    else this.client.MapWindow(this.handle)
+    else this.focus()
   }
 
   #set(isOn: boolean, [first = 0, second = 0]: number[]): void {

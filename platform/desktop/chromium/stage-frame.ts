@@ -6,7 +6,7 @@ import { type FrameState, plainState, type WindowFrame } from './window-frame'
 import { type Atoms, type ShapeExtension, words } from './x11-frame'
 
 const INPUT_OUTPUT = 1
-const ATOM_TYPE = 4
+const [ATOM_TYPE, WINDOW_TYPE] = [4, 33]
 const WM_HINTS = 35
 /** By numbers that every X server knows. */
 const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
@@ -49,6 +49,16 @@ export class StageFrame extends ManagedFrame {
     this.#parts.add(view)
     view.chosen.add(() => {
       this.#active = view
+      // Some window managers have met the browser's window before and would take the keys there for gone astray.
+      const { _NET_WM_USER_TIME_WINDOW } = this.atoms
+      this.client.ChangeProperty(
+        0,
+        this.handle,
+        _NET_WM_USER_TIME_WINDOW,
+        WINDOW_TYPE,
+        32,
+        words([view.handle]),
+      )
     })
     view.hidden.add(() => {
       if (this.#active === view) this.#active = this.#page

@@ -144,6 +144,14 @@ export class ChromiumWindow implements AppWindow {
     return !this.#isDestroyed && !isPrevented(this.#close)
   }
 
+  /** Its user closes it; false when the application keeps it. */
+  leave(): boolean {
+    const mayClose = this.mayClose()
+    // The keys go on to another window only from one that is put away before it ends.
+    if (mayClose) this.hide()
+    return mayClose
+  }
+
   /** The window is gone, whoever closed it. */
   markClosed(): void {
     if (this.#isDestroyed) return

@@ -87,7 +87,7 @@ export class ChromiumWindows implements Windows {
       language: options.page.language,
       userAgent: options.page.userAgent,
       title: options.title,
-      mayClose: () => window.mayClose(),
+      mayClose: () => window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),

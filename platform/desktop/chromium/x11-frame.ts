@@ -37,6 +37,7 @@ const ATOMS = [
   '_NET_WM_STATE_MODAL',
   '_NET_WM_MOVERESIZE',
   '_NET_WM_USER_TIME',
+  '_NET_WM_USER_TIME_WINDOW',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DIALOG',
 ] as const
@@ -50,6 +51,9 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
 
 const NO_PIXMAP = 0
 const FROM_OTHER_WINDOW = 3
+
+/** Beside the window. Some window managers take an outline without a rectangle for none, and show the whole window. */
+const NOTHING = [{ x: -1, y: -1, width: 1, height: 1 }]
 
 /** The value of a property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
@@ -132,7 +136,7 @@ export abstract class X11Frame implements WindowFrame {
     const { Op, Rectangles, Mask } = this.shape
     const toEdge = (length: number) => Math.round(length * this.scale)
     // With sizes rounded on their own, lines would stay open between boxes that touch.
-    const rectangles = boxes?.map(({ x, y, width, height }) => {
+    const rectangles = (boxes?.length === 0 ? NOTHING : boxes)?.map(({ x, y, width, height }) => {
       const [left, top] = [toEdge(x), toEdge(y)]
       return [left, top, toEdge(x + width) - left, toEdge(y + height) - top]
     })

@@ -12,9 +12,7 @@ import type { WindowFrame, WindowKind } from './window-frame'
 import { readAtoms, type ShapeExtension } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
-/** Left of every screen. */
-const FAR_AWAY = -30_000
-
+const INPUT_OUTPUT = 1
 const UNMAPPED = 0
 
 const FRAMES = {
@@ -28,9 +26,10 @@ const FRAMES = {
 export type FrameWindow = (kind: WindowKind) => WindowFrame
 
 /**
- * Finds the windows that the browser opens on an X display. Each stays out of sight from its first moment, and
- * out of the window manager's hands, until the application says what to do with it. So nothing flashes up, and
- * nothing takes the focus from the application in which the user is typing.
+ * Finds the windows that the browser opens on an X display. Each waits in a window that is never shown until the
+ * application says what to do with it. So nothing flashes up, and nothing takes the focus from the application in which the
+ * user is typing. A window manager that draws the screen itself would go on to draw apart what it has once seen, also when
+ * that has become a part of another window.
  */
 export class X11Frames {
   readonly #connection: X11Connection
@@ -42,6 +41,7 @@ export class X11Frames {
   #isWatching = true
   #browserPid: number | undefined
   #browserClient: number | undefined
+  readonly #waitingRoom: number
   readonly #hidden = new Set<number>()
   /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
   readonly #expected: ((window: number) => void)[] = [() => {}]
@@ -51,13 +51,13 @@ export class X11Frames {
     this.#connection = connection
     this.#shape = shape
     this.#pidOf = pidOf
-    connection.client.ChangeWindowAttributes(connection.root, {
-      eventMask: x11.eventMask.SubstructureNotify!,
-    })
+    const { client, root } = connection
+    client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify! })
+    this.#waitingRoom = client.AllocID()
+    client.CreateWindow(this.#waitingRoom, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {})
     connection.onEvent(event => {
       // Windows of other programs may be gone before they are looked at.
       if (event.name === 'CreateNotify' && this.#isWatching) this.#inspect(event).catch(() => {})
-      if (event.name === 'ConfigureNotify') this.#keepAway(event)
       if (event.name === 'MapNotify') this.#claim(event.wid as number)
       if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
     })
@@ -96,7 +96,10 @@ export class X11Frames {
       this.#expected.push(resolve)
     })
     const atoms = await readAtoms(this.#connection)
-    return kind => new FRAMES[kind](window, this.#connection, this.#shape, atoms, this.#scale)
+    return kind => {
+      this.#connection.client.ReparentWindow(window, this.#connection.root, 0, 0)
+      return new FRAMES[kind](window, this.#connection, this.#shape, atoms, this.#scale)
+    }
   }
 
   get isDisplayGone(): boolean {
@@ -121,19 +124,12 @@ export class X11Frames {
     const { client: server } = this.#connection
     const eventMask = x11.eventMask.StructureNotify!
     server.ChangeWindowAttributes(window, { overrideRedirect: 1, eventMask })
+    server.ReparentWindow(window, this.#waitingRoom, 0, 0)
     // On a busy machine we may come too late: then the window manager has put it on the screen already.
     const { mapState } = await this.#connection.ask<{ mapState: number }>(reply =>
       server.GetWindowAttributes(window, reply),
     )
     if (mapState !== UNMAPPED) this.#claim(window)
-  }
-
-  /** The browser gives the window its place just before it shows it. */
-  #keepAway({ wid1, x }: XEvent): void {
-    const window = wid1 as number
-    if (this.#hidden.has(window) && x !== FAR_AWAY) {
-      this.#connection.client.ConfigureWindow(window, { x: FAR_AWAY })
-    }
   }
 
   #claim(window: number): void {

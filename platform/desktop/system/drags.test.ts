@@ -13,6 +13,8 @@ const SIZE = 100
 const ORIGIN = { x: 0, y: 0 }
 const SITE = { x: 300, y: 300 }
 const NOTHING = { x: 600, y: 600 }
+/** Hangs at the pointer, and reaches beyond the window that lies below it. */
+const PICTURE = [{ x: 0, y: 0, width: 60, height: 60 }]
 
 const TEXT: DraggedContent = {
   text: 'text',
@@ -91,19 +93,21 @@ async function fetchText(connection: X11Connection): Promise<string> {
   return Buffer.from((await readSelection(connection, 'XdndSelection', 'UTF8_STRING')) ?? []).toString()
 }
 
-async function pull(text: string, place = SITE, { picture = [], html = '' }: Partial<DraggedContent> = {}) {
+const showsPicture = async (place: typeof SITE) =>
+  (await desktop.colorAt(place.x + SIZE + 10, place.y + SIZE + 10)) === '#FF8000'
+
+async function pull(text: string, place = SITE, html = '') {
   const middle = SIZE / 2
   await desktop.movePointer(ORIGIN.x + middle, ORIGIN.y + middle)
   await desktop.run('xdotool', 'mousedown', '1')
-  const content = { ...TEXT, text, html, picture }
-  const dragging = drags.startDrag(window, content)
+  const dragging = drags.startDrag(window, { ...TEXT, text, html, picture: PICTURE })
   await desktop.movePointer(place.x + middle, place.y + middle)
+  await waitUntil('it hangs at the pointer', () => showsPicture(place))
   return { dragging, letGo: () => desktop.run('xdotool', 'mouseup', '1') }
 }
 
 async function drop(text: string, place = SITE) {
   const { dragging, letGo } = await pull(text, place)
-  await delay(100)
   await letGo()
   return (await dragging)?.reception
 }
@@ -118,7 +122,6 @@ test('an application may take its time and fetch twice; what is dragged next wai
     await answer('Finished', 1)
   })
   const first = await pull('first')
-  await delay(100)
   await first.letGo()
   const { reception } = (await first.dragging)!
   expect(await drop('second')).toBe('taken')
@@ -134,8 +137,7 @@ test('formatted text is dropped in the one encoding that every browser reads', a
     bytes = await readSelection(theirs, 'XdndSelection', 'text/html')
     await answer('Finished', 1)
   })
-  const { dragging, letGo } = await pull('你好', SITE, { html: '<b>你好</b>' })
-  await delay(100)
+  const { dragging, letGo } = await pull('你好', SITE, '<b>你好</b>')
   await letGo()
   expect(await (await dragging)?.reception).toBe('taken')
   expect(Buffer.from(bytes ?? []).toString('utf16le')).toBe('\ufeff<b>你好</b>')
@@ -175,14 +177,10 @@ test('above the window from which it came, by Escape, or with the button up alre
 })
 
 test('a picture of what is dragged follows the pointer, and goes with the drag', async () => {
-  const { dragging, letGo } = await pull('text', NOTHING, {
-    picture: [{ x: 10, y: 10, width: 40, height: 40 }],
-  })
-  const colour = () => desktop.colorAt(NOTHING.x + SIZE / 2 + 20, NOTHING.y + SIZE / 2 + 20)
-  await waitUntil('it is there', async () => (await colour()) === '#FF8000')
+  const { dragging, letGo } = await pull('text', NOTHING)
   await letGo()
   await dragging
-  await waitUntil('it is gone', async () => (await colour()) !== '#FF8000')
+  await waitUntil('it is gone', async () => !(await showsPicture(NOTHING)))
 })
 
 test('a drag fails when the display is gone', async () => {
@@ -193,7 +191,7 @@ test('a drag fails when the display is gone', async () => {
   await other.run('xdotool', 'mousemove', '50', '50', 'mousedown', '1')
   const dragging = new SystemDrags(other.environment.DISPLAY!, new SystemScreen()).startDrag(
     { nativeHandle: () => handle } as Partial<AppWindow> as AppWindow,
-    { ...TEXT, picture: [{ x: 0, y: 0, width: 40, height: 40 }] },
+    { ...TEXT, picture: PICTURE },
   )
   const failure = expect(dragging).rejects.toThrow('display')
   await other.movePointer(NOTHING.x, NOTHING.y)

@@ -1,3 +1,4 @@
+import { Mutex } from 'async-mutex'
 import type { StartFrame } from '../../speech/protocol'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from './socket-pipe'
@@ -22,16 +23,32 @@ export interface WarmReply {
 
 /** Holds one stream open for the dictation that is still to come. */
 export class WarmStreams {
+  readonly #turns = new Mutex()
   #lastHandle = 0
-  #isOpening = false
   #held: { handle: number; pipe: SpeechPipe } | null = null
 
-  /** Settles when the stream could take sound; the stream held before gives way to it. */
-  async warmUp({ wsUrl, sessionToken, start, serverReadyEvent }: WarmRequest): Promise<WarmReply> {
-    if (this.#isOpening) {
-      throw new RuntimeFailure('warm_slot_busy', 'Another stream is being opened', BUSY)
-    }
-    this.#isOpening = true
+  /** Settles when the stream could take sound; the stream held or opened before gives way to it. */
+  warmUp(request: WarmRequest): Promise<WarmReply> {
+    return this.#turns.runExclusive(() => this.#open(request))
+  }
+
+  /** Hands the stream over, or null when the back end or this program has given it up meanwhile. */
+  claim(handle: number): SpeechPipe | null {
+    if (this.#held?.handle !== handle) return null
+    const { pipe } = this.#held
+    this.#held = null
+    return pipe
+  }
+
+  drop(handle: number): void {
+    this.claim(handle)?.close()
+  }
+
+  close(): void {
+    if (this.#held) this.drop(this.#held.handle)
+  }
+
+  async #open({ wsUrl, sessionToken, start, serverReadyEvent }: WarmRequest): Promise<WarmReply> {
     let patience: NodeJS.Timeout | undefined
     try {
       const pipe = await new Promise<SpeechPipe>((resolve, reject) => {
@@ -51,24 +68,7 @@ export class WarmStreams {
       return this.#hold(pipe, serverReadyEvent)
     } finally {
       clearTimeout(patience)
-      this.#isOpening = false
     }
-  }
-
-  /** Hands the stream over, or null when the back end or this program has given it up meanwhile. */
-  claim(handle: number): SpeechPipe | null {
-    if (this.#held?.handle !== handle) return null
-    const { pipe } = this.#held
-    this.#held = null
-    return pipe
-  }
-
-  drop(handle: number): void {
-    this.claim(handle)?.close()
-  }
-
-  close(): void {
-    if (this.#held) this.drop(this.#held.handle)
   }
 
   #hold(pipe: SpeechPipe, serverReady: boolean): WarmReply {
@@ -87,8 +87,6 @@ export class WarmStreams {
     }
   }
 }
-
-const BUSY = { status: 409, category: 'connection' }
 
 function warmFailure(end: StreamEnd): RuntimeFailure {
   return new RuntimeFailure(end.error_code ?? 'connection_error', `No warm stream: ${end.reason}`, {

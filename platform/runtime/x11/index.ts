@@ -120,8 +120,8 @@ export async function openX11Desktop(events: DesktopEvents, hostPid: number): Pr
     submit: request => insertion.submit(request),
     async readSelection() {
       const window = await workplace.window()
-      const text = window ? await selected.in(window) : ''
       const target = window && describeTarget(window)
+      const text = window && target?.selectionSupported ? await selected.in(window) : ''
       return {
         text,
         isEmpty: text === '',

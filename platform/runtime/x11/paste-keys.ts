@@ -10,6 +10,8 @@ export interface PasteKeys {
   keysWithoutLetters?: ParsedHotkey
   /** Where there is no text it pastes the last one again. */
   repeatsText?: boolean
+  /** A line break would run what stands before it, and what is selected there can't be replaced. */
+  isTerminal?: boolean
 }
 
 const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
@@ -23,11 +25,14 @@ const USUAL: PasteKeys = {
 /** Applications with keys of their own, by the names of their windows; the first that fits counts. */
 const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   // The oldest terminals paste what was selected last, and know only one key for it.
-  [/^(u?xterm|u?rxvt|st-256color|eterm|pterm)$/i, { selection: 'PRIMARY', keys: SHIFT_INSERT }],
+  [
+    /^(u?xterm|u?rxvt|st-256color|eterm|pterm)$/i,
+    { selection: 'PRIMARY', keys: SHIFT_INSERT, isTerminal: true },
+  ],
   // The others keep Ctrl+V for the programs that run in them. Shift+Insert would bring what was selected last.
   [
     /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
-    { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V') },
+    { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V'), isTerminal: true },
   ],
   [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y'), repeatsText: true }],
   // What a key does there depends on the editor's mode.

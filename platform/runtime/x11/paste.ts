@@ -8,6 +8,9 @@ import { Recipient } from './recipient'
 import type { Typist } from './typist'
 import type { ApplicationWindow, Windows } from './windows'
 
+/** The last of them would run a command without anybody having read it. */
+const LINE_BREAKS_AT_THE_END = /\s*[\r\n]\s*$/
+
 interface PasteOptions {
   /**
    * When the text stays on the clipboard instead of what that held before. A text that wasn't taken stays for the user,
@@ -73,10 +76,11 @@ export class Paste {
     const clipboard = this.#clipboards[selection]
     const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
     const recipient = new Recipient(this.#connection, this.#windows, window, formats)
-    const loan = await clipboard.lend(content, (format, taker) => {
-      recipient.sees(format, taker).catch(() => {})
-    })
+    const pasted = way.isTerminal ? { ...content, text: text?.replace(LINE_BREAKS_AT_THE_END, '') } : content
+    const loan = await clipboard.lend(pasted, (format, taker) => recipient.sees(format, taker))
     const isTaken = await recipient.paste(() => this.#typist.press(keys), selection, loan)
+    // Browsers drop what they are pasting when something else is copied.
+    if (isTaken && leavesText === 'always') await recipient.hasPasted()
     if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
     if (!isTaken && leavesText === 'never') await loan.giveBack()
     if (isTaken) {

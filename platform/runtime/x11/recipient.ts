@@ -3,18 +3,22 @@ import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
 import type { Loan } from './borrowed-clipboard'
+import { PasteRequests } from './paste-requests'
 import type { ApplicationWindow, Windows } from './windows'
 
 /** Who hasn't asked for the text by then won't: what has the focus there takes no text. */
 const PATIENCE_MS = 1500
 
+/** Also in a page that is busy when the key comes. */
+const LONGEST_PASTE_MS = 5000
+
 /** Browsers ask several times for one paste, with pauses that are longer when the machine is busy. */
 const QUIET_MS = 500
-const QUIET_TIMES_REACTION = 10
+const QUIET_TIMES_PAUSE = 10
 const LONGEST_QUIET_MS = 3000
 
-/** Chromium looks at the text at once, and pastes when the page has time. */
-const BUSY_PAGE_MS = 5000
+/** After this part of such a quiet time the answer can be given, but the clipboard not yet taken away. */
+const FIRST_QUIET = 1 / 10
 
 const WAKE_EVERY_MS = 10
 
@@ -26,15 +30,16 @@ export class Recipient {
   readonly #connection: X11Connection
   readonly #windows: Windows
   readonly #window: ApplicationWindow
-  readonly #formats: readonly string[]
   readonly #attention: Attention
+  readonly #requests: PasteRequests
   /** Where it waits for the clipboard. */
   #asking: number
   #isTold = false
-  #lastFetch: number | null = null
-  #contentsFetched = 0
-  #onlyLooked = false
-  #quiet = QUIET_MS
+  /** At first the moment of the key. */
+  #lastRequest = 0
+  #longestPause = 0
+  /** How long it has asked for nothing. While this program gets no time to listen, it doesn't count. */
+  #silence = 0
 
   /** `formats`: which of those that lie there it must fetch to have what is meant for it. */
   constructor(
@@ -46,52 +51,78 @@ export class Recipient {
     this.#connection = connection
     this.#windows = windows
     this.#window = window
-    this.#formats = formats
     this.#attention = new Attention(connection, window.id)
+    this.#requests = new PasteRequests(formats)
     this.#asking = window.id
   }
 
   /** Clipboard managers fetch everything too, and some applications look at what is new without being told to. */
-  async sees(format: string, window: number): Promise<void> {
-    if (!this.#isTold || (await this.#windows.pidOf(window)) !== this.#window.pid) return
-    this.#asking = window
-    if (this.#formats.includes(format)) this.#contentsFetched += 1
-    if (this.#contentsFetched === 0) return
-    this.#lastFetch = performance.now()
-    // Who has its text doesn't ask again what there is.
-    this.#onlyLooked = this.#contentsFetched === 1 && format === 'TARGETS'
+  sees(format: string, window: number): void {
+    if (this.#isTold) this.#notice(format, window).catch(() => {})
   }
 
   /**
-   * Has it paste what lies on the clipboard now. Before the key it must know of that: it would paste what it has
-   * copied itself, or nothing, as long as it believes that there is no text.
+   * Has it paste what lies on the clipboard now; false when it didn't. Before the key it must know of that: it would
+   * paste what it has copied itself, or nothing, as long as it believes that there is no text.
    */
   async paste(press: () => void, selection: Selection, loan: Loan): Promise<boolean> {
     await Promise.all([this.#knowsLoss(selection, loan.ownerBefore), this.#attention.caughtUp()])
     // Now it may have asked what there is. Terminals ignore the key until they have read the answer.
     await loan.answered()
     await this.#attention.caughtUp()
-    this.#isTold = true
-    const pressed = performance.now()
-    press()
+    const tell = () => {
+      this.#isTold = true
+      this.#lastRequest = performance.now()
+      press()
+    }
+    // The key would go wherever the user has turned meanwhile.
+    if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     await this.#attention.caughtUp()
     const deadline = performance.now() + PATIENCE_MS
-    while (this.#lastFetch === null && performance.now() < deadline) await this.#wait()
-    if (this.#lastFetch === null) return false
-    const reaction = this.#lastFetch - pressed
-    this.#quiet = Math.min(QUIET_MS + QUIET_TIMES_REACTION * reaction, LONGEST_QUIET_MS)
-    return true
+    while (!this.#requests.hasFetched) {
+      if (performance.now() > deadline) return false
+      await this.#wait()
+    }
+    return this.#hasText()
   }
 
   /**
    * Settles when it won't ask for the text again. What the user pastes there meanwhile looks the same, and must not keep
    * their clipboard from them for longer than one paste can take.
    */
-  async hasPasted(): Promise<void> {
-    const deadline = performance.now() + BUSY_PAGE_MS + this.#quiet
-    const isQuiet = () =>
-      performance.now() - (this.#lastFetch ?? 0) > (this.#onlyLooked ? BUSY_PAGE_MS : this.#quiet)
-    while (!isQuiet() && performance.now() < deadline) await this.#wait()
+  hasPasted(): Promise<void> {
+    const quiet = this.#quiet
+    return this.#isSilentFor(() => quiet)
+  }
+
+  get #quiet(): number {
+    return Math.min(QUIET_MS + QUIET_TIMES_PAUSE * this.#longestPause, LONGEST_QUIET_MS)
+  }
+
+  async #notice(format: string, window: number): Promise<void> {
+    if ((await this.#windows.pidOf(window)) !== this.#window.pid) return
+    this.#asking = window
+    const now = performance.now()
+    // Before a page begins to ask it may have been busy with something else.
+    if (!this.#requests.hasBegun || this.#requests.pageHasAsked)
+      this.#longestPause = Math.max(this.#longestPause, now - this.#lastRequest)
+    this.#lastRequest = now
+    this.#silence = 0
+    this.#requests.add(format)
+  }
+
+  /** Settles when it asks for nothing more; false when nobody came for the text after a look at it. */
+  async #hasText(): Promise<boolean> {
+    await this.#isSilentFor(() => {
+      if (this.#requests.hasPasted) return this.#quiet * FIRST_QUIET
+      return this.#requests.pageHasAsked ? PATIENCE_MS : LONGEST_PASTE_MS
+    })
+    return this.#requests.hasPasted
+  }
+
+  async #isSilentFor(patience: () => number): Promise<void> {
+    const deadline = performance.now() + LONGEST_PASTE_MS
+    while (this.#silence < patience() && performance.now() < deadline) await this.#wait()
   }
 
   /** Some applications learn apart from their keys that they have lost the clipboard. */
@@ -105,5 +136,6 @@ export class Recipient {
   async #wait(): Promise<void> {
     await this.#attention.wake(this.#asking)
     await delay(WAKE_EVERY_MS)
+    this.#silence += WAKE_EVERY_MS
   }
 }

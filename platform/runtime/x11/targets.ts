@@ -1,4 +1,5 @@
 import type { InsertTarget } from '../desktop-access'
+import { pasteKeysOf } from './paste-keys'
 import type { ApplicationWindow } from './windows'
 
 export const UNKNOWN_TARGET: InsertTarget = {
@@ -21,7 +22,7 @@ export function describeTarget(window: ApplicationWindow, { wasPointedAt = false
     processName: window.processName,
     isEditable: true,
     isSecureField: false,
-    selectionSupported: true,
+    selectionSupported: !pasteKeysOf(window.names)?.isTerminal,
     focusToken: `${wasPointedAt ? 'pointed' : 'focused'}-${window.id}`,
   }
 }

@@ -42,3 +42,13 @@ test('an application whose keys go to a named part of its window is found as its
   expect((await windows.focused())?.names).toContain('editor')
   expect(await windows.activate(found)).toBe(true)
 })
+
+test('a window that the window manager has let go of counts as an overlay', async () => {
+  const { client, root } = connection
+  const id = client.AllocID()
+  client.CreateWindow(id, root, 0, 0, 100, 100, 0, 0, 1, 0, { overrideRedirect: 1 })
+  const [state, withdrawn] = [await connection.atom('WM_STATE'), Buffer.alloc(8)]
+  client.ChangeProperty(0, id, state, state, 32, withdrawn)
+  const windows = await Windows.open(connection)
+  expect(await windows.find(id)).toMatchObject({ isManaged: false })
+})

@@ -29,6 +29,9 @@ const TO_POINTER_ROOT = 1
 
 const ANY_TYPE = 0
 
+/** How the state of a window begins that a window manager has let go of. */
+const WITHDRAWN = '\0'
+
 export class Windows {
   readonly pidOf: FindProcess
   readonly #connection: X11Connection
@@ -67,6 +70,22 @@ export class Windows {
     return overlay
   }
 
+  /** Does something that only this window may notice, while nobody can take the keys from it; false when somebody has. */
+  async whileFocused({ id }: ApplicationWindow, work: () => void): Promise<boolean> {
+    const { client } = this.#connection
+    const whoHasIt = () => this.#connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
+    const { focus } = await whoHasIt()
+    if ((await this.focused())?.id !== id) return false
+    client.GrabServer()
+    try {
+      if ((await whoHasIt()).focus !== focus) return false
+      work()
+      return true
+    } finally {
+      client.UngrabServer()
+    }
+  }
+
   /** Tells which application comes to the front, now and from now on. */
   async followFront(listener: (window: ApplicationWindow | null) => void): Promise<void> {
     const { client, root } = this.#connection
@@ -75,8 +94,10 @@ export class Windows {
       const { data } = await this.#connection.ask<XProperty>(reply =>
         client.GetProperty(0, root, property, ANY_TYPE, 0, 1, reply),
       )
-      const window = data.length >= 4 ? data.readUInt32LE(0) : 0
-      listener(window ? await this.find(window) : null)
+      const id = data.length >= 4 ? data.readUInt32LE(0) : 0
+      const window = id ? await this.find(id) : null
+      // An overlay only borrows the keys, but some window managers name it here.
+      if (!window || window.isManaged) listener(window)
     }
     this.#connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === root && atom === property) void tell().catch(() => {})
@@ -137,7 +158,8 @@ export class Windows {
     const [instance = '', name = ''] = classes.split('\0')
     const processName = (await programOf(pid)) ?? name
     const names = [name, instance, desktopId].filter(Boolean)
-    return { id, pid, names: names.length ? names : [processName], processName, isManaged: state !== '' }
+    const isManaged = state !== '' && !state.startsWith(WITHDRAWN)
+    return { id, pid, names: names.length ? names : [processName], processName, isManaged }
   }
 
   async #property(window: number, name: string): Promise<string> {

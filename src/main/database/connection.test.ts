@@ -126,7 +126,7 @@ describe('whatever happens to the disk', () => {
         (SELECT COUNT(*) FROM attachments WHERE attachments.session_id = notes.session_id) <> 1 OR
         (SELECT COUNT(*) FROM notes_fts WHERE notes_fts.session_id = notes.session_id) <> 1`)
     expect(halves.all()).toEqual([])
-  }, 60_000)
+  })
 })
 
 const ENDLESS_WRITER = `

@@ -147,7 +147,7 @@ describe('editing phrases', () => {
     expect(() => phrases.createPhrase({ text: 'one more' })).toThrow('phrases_limit_reached')
     for (let i = 0; i < 200; i++) phrases.createGroup(`${i}`)
     expect(() => phrases.createGroup('one more')).toThrow('phrases_limit_reached')
-  }, 30_000)
+  })
 
   test.each<[string, () => unknown]>([
     ['invalid_phrase_text', () => phrases.createPhrase({ text: '  ' })],

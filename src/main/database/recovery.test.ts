@@ -194,7 +194,7 @@ test('whatever pages are damaged, every row that can still be read is there afte
     }),
     { numRuns: 15 },
   )
-}, 60_000)
+})
 
 test('damaged indexes and search tables are made anew, also while the application runs', async () => {
   const { stores, file } = openCopy([])

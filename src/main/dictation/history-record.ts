@@ -44,7 +44,7 @@ export function recordText(
     state: delivered.error ? 'error' : 'done',
     rawText,
     finalText: renderNoteMarkdown(finalText),
-    corrected: isWriting || finalText !== rawText,
+    corrected: finalText !== rawText || (isWriting && !isLeftAsSpoken(dictation)),
     model: engine,
     latencyMs,
     correctionFailed: isLeftAsSpoken(dictation),

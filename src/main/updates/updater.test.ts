@@ -47,7 +47,7 @@ afterEach(async () => {
 })
 
 const becomes = (state: Partial<UpdateInfo>) =>
-  vi.waitFor(() => expect(updater.getState()).toMatchObject(state), { timeout: 10_000 })
+  vi.waitFor(() => expect(updater.getState()).toMatchObject(state))
 
 test('a newer version is downloaded by itself; the restart waits until everything is put away', async () => {
   await updater.check()
@@ -109,7 +109,7 @@ test.each([
 test('a download that stands still for 45 s is begun again once, and then given up', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const arrived = async (downloads: number) => {
-    await vi.waitFor(() => expect(host.downloads).toBe(downloads), { timeout: 10_000 })
+    await vi.waitFor(() => expect(host.downloads).toBe(downloads))
     await becomes({ progress: 50 })
   }
   host.deliveries = ['stalls', 'whole', 'stalls', 'stalls']

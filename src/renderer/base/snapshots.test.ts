@@ -7,7 +7,7 @@ import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/snapshots.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const auth = { ...sampleSnapshot().auth, email: 'ada' }

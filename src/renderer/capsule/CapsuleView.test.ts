@@ -9,7 +9,7 @@ import { SourcePage } from '../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/capsule.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const NOTES = ['one', 'two', 'three'].map(text => noteOf(text))

@@ -7,7 +7,7 @@ import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/debug-window.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const english = sampleSnapshot({ uiLocale: { systemLocale: 'en', resolved: 'en' } })

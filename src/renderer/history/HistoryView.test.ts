@@ -30,7 +30,7 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
   await page.call('show', messages.encode(snapshot, { portion: 1 }))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const readPage = () => page.call('readPage')

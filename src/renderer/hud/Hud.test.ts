@@ -8,7 +8,7 @@ import { sampleSession, sampleSnapshot } from '../../main/base/testing/sample-sn
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/hud.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const show = (members: Partial<AppSnapshot>) => page.call('show', sampleSnapshot(members))
@@ -45,12 +45,15 @@ test('a HUD that leaves comes back with the next dictation', async () => {
 })
 
 test('the button for another try goes when the text can no longer be had', async () => {
-  const expiresAt = Date.now() + 600
-  await show({
-    hudNotice: { kind: 'error', message: 'Not polished', presentation: 'hud' },
-    retryablePolish: { sessionId: 'session-1', expiresAt },
-  })
+  const retryUntil = (expiresAt: number) =>
+    show({
+      hudNotice: { kind: 'error', message: 'Not polished', presentation: 'hud' },
+      retryablePolish: { sessionId: 'session-1', expiresAt },
+    })
+  await retryUntil(Date.now() + 600_000)
   await expect.poll(read).toBe('Not polished [Retry cleanup]')
+  const soon = Date.now() + 600
+  await retryUntil(soon)
   await expect.poll(read).toBe('Not polished')
-  expect(Date.now()).toBeGreaterThanOrEqual(expiresAt)
+  expect(Date.now()).toBeGreaterThanOrEqual(soon)
 })

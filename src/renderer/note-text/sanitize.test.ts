@@ -5,7 +5,7 @@ import { SourcePage } from '../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, 'sanitize.ts'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const card = (attributes: string, content = '') => `<div class="note-att-card"${attributes}>${content}</div>`

@@ -9,7 +9,7 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
   await page.call('show', withNotes('Bread'), { 'nuv:search-notes': { sessionIds: ['Cheese'] } })
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const note = (title: string) =>
@@ -67,7 +67,7 @@ test('a dictated note whose Markdown is deleted stays empty, until somebody brin
   await page.call('tell', 'nuv:open-note', 'Tea')
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
   await page.press('ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', 'Backspace', 'Backspace')
-  await expect.poll(lastSaved, { timeout: 10_000 }).toEqual([{ sessionId: 'Tea', finalText: '<p></p>' }])
+  await expect.poll(lastSaved).toEqual([{ sessionId: 'Tea', finalText: '<p></p>' }])
   await showTea('<p></p>')
   await expect.poll(() => page.hear()).not.toMatch(/Tea$/)
   await showTea('<p>Tea</p>')

@@ -5,7 +5,7 @@ import { SourcePage } from '../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, 'export-items.ts'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 test('all notes are exported as Markdown under their first line, but for those in which there is nothing', async () => {

@@ -5,7 +5,7 @@ import { SourcePage } from '../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/note-import.ts'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 interface Outcome {

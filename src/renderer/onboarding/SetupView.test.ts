@@ -21,7 +21,7 @@ const MAIN_WINDOW = path.join(import.meta.dirname, '../../../test/pages/main-win
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(MAIN_WINDOW)
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const read = () => page.call('readPage')

@@ -1,16 +1,10 @@
-import {
-  closestCenter,
-  DndContext,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
+import { closestCenter, DndContext, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable'
 import { memo, useCallback, useMemo, useRef } from 'react'
 import type { Phrase, PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { ListEnd } from '../widgets/ListEnd'
+import { SortingKeys } from '../widgets/sorting-keys'
 import { spokenSorting } from '../widgets/spoken-sorting'
 import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import type { useRowNavigation } from '../widgets/useRowNavigation'
@@ -55,7 +49,7 @@ export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
 
   const sensors = useSensors(
     useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
-    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+    useSensor(SortingKeys, { coordinateGetter: sortableKeyboardCoordinates }),
   )
   const accessibility = useMemo(
     () => spokenSorting(found, t, (moved, target) => moved.isPinned === target.isPinned),

@@ -6,7 +6,7 @@ import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/settings-view.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const snapshot = sampleSnapshot()

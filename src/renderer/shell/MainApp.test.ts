@@ -9,7 +9,7 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/main-window.tsx'))
   await page.call('show', english())
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const english = (members: Partial<AppSnapshot> = {}) =>

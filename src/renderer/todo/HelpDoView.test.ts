@@ -60,7 +60,7 @@ beforeAll(async () => {
     return run(email, command)
   })
   await page.call('show', { email: EMAIL })
-}, 60_000)
+})
 afterAll(async () => {
   await page?.close()
   db.close()

@@ -6,7 +6,7 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../test/pages/controls.tsx'))
   await page.call('show')
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const openMenus = () => page.call('openMenus')

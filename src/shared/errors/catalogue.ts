@@ -84,6 +84,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     speech_language_missing: info('这台电脑还听不懂这种语言', 'config', 'terminal'),
     speech_unavailable: info('这台电脑无法识别语音', 'config', 'terminal'),
     polish_needs_language_model: info('这里没有语言模型，无法完成', 'config', 'terminal'),
+    model_access_refused: info('语言模型不接受这个密钥', 'config', 'terminal'),
     polish_no_effective_content: info('未检测到有效语音内容', 'config', 'transient'),
     asr_session_not_found: info('语音会话不存在，请重新开始', 'config', 'terminal'),
     asr_session_missing: info('语音会话已失效，请重新开始', 'config', 'terminal'),

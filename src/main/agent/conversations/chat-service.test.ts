@@ -315,9 +315,9 @@ test('the conversation goes on while the back end is slow to take the last answe
   await vi.waitFor(() => expect(lastRecord()).toMatchObject({ activeRun: false, items: [{}, {}] }))
   await chat.startTurn({ conversationId, text: 'Two' })
   expect(lastRecord().lastServerSeq).toBe(0)
-  await vi.waitFor(() => expect(lastRecord().lastServerSeq).toBe(4), 20_000)
+  await vi.waitFor(() => expect(lastRecord().lastServerSeq).toBe(4))
   expect(lastRecord().items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
-}, 30_000)
+})
 
 test('a message that can’t be stored fails at once, and the conversation stays usable', async () => {
   const { conversationId } = await chat.createConversation()

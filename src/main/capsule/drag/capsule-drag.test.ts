@@ -11,7 +11,6 @@ import { sampleSnapshot } from '../../base/testing/sample-snapshot'
 import type { CapsuleHostState } from '../window-host'
 import { CapsuleDrag } from './capsule-drag'
 
-const PATIENCE = { timeout: 10_000 }
 const point = { x: 300, y: 200 }
 const picture = { id: 'p', kind: 'image', fileName: 'p.png', filePath: '/p.png', createdAt: '' }
 const note = noteEntrySchema.parse({
@@ -94,7 +93,7 @@ function pull(dragging: CapsuleDrag, reception: DropReception | Promise<DropRece
 
 test('text and picture are pasted one after the other where the user let go, from out of sight', async () => {
   await pull(drag(), 'to-be-pasted')
-  await vi.waitFor(() => expect(host.hostState).toBe('parked'), PATIENCE)
+  await vi.waitFor(() => expect(host.hostState).toBe('parked'))
   expect(steps).toEqual(['click while temporarily-hidden', 'A & B to focused-1', 'p.png to focused-1'])
   expect(mainState.capsuleSnapshot).toMatchObject({ mode: 'hidden', draggingNoteId: null })
 })
@@ -108,7 +107,7 @@ test('what the application has taken by itself is not pasted as well', async () 
 test('a chat takes the text in its one field, wherever in its window it was dropped', async () => {
   application = 'Slack'
   await pull(drag(), 'refused')
-  await vi.waitFor(() => expect(host.hostState).toBe('parked'), PATIENCE)
+  await vi.waitFor(() => expect(host.hostState).toBe('parked'))
   expect(steps[0]).toBe('A & B to pointed-1')
 })
 

@@ -14,12 +14,16 @@ const PASSING_NOTICE_MS = 2_000
 
 /** What was said is never lost: without a polish the transcript stands in for it. */
 export function polishedText(dictation: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
-  const { sessionId, tokens, stream } = dictation
+  const { sessionId, tokens, stream, task } = dictation
   updateActiveSession({ state: tokens ? 'correcting' : 'inserting' })
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 
-  if (hasPolishFailed(dictation)) offerRetry(dictation, spoken.rawText)
+  if (hasPolishFailed(dictation)) {
+    // Half a translation would stand in place of all that was said.
+    if (task.outputMode !== 'structure') stream.accumulated = ''
+    offerRetry(dictation, spoken.rawText)
+  }
   if (stream.full) {
     dismissHudSession(sessionId)
     broadcastSessionSnapshot()

@@ -9,6 +9,8 @@ const RETRYABLE_POLISH_TTL_MS = 600_000
 const NON_RETRYABLE_POLISH_CODES: readonly string[] = [
   'write_length_exceeded',
   'polish_no_effective_content',
+  'polish_needs_language_model',
+  'model_access_refused',
   'unauthorized',
   'invalid_token',
   'invalid_token_type',

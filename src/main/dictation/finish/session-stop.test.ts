@@ -430,6 +430,20 @@ describe('without a polish', () => {
     },
   )
 
+  test.each([
+    ['translate', 'polish_needs_language_model'],
+    ['translate', 'upstream_timeout'],
+    ['write', 'polish_needs_language_model'],
+  ] as const)('the words are inserted as spoken, and half of none other: %s, %s', async (action, code) => {
+    await record({ action })
+    answerStop({ 'polish-delta': { text: 'Wir treffen' }, 'polish-error': { message: 'no', code } })
+    expect(await stopSession('click')).toMatchObject({ finalText: `${SPOKEN}.` })
+    expect(inserted()).toMatchObject([{ text: `${SPOKEN}.` }])
+    expect(history()).toMatchObject([{ action, corrected: false, correctionFailed: true }])
+    expect(mainState.hudNotice).toMatchObject({ kind: 'error', wordsIn: 'application' })
+    expect(mainState.retryablePolish === null).toBe(code === 'polish_needs_language_model')
+  })
+
   test('a user who has signed out gets the transcript', async () => {
     await record()
     vi.spyOn(dictation.collaborators.signIn, 'read').mockResolvedValue({ accessToken: null } as never)

@@ -4,6 +4,7 @@ import { type PolishStreamState, wasCut } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
 import type { StoppedDictation } from '../stopped-dictation'
 import { failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
+import { polishedText } from './polished-text'
 
 /** The back end wrote a text by what was said, or wrote a selection anew. Only a whole one is taken. */
 export async function writtenText(
@@ -18,6 +19,10 @@ export async function writtenText(
     return failWritingSession(services, dictation, { says: mt('选区已丢失'), category: 'config' })
   }
   const failure = failureOf(stream)
+  // Where nobody can write, the words themselves may be what was wanted. A selection keeps its text.
+  if (failure?.code === 'polish_needs_language_model' && !task.selectedText) {
+    return polishedText(dictation, spoken)
+  }
   if (failure) return failWritingSession(services, dictation, { ...failure, allowRetry: true })
   const finalText = stream.full ?? ''
   if (!isSelectionEdit && !finalText.trim()) return finishEmptyResult(services, dictation, spoken)

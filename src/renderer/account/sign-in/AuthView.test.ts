@@ -8,7 +8,7 @@ beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/sign-in.tsx'))
   const auth = { status: 'unauthenticated', email: null, profile: null, profileHydrated: false } as const
   await page.call('show', sampleSnapshot({ auth }))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 test('a user signs in by keyboard alone, and a screen reader says where they are', async () => {

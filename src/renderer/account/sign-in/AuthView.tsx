@@ -1,5 +1,6 @@
 import { Globe } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
+import { buildSettings } from '#shared/build-settings'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSettingsDraft } from '../../base/settings-draft/settings'
@@ -30,6 +31,7 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   const passwordRef = useRef<HTMLInputElement>(null)
 
   const requests = createAuthRequests(store, api, name => {
+    if (!buildSettings.resetLinkHost) return void toast.show(t('如邮箱正确，页面会在浏览器中打开'))
     const isReset = name === 'forgot-password'
     toast.show(isReset ? t('重置链接已请求发送') : t('验证邮件已请求发送'), {
       subtitle: t('如邮箱正确，你将很快收到邮件'),

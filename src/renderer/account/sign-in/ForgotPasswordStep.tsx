@@ -6,13 +6,21 @@ import { ErrorLine } from './ErrorLine'
 import { SubmitButton } from './SubmitButton'
 import { type AuthStepProps, submitOnEnter } from './steps'
 
+const { resetLinkHost } = buildSettings
+
 export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStepProps) {
   const { t } = useI18n()
   const isBusy = state.request?.name === 'forgot-password'
   return (
     <>
       <h1>{t('重置密码')}</h1>
-      <p className="auth__subtitle">{t('输入注册邮箱，我们会发送重置链接。')}</p>
+      <p className="auth__subtitle">
+        {t(
+          resetLinkHost
+            ? '输入注册邮箱，我们会发送重置链接。'
+            : '输入注册邮箱，浏览器中会打开设置新密码的页面。',
+        )}
+      </p>
       <div className="auth__form">
         <EmailField
           value={state.email}
@@ -21,9 +29,11 @@ export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStep
           disabled={isBusy}
           inputRef={emailRef}
         />
-        <p className="auth__hint">
-          {t('重置链接来自 {{host}}，请在浏览器中打开。', { host: buildSettings.resetLinkHost })}
-        </p>
+        {resetLinkHost && (
+          <p className="auth__hint">
+            {t('重置链接来自 {{host}}，请在浏览器中打开。', { host: resetLinkHost })}
+          </p>
+        )}
         <ErrorLine message={state.error} />
         <div className="auth__choices">
           <Button size="lg" onClick={() => send({ type: 'change-step', step: 'login' })}>
@@ -34,7 +44,7 @@ export function ForgotPasswordStep({ state, send, requests, emailRef }: AuthStep
             waitSeconds={state.waitSeconds}
             onClick={requests.submit}
           >
-            {t('发送重置链接')}
+            {t(resetLinkHost ? '发送重置链接' : '设置新密码')}
           </SubmitButton>
         </div>
       </div>

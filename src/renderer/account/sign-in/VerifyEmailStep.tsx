@@ -1,3 +1,4 @@
+import { buildSettings } from '#shared/build-settings'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { ErrorLine } from './ErrorLine'
@@ -11,15 +12,7 @@ export function VerifyEmailStep({ state, requests }: AuthStepProps) {
     <>
       <h1>{t('验证你的邮箱')}</h1>
       <p className="auth__subtitle">
-        {email ? (
-          <>
-            {t('验证链接已发送至')} <strong className="selectable">{email}</strong>
-          </>
-        ) : (
-          t('验证链接已发送')
-        )}
-        <br />
-        {t('点击邮件中的链接即可完成验证。')}
+        {buildSettings.resetLinkHost ? <WhereTheLinkIs email={email} /> : t('验证页面会在浏览器中打开。')}
       </p>
       <ErrorLine message={state.error} />
       <div className="auth__choices">
@@ -34,6 +27,23 @@ export function VerifyEmailStep({ state, requests }: AuthStepProps) {
           {resendSeconds > 0 ? t('重新发送（{{seconds}}s）', { seconds: resendSeconds }) : t('重新发送')}
         </SubmitButton>
       </div>
+    </>
+  )
+}
+
+function WhereTheLinkIs({ email }: { email: string }) {
+  const { t } = useI18n()
+  return (
+    <>
+      {email ? (
+        <>
+          {t('验证链接已发送至')} <strong className="selectable">{email}</strong>
+        </>
+      ) : (
+        t('验证链接已发送')
+      )}
+      <br />
+      {t('点击邮件中的链接即可完成验证。')}
     </>
   )
 }

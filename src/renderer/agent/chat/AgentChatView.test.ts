@@ -22,7 +22,7 @@ beforeAll(async () => {
   })
   await page.call('show')
   await vi.waitFor(() => expect(callsOf('nuv:agent:replay-active-state')).toHaveLength(1))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const tell = (event: string, payload: object) =>

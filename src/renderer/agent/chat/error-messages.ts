@@ -19,6 +19,8 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   agent_request_expired: '没能及时完成，请重试。',
   upstream_timeout: 'AI 没有及时回应，请重试。',
   newapi_error: SERVICE_UNAVAILABLE,
+  upstream_error: SERVICE_UNAVAILABLE,
+  model_access_refused: '语言模型不接受这个密钥',
   agent_stream_incomplete: SERVICE_UNAVAILABLE,
   agent_stream_invalid: SERVICE_UNAVAILABLE,
   internal_error: SOMETHING_WRONG,

@@ -5,7 +5,7 @@ import { SourcePage } from '../../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/agent-composer.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const press = (name: string) => page.call('press', name)

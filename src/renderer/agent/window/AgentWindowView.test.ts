@@ -28,7 +28,7 @@ beforeAll(async () => {
     return null
   })
   await page.call('open')
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const tell = (change: object) =>

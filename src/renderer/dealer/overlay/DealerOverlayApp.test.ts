@@ -6,7 +6,7 @@ import { SourcePage } from '../../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/dealer-overlay.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const NOTHING: DealerOverlayState = { tooltip: null, dragChrome: null, notice: null, paneNotices: [] }

@@ -2,7 +2,6 @@ import {
   closestCenter,
   DndContext,
   type DragEndEvent,
-  KeyboardSensor,
   PointerSensor,
   useSensor,
   useSensors,
@@ -19,6 +18,7 @@ import {
 import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { SortingKeys } from '../../widgets/sorting-keys'
 import { spokenSorting } from '../../widgets/spoken-sorting'
 import { useToast } from '../../widgets/toasts'
 import { AvailableSourceCard, EnabledSourceCard } from './source-cards'
@@ -72,7 +72,7 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
 
   const sensors = useSensors(
     useSensor(PointerSensor, { activationConstraint: { distance: 4 } }),
-    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+    useSensor(SortingKeys, { coordinateGetter: sortableKeyboardCoordinates }),
   )
   const named = enabled.map(({ id }) => ({ id, text: t(DEALER_SOURCE_REGISTRY[id].name) }))
   const emptyText = isForBrowser

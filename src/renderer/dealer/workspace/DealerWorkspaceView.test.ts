@@ -15,7 +15,7 @@ const DOT =
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/dealer-workspace.tsx'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 beforeEach(async () => {
   await show()

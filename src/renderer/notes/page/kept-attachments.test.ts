@@ -5,7 +5,7 @@ import { SourcePage } from '../../../../test/support/source-page'
 let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, 'kept-attachments.ts'))
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const picture = '<img src="nuv-note-attachment://n/a.png" alt="a" class="note-att-image">'

@@ -6,7 +6,7 @@ let page: SourcePage
 beforeAll(async () => {
   page = await SourcePage.open(path.join(import.meta.dirname, '../../../../test/pages/installed-apps.tsx'))
   await page.call('show', [app('Old Chat', 'com.old'), app('Mail (stored)', 'com.mail')])
-}, 60_000)
+})
 afterAll(() => page?.close())
 
 const app = (name: string, identifier: string) => ({ id: identifier, name, identifier })

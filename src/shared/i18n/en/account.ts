@@ -42,6 +42,11 @@ export const account: Record<string, string> = {
   '输入注册邮箱，我们会发送重置链接。': 'Enter the address of your account, and we will send you a link.',
   '重置链接来自 {{host}}，请在浏览器中打开。': 'The link leads to {{host}}. Open it in your browser.',
   发送重置链接: 'Send link',
+  '输入注册邮箱，浏览器中会打开设置新密码的页面。':
+    'Enter the address of your account, and a page for a new password opens in your browser.',
+  设置新密码: 'Open page',
+  '如邮箱正确，页面会在浏览器中打开': 'If the address is right, the page opens in your browser.',
+  '验证页面会在浏览器中打开。': 'The page that confirms it opens in your browser.',
   重置链接已请求发送: 'Reset link requested',
 
   '请等待 {{seconds}} 秒后重试': 'Wait {{seconds}} s, then try again.',

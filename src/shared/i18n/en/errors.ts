@@ -59,6 +59,7 @@ export const errors: Record<string, string> = {
   这台电脑还听不懂这种语言: 'This computer does not understand this language yet.',
   这台电脑无法识别语音: 'Speech can not be recognised on this computer.',
   '这里没有语言模型，无法完成': 'This takes a language model, and there is none here.',
+  语言模型不接受这个密钥: 'The language model refuses its key.',
   '语音会话不存在，请重新开始': 'The speech session was not found. Start again.',
   '语音会话已失效，请重新开始': 'The speech session is no longer valid. Start again.',
   未找到识别记录: 'No transcript found.',

@@ -1,0 +1,131 @@
+import { APICallError } from '@ai-sdk/provider'
+import type { ModelMessage } from 'ai'
+import { Refusal } from '../http/refusal'
+import { askServer, fetchFrom, type ModelServer } from './model-server'
+
+export type Question = { instruction: string; messages: ModelMessage[] }
+
+/** How long the model may take for its first word and between any two, and for all of them. */
+export type Patience = { silenceMs: number; totalMs: number }
+
+const LOADING_MS = 60_000
+/** Servers give the memory of an idle model back after five minutes. */
+const STAYS_LOADED_MS = 240_000
+
+export const noModel = () =>
+  new Refusal(422, 'polish_needs_language_model', 'This takes a language model, and there is none.')
+
+/** A model that has been found. What its server says of a failure is never passed on: it may hold the key. */
+export class ChatModel {
+  private usedAt = Number.NEGATIVE_INFINITY
+
+  constructor(
+    readonly server: ModelServer,
+    readonly name: string,
+    /** Nobody answers at its address any more. */
+    private readonly gone: () => void,
+  ) {}
+
+  /** The words as they come. Throws a refusal unless all of them have come. */
+  async *answer(question: Question, patience: Patience, caller: AbortSignal): AsyncGenerator<string> {
+    const { streamText } = await import('ai')
+    const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
+    const { url: baseURL, key: apiKey } = this.server
+    const end = new AbortController()
+    const hangUp = () => end.abort()
+    caller.addEventListener('abort', hangUp)
+    if (caller.aborted) hangUp()
+    const timers = [setTimeout(hangUp, patience.silenceMs), setTimeout(hangUp, patience.totalMs)]
+    let hasBegun = false
+    let ending: string | undefined
+    try {
+      const { fullStream } = streamText({
+        model: createOpenAICompatible({
+          name: 'model',
+          baseURL,
+          apiKey,
+          fetch: fetchFrom(this.server),
+        }).chatModel(this.name),
+        system: question.instruction,
+        messages: question.messages,
+        abortSignal: end.signal,
+        maxRetries: 0,
+        // It comes with the stream as well.
+        onError() {},
+      })
+      for await (const part of fullStream) {
+        if (part.type === 'error') throw part.error
+        if (part.type === 'finish') ending = part.finishReason
+        if (part.type !== 'text-delta') continue
+        hasBegun = true
+        timers[0]!.refresh()
+        yield part.text
+      }
+      caller.throwIfAborted()
+      if (end.signal.aborted) {
+        // The computer that it runs on may have been switched off.
+        if (!hasBegun) this.gone()
+        throw new Refusal(504, 'upstream_timeout', 'The language model is too slow.')
+      }
+      if (ending !== 'stop') throw brokenOff(ending)
+      this.usedAt = performance.now()
+    } catch (error) {
+      throw caller.aborted || error instanceof Refusal ? error : this.explain(error)
+    } finally {
+      // Whoever has stopped listening needs no further words either.
+      hangUp()
+      caller.removeEventListener('abort', hangUp)
+      for (const timer of timers) clearTimeout(timer)
+    }
+  }
+
+  /** Hands a request of the common interface on, and the answer back as it comes. */
+  async relay(request: object, caller: AbortSignal): Promise<Response> {
+    const body = { ...request, model: this.name }
+    const response = await askServer(this.server, '/chat/completions', { body, signal: caller }).catch(
+      error => {
+        throw caller.aborted ? error : this.missing()
+      },
+    )
+    if (response.ok && response.body) return response
+    await response.body?.cancel()
+    throw this.refusalOf(response.status)
+  }
+
+  /** Has the server load it, which can take longer than anybody waits for an answer. */
+  async wake(): Promise<void> {
+    if (performance.now() - this.usedAt < STAYS_LOADED_MS) return
+    this.usedAt = performance.now()
+    const request = { messages: [{ role: 'user', content: 'Hi' }], max_tokens: 1 }
+    const response = await this.relay(request, AbortSignal.timeout(LOADING_MS))
+    await response.text()
+  }
+
+  private explain(error: unknown): Refusal {
+    if (!APICallError.isInstance(error)) return brokenOff()
+    return error.statusCode ? this.refusalOf(error.statusCode) : this.missing()
+  }
+
+  private missing(): Refusal {
+    this.gone()
+    return noModel()
+  }
+
+  private refusalOf(status: number): Refusal {
+    // Its server may have another one by now.
+    if (status === 404) this.gone()
+    if (status === 401 || status === 403) {
+      return new Refusal(502, 'model_access_refused', 'The language model refuses the key.')
+    }
+    if (status === 429) {
+      return new Refusal(429, 'polish_rate_limited', 'The language model is asked too often.')
+    }
+    return new Refusal(502, 'upstream_error', `The language model answers with status ${status}.`)
+  }
+}
+
+function brokenOff(ending?: string): Refusal {
+  if (ending === 'length') return new Refusal(502, 'polish_output_truncated', 'The answer became too long.')
+  if (ending === 'content-filter') return new Refusal(422, 'content_filtered', 'The model declines the text.')
+  return new Refusal(502, 'polish_stream_incomplete', 'The language model broke off.')
+}

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ownerOfOtherEnd } from '../../loopback/same-user'
+import { LanguageModels } from './language-models'
+import { modelServersOf } from './model-server'
+import { startModelServer } from './testing/model-server'
+
+vi.mock('../../loopback/same-user')
+
+let server: Awaited<ReturnType<typeof startModelServer>>
+beforeEach(async () => {
+  server = await startModelServer()
+})
+afterEach(() => server.close())
+
+const nobody = { url: 'http://127.0.0.1:1/v1' }
+const question = { instruction: 'Greet.', messages: [{ role: 'user' as const, content: 'Hi' }] }
+
+test.each([
+  ['the first that can chat', [{}], 'chatterbox'],
+  ['the one that the user names', [{ model: 'their-own' }], 'their-own'],
+])('%s is found, and known from then on', async (_, [wanted], name) => {
+  const models = new LanguageModels({ modelServers: [nobody, { url: server.url, ...wanted }] })
+  expect(models.known).toBeNull()
+  expect((await models.find())?.name).toBe(name)
+  expect(models.known?.name).toBe(name)
+})
+
+test('a model that is started later is found when it is needed', async () => {
+  const settings = { modelServers: [nobody] }
+  const models = new LanguageModels(settings)
+  expect(await models.find()).toBeNull()
+  settings.modelServers = [{ url: server.url }]
+  expect(await models.find()).not.toBeNull()
+})
+
+test.each([
+  ['silent', { silenceMs: 100, totalMs: 60_000 }],
+  ['slow', { silenceMs: 60_000, totalMs: 100 }],
+])('a model that is too %s is left, and hears of it', async (_, patience) => {
+  server.reply = () => ({ text: 'Hel', hangs: true })
+  const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
+  const answer = model!.answer(question, patience, new AbortController().signal)
+  expect((await answer.next()).value).toBe('Hel')
+  await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
+  await expect.poll(() => server.hungUp).toBe(1)
+})
+
+test('a model that says nothing at all is looked for again', async () => {
+  server.reply = () => ({ hangs: true })
+  const models = new LanguageModels({ modelServers: [{ url: server.url }] })
+  const patience = { silenceMs: 100, totalMs: 60_000 }
+  const answer = (await models.find())!.answer(question, patience, new AbortController().signal)
+  await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
+  expect(models.known).toBeNull()
+})
+
+test('a model stops when nobody listens any more', async () => {
+  server.reply = () => ({ text: 'Hel', hangs: true })
+  const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
+  const caller = new AbortController()
+  const answer = model!.answer(question, { silenceMs: 60_000, totalMs: 60_000 }, caller.signal)
+  await answer.next()
+  caller.abort()
+  await expect(answer.next()).rejects.toMatchObject({ name: 'AbortError' })
+  await expect.poll(() => server.hungUp).toBe(1)
+})
+
+test.each([
+  ['this user', process.getuid!(), true],
+  ['the system', 101, true],
+  ['another person', 60_001, false],
+])('at an address that nobody named, a server of %s: %i', async (_, owner, isAsked) => {
+  vi.mocked(ownerOfOtherEnd).mockResolvedValue(owner)
+  const model = await new LanguageModels({ modelServers: [{ url: server.url, isGuess: true }] }).find()
+  expect(model !== null).toBe(isAsked)
+  const patience = { silenceMs: 60_000, totalMs: 60_000 }
+  const answer = model?.answer(question, patience, new AbortController().signal)
+  if (answer) expect((await answer.next()).value).toBe('Hello')
+  await answer?.return(null)
+})
+
+test('the settings of the user go before the usual address, which gets no key', () => {
+  const usual = { url: 'http://127.0.0.1:11434/v1', isGuess: true }
+  expect(modelServersOf({})).toMatchObject([usual])
+  expect(modelServersOf({ NUV_MODEL_URL: 'http://desk/v1/', NUV_MODEL: 'big', NUV_MODEL_KEY: 'k' })).toEqual([
+    { url: 'http://desk/v1', model: 'big', key: 'k' },
+    usual,
+  ])
+})

@@ -1,0 +1,66 @@
+// Models like to put something around the text that they were asked for. It is taken off where it can't be a part of
+// the text: what the source has as well stays.
+
+const THOUGHTS = /^\s*<(think|thinking|thought|reasoning)>[\s\S]*?(?:<\/\1>|$)\s*/i
+/** Where the server has given the opening mark itself. */
+const REST_OF_THOUGHTS = /^[\s\S]*?<\/(?:think|thinking)>\s*/i
+const OWN_MARKS = /^<(text|selection|wish)-*>\n?([\s\S]*?)\n?(?:<\/\1-*>)?$/
+
+const OPENER = String.raw`(?:sure|certainly|of course|absolutely|okay|ok|here(?:['’]s| is| are)|below is|好的|好|当然|没问题|以下是|下面是|这是)`
+const SUBJECT = String.raw`(?:text|version|translat\w+|rewr\w+|polished|revised|corrected|formatted|tid\w+|email|e-mail|message|reply|draft|query|question|译文|翻译|文本|文字|版本|整理|润色|改写|修改|邮件|回复)`
+/** "Sure! Here is the polished text:" */
+const GREETING_WORDS = String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}${SUBJECT}`
+const GREETING = new RegExp(String.raw`${GREETING_WORDS}[^\n:：]{0,60}[:：]\s*`, 'iu')
+const SOUNDS_LIKE_GREETING = new RegExp(GREETING_WORDS, 'iu')
+/** Only who has greeted also takes leave: letters end with such sentences, too. */
+const FAREWELL =
+  /\n\s*\n[^\n]*(?:let me know|feel free|would you like|i hope|hope this|如果需要|如需|希望这|希望对|需要我)[^\n]*$/i
+const LONGEST_OPENER = 10
+const BEGINS_LIKE_GREETING = new RegExp(`^${OPENER}`, 'iu')
+
+const FENCE = /^\s*(?:```|~~~)/
+const FENCED = /^(```+|~~~+)[^\n`]*\n([\s\S]*?)\n?\1\s*$/
+const QUOTES = ['""', '“”', '„“', '«»', '「」', '『』'] as const
+const QUOTE = /^["“„«「『]/
+
+/** `source` is what the text was made of. */
+export function bareAnswer(answer: string, source: string): string {
+  const begins = source.trimStart()
+  let text = answer
+  if (!/<\/?think/i.test(source)) text = text.replace(THOUGHTS, '').replace(REST_OF_THOUGHTS, '')
+  text = withoutChat(text.trim(), source)
+  if (!begins.startsWith('<')) text = text.replace(OWN_MARKS, '$2').trim()
+  if (!FENCE.test(begins)) text = withoutFence(text)
+  return QUOTE.test(begins) ? text : withoutQuotes(text)
+}
+
+/** As much of it as can be shown while the rest is on its way. */
+export function bareBeginning(answer: string, source: string): string {
+  const begun = answer.trimStart()
+  const mayBeWrapped = /^[<`~]/.test(begun) || QUOTE.test(begun)
+  const mayBeGreeting = begun.length < 160 && !begun.includes('\n') && BEGINS_LIKE_GREETING.test(begun)
+  return begun.length < LONGEST_OPENER || mayBeWrapped || mayBeGreeting ? '' : bareAnswer(answer, source)
+}
+
+function withoutChat(text: string, source: string): string {
+  const greeting = text.match(GREETING)?.[0]
+  if (!greeting || isPartOf(greeting, source) || SOUNDS_LIKE_GREETING.test(source.trim())) return text
+  return text.slice(greeting.length).replace(FAREWELL, '').trim()
+}
+
+/** Several blocks of code with words between them are a text of their own, and so are several quotations. */
+function withoutFence(text: string): string {
+  const [, fence, inside] = text.match(FENCED) ?? []
+  return inside === undefined || inside.includes(`\n${fence}`) ? text : inside
+}
+
+function withoutQuotes(text: string): string {
+  const inside = text.slice(1, -1)
+  const isQuoted = QUOTES.some(
+    ([open, close]) => text.startsWith(open!) && text.endsWith(close!) && !inside.includes(close!),
+  )
+  return isQuoted ? inside.trim() : text
+}
+
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+const isPartOf = (part: string, source: string) => lettersOf(source).includes(lettersOf(part))

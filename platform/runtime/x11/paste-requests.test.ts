@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { PasteRequests } from './paste-requests'
+
+const NAMES: Record<string, string> = { '?': 'TARGETS', T: 'UTF8_STRING', H: 'text/html' }
+
+// As the programs ask: "?" for what there is, "T" for the text and "H" for a formatted one.
+test.each([
+  ['an editor', '?T', true],
+  ['a terminal', 'T', true],
+  ['the address bar of Chromium', '???T?', true],
+  ['a page in Chromium that is still busy', '?T?', false],
+  ['a page in Chromium where no field has the focus', '??T???', false],
+  ['a field of a page in Chromium', '?T??????????T????', true],
+  ['whoever looks for a formatted text only', '?H', false],
+])('%s that asks "%s" has pasted: %s', (_, requests, hasPasted) => {
+  const asked = new PasteRequests(['UTF8_STRING'])
+  for (const request of requests) asked.add(NAMES[request]!)
+  expect(asked.hasPasted).toBe(hasPasted)
+})
