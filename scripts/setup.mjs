@@ -109,7 +109,7 @@ async function runNpm(...args) {
   process.exit(1)
 }
 
-/** Packages are installed again when the lock file changed. What they must compile waits until the system can. */
+/** Packages are installed again when the lock file changed. */
 async function setUpPackages() {
   const current = createHash('sha256')
     .update(readFileSync(path.join(root, 'package-lock.json')))
@@ -117,7 +117,9 @@ async function setUpPackages() {
   const mark = path.join(root, 'node_modules', '.set-up')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === current) return
   console.log('Installing packages, which can take a minute or two')
-  await runNpm('install', '--ignore-scripts', '--no-audit', '--no-fund')
+  const installed = runNpm('install', '--ignore-scripts', '--no-audit', '--no-fund')
+  setUpSystem({}, TO_BUILD)
+  await installed
   writeFileSync(mark, current)
 }
 
@@ -138,12 +140,12 @@ if (major < 20 || (major === 20 && minor < 19)) {
 const isForTests = process.argv.includes('--tests')
 const needsVirtualDesktop = isForTests || process.argv.includes('--virtual-desktop')
 await takeTurn('set-up')
-// Loaded while the system installs its own.
-const packages = setUpPackages()
+await setUpPackages()
+// What takes longest, the database and the browser, is set up side by side.
+const database = setUpDatabase()
 setUpSystem(
   { ...TO_SHOW_WINDOWS, ...(needsVirtualDesktop ? VIRTUAL_DESKTOP : {}), ...(isForTests ? TO_TEST : {}) },
   { ...TO_START, ...(process.argv.includes('--bench') ? TO_MEASURE : {}) },
 )
-await packages
-await setUpDatabase()
+await database
 process.exit()
