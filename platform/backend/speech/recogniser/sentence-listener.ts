@@ -18,7 +18,7 @@ const MOST_REPEATED = 6
 const PAUSE = windowsIn(0.7)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
 const LONG = windowsIn(6)
-const PAUSE_OF_LONG = windowsIn(0.15)
+const PAUSE_OF_LONG = windowsIn(0.35)
 /** Nobody has to make a pause: here the quietest moment of the last seconds ends the piece. */
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
