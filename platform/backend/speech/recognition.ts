@@ -10,8 +10,9 @@ export type RecognitionEvents = {
 
 /** Sound this long after the last tone ends the sentence: half a second at 16 kHz. */
 const PAUSE = 8000
+/** Sound may come in long stretches, and a pause lies somewhere within. */
 const PIECE = 1600
-/** These languages have no blanks between sentences. */
+/** Chinese and Japanese have no blanks between sentences. */
 const JOINED_AT_END = /(?:\s|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}。，！？、]|^)$/u
 const JOINED_AT_START = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 
@@ -59,7 +60,7 @@ export class Recognition {
     const text = this.tones.hear(pcm)
     this.sinceTones += pcm.length
     if (text) {
-      // Nobody does both, and music has no words.
+      // Whatever else was understood until now was the tones.
       this.isInTones = true
       this.speech?.stop()
       this.sinceTones = 0
