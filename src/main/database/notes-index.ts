@@ -43,6 +43,7 @@ export function syncFts(db: Database, sessionId: string, html: string): void {
   )
 }
 
+/** No text may be indexed after it in the same transaction: it could get the place of this one, see `syncFts`. */
 export function deleteFts(db: Database, sessionId: string): void {
   db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
   db.prepare('DELETE FROM note_fts_rows WHERE session_id = ?').run(sessionId)
