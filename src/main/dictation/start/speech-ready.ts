@@ -39,7 +39,9 @@ function stopBeforeLimit({ sessionId, startedAt, maxSessionSeconds }: DictationS
     if (stopping || activeSession?.sessionId !== sessionId || activeSession.state !== 'recording') return
     const details = { max_session_seconds: maxSessionSeconds }
     showNoticeInHud({ kind: 'error', ...classifyError({ code: 'asr_session_max_length', details }) })
-    stopSession('click').catch(error => console.error('[nuv] stop before the limit failed', error))
+    stopSession('click', { isUnasked: true }).catch(error =>
+      console.error('[nuv] stop before the limit failed', error),
+    )
   }
   setTimeout(stop, Math.min(end - Date.now(), LONGEST_DELAY_MS)).unref()
 }
