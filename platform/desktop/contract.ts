@@ -179,7 +179,6 @@ export interface PageOptions {
 export interface Windows {
   create(options: WindowOptions): AppWindow
   all(): AppWindow[]
-  focused(): AppWindow | null
   fromPage(page: Page): AppWindow | null
 }
 
