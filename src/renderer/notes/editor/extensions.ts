@@ -4,6 +4,7 @@ import { attachmentCard } from '../../note-text/attachment-card'
 import { type AttachmentCardPage, attachmentCardView } from '../../note-text/attachment-card-view'
 import { noteSchema } from '../../note-text/note-schema'
 import { highlightedCodeBlock } from './code-highlighting'
+import { linksWithin } from './links-within'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
 import { roomBelow } from './room-below'
@@ -25,6 +26,7 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     markdownPaste,
     typedMarkdown,
     tabKey,
+    linksWithin,
     Placeholder.configure({ placeholder }),
     roomBelow,
     longNotes,
