@@ -142,6 +142,14 @@ test.each([
   expect(await html()).toMatch(expected)
 })
 
+test('the Tab key stays in the text', async () => {
+  await open('<p>name:</p>')
+  await page.call('select', 'name:', true)
+  await page.press('Tab')
+  await page.type('Ann')
+  expect(await html()).toBe('<p>name: Ann</p>')
+})
+
 test('code takes Markdown word for word', async () => {
   await open('<pre><code>a</code></pre>')
   await page.call('select', 'a', true)
