@@ -8,7 +8,10 @@ const LEAST_INDENTED_SHARE = 0.2
  * to the items of a list doesn't count, and whoever writes fences has said what is code.
  */
 export function looksLikeCode(text: string): boolean {
-  const lines = text.trimEnd().split(/\r?\n/)
+  const lines = text
+    .replace(/^\s*\n/, '')
+    .trimEnd()
+    .split(/\r?\n/)
   if (lines.length < 2 || FENCE.test(text)) return false
   let isInList = false
   let indentedCount = 0
@@ -19,8 +22,8 @@ export function looksLikeCode(text: string): boolean {
     else if (!INDENTED.test(line)) isInList = false
     else if (!isInList) {
       indentedCount++
-      // Behind an empty line it may be a piece of code in another text.
-      hasStep ||= index === 0 || lines[index - 1]!.trim() !== ''
+      // What begins behind an empty line may be a piece of code in another text.
+      hasStep ||= index === 0 || /^\S/.test(lines[index - 1]!)
     }
   })
   return hasStep && indentedCount / lines.filter(line => line.trim()).length >= LEAST_INDENTED_SHARE
