@@ -37,6 +37,7 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
 }
 
 const renderer = createMarkdownRenderer()
+renderer.use(keepNames)
 
 export const { escapeHtml } = renderer.utils
 
@@ -53,6 +54,20 @@ export function stripMarkdownFence(text: string): string {
   const enclosed = trimmed.slice(opening.length, -3)
   const content = enclosed.trimEnd()
   return enclosed.includes('\n', content.length) ? content : text
+}
+
+const NAME = /__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
+
+/** For a reader of texts that nobody wrote as Markdown: `__init__` is a name in a program, not a bold word. */
+export function keepNames(reader: MarkdownIt): void {
+  reader.inline.ruler.before('emphasis', 'name', (state, isProbe) => {
+    NAME.lastIndex = state.pos
+    const name = NAME.exec(state.src)?.[0]
+    if (!name || /\w/.test(state.src[state.pos - 1] ?? '')) return false
+    if (!isProbe) state.pending += name
+    state.pos += name.length
+    return true
+  })
 }
 
 /** For a reader of Markdown: task lists as the note editor has them. */

@@ -109,11 +109,45 @@ test.each([
   ],
   ['a few words in Markdown', { 'text/plain': 'x **y** z' }, /^<p>Heréx <strong>y<\/strong> z<\/p>$/],
   ['a text with a sign', { 'text/plain': '- ' }, /^<p>Heré- ?<\/p>$/],
+  [
+    'code',
+    { 'text/plain': '# load\r\ndef main():\r\n    return __name__\r\n' },
+    /<pre><code># load\ndef main\(\):\n {4}return __name__<\/code><\/pre>/,
+  ],
+  [
+    'code with its colours',
+    {
+      'text/plain': 'a = 1\nb = 2',
+      'text/html':
+        '<meta charset="utf-8"><div style="white-space: pre;"><div>a = 1</div><div>b = 2</div></div>',
+    },
+    /<pre><code>a = 1\nb = 2<\/code><\/pre>/,
+  ],
+  [
+    'a command below its comment',
+    { 'text/plain': '# install\nnpm ci' },
+    /^<p>Heré# install<\/p><p>npm ci<\/p>$/,
+  ],
+  ['a name', { 'text/plain': 'call __init__ and _x_ **now**' }, /call __init__ and <em>x<\/em> <strong>now/],
+  ['a name alone', { 'text/plain': '__init__' }, /^<p>Heré__init__<\/p>$/],
+  [
+    'a list in a list',
+    { 'text/plain': 'Buy:\n- a\n  - b\n    more' },
+    /<ul><li><p>a<\/p><ul><li><p>b<br>more/,
+  ],
 ])('%s is pasted as what it means', async (_, clipboard, expected) => {
   await open('<p>Heré</p>')
   await page.call('select', 'Heré', true)
   await paste(clipboard)
   expect(await html()).toMatch(expected)
+})
+
+test('the Tab key stays in the text', async () => {
+  await open('<p>name:</p>')
+  await page.call('select', 'name:', true)
+  await page.press('Tab')
+  await page.type('Ann')
+  expect(await html()).toBe('<p>name: Ann</p>')
 })
 
 test('code takes Markdown word for word', async () => {

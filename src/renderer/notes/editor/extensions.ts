@@ -4,10 +4,11 @@ import { attachmentCard } from '../../note-text/attachment-card'
 import { type AttachmentCardPage, attachmentCardView } from '../../note-text/attachment-card-view'
 import { noteSchema } from '../../note-text/note-schema'
 import { highlightedCodeBlock } from './code-highlighting'
-import { keysInLists } from './keys-in-lists'
+import { linksWithin } from './links-within'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
 import { roomBelow } from './room-below'
+import { tabKey } from './tab-key'
 import { typedMarkdown } from './typed-markdown'
 
 interface NoteEditorExtensionOptions {
@@ -24,7 +25,8 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
     typedMarkdown,
-    keysInLists,
+    tabKey,
+    linksWithin,
     Placeholder.configure({ placeholder }),
     roomBelow,
     longNotes,
