@@ -30,7 +30,9 @@ const text = () => inPage(`document.querySelector('textarea').value`)
 async function chooseInField(...keys: string[]): Promise<void> {
   await screen.movePointer(130, 75)
   await screen.run('xdotool', 'click', '3')
-  await waitUntil('the menu has the keys', () => shell.desktop.windows.focused()?.isAlwaysOnTop())
+  await waitUntil('the menu has the keys', () =>
+    shell.desktop.windows.all().some(other => other !== window && other.isFocused()),
+  )
   await screen.press(...keys, 'Return')
   await waitUntil('the window has them again', () => window.isFocused())
 }
