@@ -1,11 +1,6 @@
 // The words of a note, without the package of the editor: lists, searches and copies have no time to wait for it.
 import { BoundedMap } from '#shared/bounded-map'
-import {
-  blocksToLines,
-  decodeCharacterReferences,
-  htmlToText,
-  stripAttachmentMarkup,
-} from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 
 const PLAIN_TEXT_CACHE_LIMIT = 1200
 const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
@@ -14,7 +9,7 @@ const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
 export function notePlainText(body: string): string {
   const known = plainTexts.get(body)
   if (known !== undefined) return known
-  const text = /[<&]/.test(body) ? withoutMarkup(body) : body.trim()
+  const text = htmlToPlainText(body)
   plainTexts.set(body, text)
   return text
 }
@@ -36,17 +31,7 @@ export function noteOpening(body: string): string {
   return end < 0 || opening.includes('<div') ? body : opening.slice(0, end)
 }
 
-/** What is copied and counted: attachments are there by name. */
-export function noteHtmlToText(html: string): string {
-  return html.includes('<') ? htmlToText(html) : html
-}
-
 /** Whether a body is nothing but empty lines. An empty list is something: the user has begun it. */
 export function isEmptyNote(html: string): boolean {
   return html.replaceAll('<p></p>', '').trim() === ''
-}
-
-function withoutMarkup(html: string): string {
-  const lines = blocksToLines(stripAttachmentMarkup(html, ' ')).replace(/\n{3,}/g, '\n\n')
-  return decodeCharacterReferences(lines).trim()
 }

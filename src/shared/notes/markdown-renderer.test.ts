@@ -24,6 +24,7 @@ test.each([
   [`${fence}c++ title\n<b>\n${fence}`, '<pre><code class="language-c++">&lt;b&gt;\n</code></pre>\n'],
   [`${fence}${'x'.repeat(33)}\n${fence}`, '<pre><code></code></pre>\n'],
   [`${fence}md\n# Title\n${fence}\n`, '<h1>Title</h1>\n'],
+  ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],
 ])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))

@@ -48,6 +48,17 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('what is copied reads elsewhere as it stands in the note', async () => {
+  const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
+  await open(`<p>Today</p><ol>${list}</ol>`)
+  await page.call('selectAll')
+  expect(await page.call('copiedText')).toBe('Today\n1. milk\n2. eggs\n3. bread')
+  await page.call('select', 'eggs')
+  expect(await page.call('copiedText')).toBe('eggs')
+  await page.call('selectUpTo', 'bread')
+  expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
+})
+
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)

@@ -7,6 +7,7 @@ import { highlightedCodeBlock } from './code-highlighting'
 import { keysInLists } from './keys-in-lists'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
+import { plainTextCopy } from './plain-text-copy'
 import { roomBelow } from './room-below'
 import { typedMarkdown } from './typed-markdown'
 
@@ -23,6 +24,7 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     highlightedCodeBlock,
     attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
+    plainTextCopy,
     typedMarkdown,
     keysInLists,
     Placeholder.configure({ placeholder }),
