@@ -20,10 +20,35 @@ export function noteTitleLine(body: string): string {
   return firstLine(noteOpening(body)) || firstLine(body)
 }
 
+const EXCERPT_CHARS = 160
+
+/** The beginning of what follows the title, in one line. */
+export function noteExcerpt(body: string): string {
+  const excerpt = excerptOf(notePlainText(noteOpening(body)))
+  return excerpt.length < EXCERPT_CHARS ? excerptOf(notePlainText(body)) : excerpt
+}
+
+function excerptOf(text: string): string {
+  let excerpt = ''
+  let isTitle = true
+  for (const [line] of text.matchAll(/\S.*/g)) {
+    if (!isTitle) excerpt += gapBehind(excerpt) + line.trim()
+    isTitle = false
+    if (excerpt.length >= EXCERPT_CHARS) break
+  }
+  return excerpt.slice(0, EXCERPT_CHARS)
+}
+
+/** Two items of a list must not read as one sentence. */
+function gapBehind(text: string): string {
+  if (!text) return ''
+  return /[.,:;!?…。，：；！？、]$/.test(text) ? ' ' : ' · '
+}
+
 const OPENING_CHARS = 8000
 
 /** The first blocks of a long note, which is read for the list each time that it was saved; a shorter one whole. */
-export function noteOpening(body: string): string {
+function noteOpening(body: string): string {
   if (body.length <= OPENING_CHARS) return body
   const opening = body.slice(0, OPENING_CHARS)
   const end = Math.max(opening.lastIndexOf('</p>'), opening.lastIndexOf('</h2>'))
