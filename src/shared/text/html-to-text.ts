@@ -36,17 +36,35 @@ function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
     const name = (tag.startsWith('/') ? tag : tag.split(/\W/, 1)[0]!).toLowerCase()
     if (LINE_ENDS.has(name)) writer.endLine()
     else if (BETWEEN_LINES.has(name)) writer.leaveLine()
-    else if (name === '/td' || name === '/th') writer.endCell()
-    else return
-    if (name === 'pre') keepsLines = true
-    else if (name === '/pre') keepsLines = false
-    else if (name === 'tr') writer.beginRow()
-    else if (name === '/tr') writer.endRow()
-    else if (!hasSigns) return
-    else if (name === 'ul') writer.beginList(null)
-    else if (name === 'ol') writer.beginList(Number(tag.match(/\bstart="(\d+)"/)?.[1] ?? 1))
-    else if (name === 'li') writer.beginItem(checkbox(tag))
-    else if (name === '/ul' || name === '/ol') writer.endList()
+    switch (name) {
+      case 'pre':
+      case '/pre':
+        keepsLines = name === 'pre'
+        break
+      case 'ul':
+        if (hasSigns) writer.beginList(null)
+        break
+      case 'ol':
+        if (hasSigns) writer.beginList(Number(tag.match(/\bstart="(\d+)"/)?.[1] ?? 1))
+        break
+      case 'li':
+        writer.beginItem(checkbox(tag))
+        break
+      case '/ul':
+      case '/ol':
+        writer.endList()
+        break
+      case 'tr':
+        writer.beginRow()
+        break
+      case '/td':
+      case '/th':
+        writer.endCell()
+        break
+      case '/tr':
+        writer.endRow()
+        break
+    }
   }
 
   let place = 0

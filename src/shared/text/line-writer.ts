@@ -47,6 +47,7 @@ export class LineWriter {
     this.#lists.push({ next: firstNumber, indent: this.#indent })
   }
 
+  /** Without a list around it, an item is a line like any other. */
   beginItem(checkbox: string): void {
     const list = this.#lists.at(-1)
     if (!list) return
