@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3'
-import { htmlToPlainText } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 

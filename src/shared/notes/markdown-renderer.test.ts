@@ -15,6 +15,7 @@ test('tasks become what the note editor writes, each with its own check', () => 
 })
 
 test.each([
+  ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
   ['3. three\n\n### ~~gone~~', '<ol start="3">\n<li>three</li>\n</ol>\n<h3><s>gone</s></h3>\n'],
   ['<script>alert(1)</script>', '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p>\n'],

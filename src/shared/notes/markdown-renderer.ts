@@ -16,6 +16,14 @@ type Token = ReturnType<MarkdownIt['parse']>[number]
 export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
   const renderer = new MarkdownIt({ html: false, breaks: true, linkify, typographer: false })
   renderer.use(readChineseEmphasis).use(readTaskLists)
+  // Between two digits it multiplies: "2*3*4" isn't "234".
+  renderer.inline.ruler.before('emphasis', 'times', (state, isProbe) => {
+    const isTimes = /^\d\*\d/.test(state.src.slice(Math.max(state.pos - 1, 0), state.pos + 2))
+    if (!isTimes) return false
+    if (!isProbe) state.pending += '*'
+    state.pos++
+    return true
+  })
   renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
     for (const token of tokens) keepNoteMarkup(token)
   })

@@ -48,6 +48,17 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('what is copied reads elsewhere as it stands in the note', async () => {
+  const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
+  await open(`<p>Today</p><ol>${list}</ol>`)
+  await page.call('selectAll')
+  expect(await page.call('copiedText')).toBe('Today\n1. milk\n2. eggs\n3. bread')
+  await page.call('select', 'eggs')
+  expect(await page.call('copiedText')).toBe('eggs')
+  await page.call('selectUpTo', 'bread')
+  expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
+})
+
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
@@ -176,6 +187,16 @@ test('a file that arrives when its note is closed is taken back, and a note that
   await expect.poll(() => page.call('uploads')).toMatchObject({ removedFiles: [expect.any(String)] })
   await paste({}, ['photo.png'])
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
+})
+
+test('a picture that a web page carries in its text becomes a file, in its place', async () => {
+  const { sessionId } = await open('<p>Here</p>')
+  await page.call('select', 'Here', true)
+  const src = `data:image/png;base64,${btoa('a'.repeat(200))}`
+  await paste({ 'text/html': `<p>one</p><img src="${src}"><p>two</p><img src="data:image/png;base64,!">` })
+  const picture = `<img class="note-att-image" src="nuv-note-attachment://${sessionId}/file\\d+.png">`
+  await expect.poll(html).toMatch(new RegExp(`^<p>Hereone</p>${picture}<p>two</p>$`))
+  await expect.poll(() => page.call('messages')).toContain('attach')
 })
 
 test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {

@@ -7,6 +7,7 @@ import { highlightedCodeBlock } from './code-highlighting'
 import { linksWithin } from './links-within'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
+import { plainTextCopy } from './plain-text-copy'
 import { roomBelow } from './room-below'
 import { tabKey } from './tab-key'
 import { typedMarkdown } from './typed-markdown'
@@ -24,6 +25,7 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     highlightedCodeBlock,
     attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
+    plainTextCopy,
     typedMarkdown,
     tabKey,
     linksWithin,
