@@ -15,9 +15,8 @@ const TAKEN = 75
 
 /** Gives the function that ends the turn, which the end of this process does too; null when another has it. */
 export function tryTurn(job) {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  // Other users can't open it, and so can't keep this one waiting.
-  const turn = openSync(path.join(folder, `${job}-${clone}.turn`), 'a', 0o600)
+  const turn = open(`${job}-${clone}.turn`)
+  if (turn === null) return () => {}
   // The lock belongs to the open file, and stays when the program that asked for it has ended.
   const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', TAKEN, 3], {
     stdio: ['ignore', 'ignore', 'ignore', turn],
@@ -25,6 +24,16 @@ export function tryTurn(job) {
   if (status !== TAKEN) return () => closeSync(turn)
   closeSync(turn)
   return null
+}
+
+/** Other users can't open it, and so can't keep this one waiting. Null where the home folder can't be written. */
+function open(name) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    return openSync(path.join(folder, name), 'a', 0o600)
+  } catch {
+    return null
+  }
 }
 
 /** Waits until no other process does the same job for this folder. */

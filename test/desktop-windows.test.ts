@@ -144,7 +144,6 @@ test('a window knows what its user does to it', async () => {
   const window = await shell.open({ minWidth: 300, minHeight: 200 })
   window.show()
   await waitUntil('the window has the focus', () => window.isFocused())
-  expect(shell.desktop.windows.focused()).toBe(window)
   const id = idOf(window)
   await screen.run('xdotool', 'windowsize', id, '500', '350', 'windowmove', id, '200', '100')
   await waitUntil(

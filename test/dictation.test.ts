@@ -147,7 +147,8 @@ test('a key too many while the text is due costs the text, but no word', async (
   await user.desktop.press('ctrl+shift+space')
   await user.finish()
   expect(await user.notice('info')).toMatchObject({ message: 'Dictation cancelled', wordsIn: 'history' })
-  expect(await newestEntry()).toMatchObject({ state: 'error', rawText: 'ten minutes of thoughts' })
+  const cancelled = { state: 'error', rawText: 'ten minutes of thoughts', error: 'Dictation cancelled' }
+  expect(await newestEntry()).toMatchObject(cancelled)
   expect((await newestEntry()).seconds).toBeGreaterThan(0.3)
   expect(await user.editor.text()).toBe('')
 })

@@ -122,3 +122,15 @@ test('who gives up a question keeps what was selected for it', async () => {
   await user.page.keyboard.press('Enter')
   await shows('No history yet')
 })
+
+test('the history gives back what another application got', async () => {
+  const before = (await user.editor.text()).trim()
+  await dictate('shopping for 2*3*4 euros:\n1. milk\n2. eggs')
+  const delivered = (await user.editor.text()).trim().slice(before.length).trim()
+  await click('Done')
+  await clickText('2*3*4 euros')
+  await clickText('Copy')
+  await user.editor.focus()
+  await user.desktop.press('ctrl+a', 'ctrl+v')
+  await waitUntil('it stands there alone', async () => (await user.editor.text()).trim() === delivered)
+})

@@ -64,3 +64,39 @@ test('what is changed elsewhere comes into the open note, and the user writes on
   await stored('mine and more')
   expect((await newestNote()).finalText).toContain('From elsewhere')
 })
+
+test('Ctrl+Shift+V takes a text as it is', async () => {
+  await click('Back to Notes')
+  await beginNote()
+  await user.page.evaluate(() => navigator.clipboard.writeText('# load __name__ *now*'))
+  await user.desktop.press('ctrl+shift+v')
+  await stored('<p># load __name__ *now*</p>')
+  await user.desktop.press('Return', 'ctrl+v')
+  await stored('<h1>load __name__ <em>now</em></h1>')
+})
+
+test('a link to a heading leads there, and leaves the window what it is', async () => {
+  await click('Back to Notes')
+  await beginNote()
+  await user.page.evaluate(async () => {
+    const { sessionId } = (await nuv.getSnapshot()).notes[0]!
+    const lines = '<p>line</p>'.repeat(60)
+    const finalText = `<p><a href="#hud-options">HUD</a></p>${lines}<h2>HUD options</h2>${lines}`
+    await nuv.updateNoteText({ sessionId, finalText })
+  })
+  const link = await user.page.waitForSelector('.tiptap a')
+  const address = user.page.url()
+  const seesHeading = () =>
+    user.page.$eval('.tiptap h2', heading => heading.getBoundingClientRect().top < 200)
+  await user.page.keyboard.down('Control')
+  await link!.click()
+  await user.page.keyboard.up('Control')
+  await waitUntil('the heading is seen', seesHeading)
+
+  await user.page.locator('.note-footer__mode').click()
+  await click('[name="Preview"][role="menuitemradio"]')
+  await user.page.waitForSelector('.tiptap[contenteditable=false]')
+  await link!.click()
+  await waitUntil('the heading is seen', seesHeading)
+  expect(user.page.url()).toBe(address)
+})

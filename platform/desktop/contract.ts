@@ -179,7 +179,6 @@ export interface PageOptions {
 export interface Windows {
   create(options: WindowOptions): AppWindow
   all(): AppWindow[]
-  focused(): AppWindow | null
   fromPage(page: Page): AppWindow | null
 }
 
@@ -363,7 +362,7 @@ export interface WebPage extends Page {
   /** The keys go there from now on. */
   focus(): void
   /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
-  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void>
+  edit(command: EditCommand): Promise<void>
   /** Runs in the page's own world as if its user had done it; settles with the script's value. */
   run(script: string): Promise<unknown>
   /** What it shows now, as a JPEG picture; quality from 0 to 100. */
@@ -385,6 +384,8 @@ export interface WebPage extends Page {
   /** Instead of the browser's own menu, which never shows in a view. */
   onMenuWanted(listener: (target: MenuTarget) => void): Unsubscribe
 }
+
+export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'
 
 export interface MenuTarget {
   /** On the display. */

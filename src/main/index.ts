@@ -46,12 +46,8 @@ if (isDealerHelperEnv(process.env)) {
   await startDealerHelper(desktop)
 } else if (dev || !(await startNewerVersion(desktop.app))) {
   // The browser starts while the application's own code is loaded.
-  if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) {
-    await desktop.launchBrowser()
-    const { followLocalBackend } = await import('../../platform/loopback/local-backend')
-    const { tellOfReplacedAccounts } = await import('./account/replaced-accounts')
-    followLocalBackend(tellOfReplacedAccounts)
-  }
+  if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
+  const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')
-  await startApplication(desktop)
+  await startApplication(desktop, followLocalBackend)
 }

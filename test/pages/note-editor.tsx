@@ -84,6 +84,13 @@ export async function select(words: string, isCursor = false): Promise<void> {
   })
 }
 
+/** Goes on from where the selection begins. */
+export async function selectUpTo(words: string): Promise<void> {
+  const { from } = editor!.state.selection
+  await select(words)
+  editor!.commands.setTextSelection({ from, to: editor!.state.selection.to })
+}
+
 export async function selectAll(): Promise<void> {
   await focusText()
   editor!.commands.selectAll()
@@ -93,6 +100,12 @@ export async function selectAll(): Promise<void> {
 async function focusText(): Promise<void> {
   editor!.view.focus()
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+}
+
+/** What other programs get as text. */
+export function copiedText(): string {
+  const { view, state } = editor!
+  return view.serializeForClipboard(state.selection.content()).text
 }
 
 /** What another program has put on the clipboard. */

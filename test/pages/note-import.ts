@@ -12,7 +12,7 @@ export async function importFrom(picked: Picked, isDiskFull = false) {
   const deleted: string[] = []
   let stored: string | null = null
   const api = {
-    async addNoteAttachment({ sourcePath = '', fileName, mimeType = '' }: AddAttachmentRequest) {
+    async addNoteAttachment({ fileName, sourcePath = fileName, mimeType = '' }: AddAttachmentRequest) {
       added.push(sourcePath)
       const attachment: NoteAttachment = {
         id: String(added.length),

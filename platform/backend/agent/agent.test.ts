@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { buildPromptVariables } from '../../../src/main/agent/model/prompt-variables'
+import { Store } from '../data/store'
 import { startModelServer } from '../model/testing/model-server'
 import { startTestBackend, TestUser } from '../testing/test-user'
+import { ConversationArchive } from './conversation-archive'
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
 let user: TestUser
@@ -148,5 +150,25 @@ describe('in files', () => {
     await writeFile(path.join(folder, 'conversations.db'), 'something else'.repeat(1_000))
     expect(await ask('GET')).toEqual({ conversations: [] })
     expect(await readdir(folder)).toContainEqual(expect.stringContaining('conversations.db.damaged-'))
+  })
+
+  test('where a part of the file is damaged, all others move to a new one', async () => {
+    const store = await Store.open()
+    const file = path.join(folder, 'conversations.db')
+    const before = new ConversationArchive(store, file)
+    const head = { title: 'title '.repeat(50), created_at: '', updated_at: '', feedback: {} }
+    for (let index = 0; index < 300; index++) {
+      await before.run(conversations => conversations.put('ann', { id: `c${index}`, messages: [], ...head }))
+    }
+    await before.close()
+    const pages = await readFile(file)
+    const page = Math.floor(pages.indexOf('c100ann') / 4096)
+    await writeFile(file, pages.fill(0xa5, page * 4096, (page + 1) * 4096))
+
+    const after = new ConversationArchive(store, file)
+    const listed = await after.run(conversations => conversations.list('ann'))
+    expect(listed.length).toBeGreaterThan(280)
+    await after.run(conversations => conversations.put('ann', { id: 'new', messages: [], ...head }))
+    await after.close()
   })
 })

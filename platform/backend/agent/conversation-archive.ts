@@ -1,4 +1,4 @@
-import { appendFile, mkdir, rename } from 'node:fs/promises'
+import { appendFileSync, existsSync, mkdirSync, renameSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import type { Conversation } from '../data/records'
@@ -28,7 +28,8 @@ const SCHEMA = `
  * are. Every change stands on the disk when its method is through.
  */
 export class ConversationArchive {
-  private opening: Promise<Database> | null = null
+  private database: Database | null = null
+  private opening: Promise<void> | null = null
 
   constructor(
     private readonly store: Store,
@@ -37,25 +38,38 @@ export class ConversationArchive {
 
   /** Runs an operation as a whole or not at all. */
   async run<Result>(operation: (conversations: Conversations) => Result): Promise<Result> {
-    const database = await this.open()
-    return database.transaction(() => operation(new Conversations(database)))()
+    await this.open()
+    const runNow = () => {
+      const database = this.database!
+      return database.transaction(() => operation(new Conversations(database)))()
+    }
+    try {
+      return runNow()
+    } catch (error) {
+      if (!tellsOfDamage(error)) throw error
+      this.database!.close()
+      // Should this fail, the next caller begins again.
+      this.opening = null
+      this.database = replaceDamaged(this.file)
+      this.opening = Promise.resolve()
+      return runNow()
+    }
   }
 
   /** Leaves nothing of it in the files, nor in the log that SQLite keeps beside them. */
   async delete(account: string, id: string): Promise<boolean> {
     const isDeleted = await this.run(conversations => conversations.delete(account, id))
-    const database = await this.open()
-    database.pragma('wal_checkpoint(TRUNCATE)')
+    this.database!.pragma('wal_checkpoint(TRUNCATE)')
     return isDeleted
   }
 
   async close(): Promise<void> {
-    const database = await this.opening?.catch(() => null)
-    database?.close()
+    await this.opening?.catch(() => {})
+    this.database?.close()
   }
 
   /** Happens at the first use, if not before. */
-  open(): Promise<Database> {
+  open(): Promise<void> {
     this.opening ??= this.prepare().catch(error => {
       this.opening = null
       throw error
@@ -63,27 +77,14 @@ export class ConversationArchive {
     return this.opening
   }
 
-  private async prepare(): Promise<Database> {
-    if (this.file !== ':memory:') await createForOwner(this.file)
-    const database = await this.openFile()
+  private async prepare(): Promise<void> {
+    const database = openOrReplace(this.file)
     try {
       await this.takeOver(database)
-      return database
+      this.database = database
     } catch (error) {
       database.close()
       throw error
-    }
-  }
-
-  private async openFile(): Promise<Database> {
-    try {
-      return openDatabase(this.file)
-    } catch (error) {
-      if (!/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as NodeJS.ErrnoException).code))) throw error
-      const damagedFile = await setAside(this.file)
-      // Else SQLite would take the log of the damaged file for that of the new one.
-      for (const part of ['-wal', '-shm']) await rename(this.file + part, damagedFile + part).catch(() => {})
-      return openDatabase(this.file)
     }
   }
 
@@ -101,13 +102,20 @@ export class ConversationArchive {
   }
 }
 
-/** The files that SQLite puts beside it are as private as this one. */
-async function createForOwner(file: string): Promise<void> {
-  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
-  await appendFile(file, '', { mode: 0o600 })
+const tellsOfDamage = (error: unknown) =>
+  /^SQLITE_(CORRUPT|NOTADB)/.test(String((error as NodeJS.ErrnoException).code))
+
+function openOrReplace(file: string): Database {
+  try {
+    return openDatabase(file)
+  } catch (error) {
+    if (!tellsOfDamage(error)) throw error
+    return replaceDamaged(file)
+  }
 }
 
 function openDatabase(file: string): Database {
+  if (file !== ':memory:') createForOwner(file)
   const database = new Sqlite(file)
   try {
     database.pragma('journal_mode = WAL')
@@ -119,6 +127,53 @@ function openDatabase(file: string): Database {
   } catch (error) {
     database.close()
     throw error
+  }
+}
+
+/** The files that SQLite puts beside it are as private as this one. */
+function createForOwner(file: string): void {
+  mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
+  appendFileSync(file, '', { mode: 0o600 })
+}
+
+/** The new one has every conversation that can still be read. */
+function replaceDamaged(file: string): Database {
+  const damagedFile = setAside(file)
+  // Else SQLite would take the log of the damaged file for that of the new one.
+  for (const part of ['-wal', '-shm'])
+    if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
+  const database = openDatabase(file)
+  const damaged = new Sqlite(damagedFile)
+  const [from, to] = [new Conversations(damaged), new Conversations(database)]
+  database.transaction(() => {
+    for (const [id, account] of readableIds(damaged)) {
+      const conversation = attempt(() => from.find(account, id))
+      if (conversation) to.put(account, conversation)
+    }
+  })()
+  damaged.close()
+  return database
+}
+
+/** With their accounts. Read from both ends: a damaged page hides what lies behind it. */
+function readableIds(damaged: Database): Map<string, string> {
+  const ids = new Map<string, string>()
+  for (const order of ['ASC', 'DESC']) {
+    attempt(() => {
+      const rows = damaged.prepare<[], { id: string; account: string }>(
+        `SELECT id, account FROM conversations NOT INDEXED ORDER BY rowid ${order}`,
+      )
+      for (const { id, account } of rows.iterate()) ids.set(id, account)
+    })
+  }
+  return ids
+}
+
+function attempt<Result>(read: () => Result): Result | null {
+  try {
+    return read()
+  } catch {
+    return null
   }
 }
 

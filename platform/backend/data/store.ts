@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { renameSync } from 'node:fs'
 import { mkdir, open, readFile, rename } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
@@ -24,7 +25,7 @@ export class Store {
     try {
       return new Store(backendDataSchema.parse(JSON.parse(text)), file)
     } catch {
-      return new Store(newData(), file, await setAside(file))
+      return new Store(newData(), file, setAside(file))
     }
   }
 
@@ -78,9 +79,9 @@ async function readIfThere(file: string): Promise<string | null> {
 }
 
 /** Gives the name that it keeps, which says when that was. */
-export async function setAside(file: string): Promise<string> {
+export function setAside(file: string): string {
   const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
-  await rename(file, damagedFile)
+  renameSync(file, damagedFile)
   console.error(`${file} is damaged. It lies in ${damagedFile} now, and a new one takes its place.`)
   return damagedFile
 }

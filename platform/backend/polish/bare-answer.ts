@@ -6,7 +6,8 @@ const THOUGHTS = /^\s*<(think|thinking|thought|reasoning)>[\s\S]*?(?:<\/\1>|$)\s
 const REST_OF_THOUGHTS = /^[\s\S]*?<\/(?:think|thinking)>\s*/i
 const OWN_MARKS = /^<(text|selection|wish)-*>\n?([\s\S]*?)\n?(?:<\/\1-*>)?$/
 
-const OPENER = String.raw`(?:sure|certainly|of course|absolutely|okay|ok|here(?:['’]s| is| are)|below is|好的|好|当然|没问题|以下是|下面是|这是)`
+const OPENER =
+  "(?:sure|certainly|of course|absolutely|okay|ok|here(?:['’]s| is| are)|below is|好的|好|当然|没问题|以下是|下面是|这是)"
 const SUBJECT = String.raw`(?:text|version|translat\w+|rewr\w+|polished|revised|corrected|formatted|tid\w+|email|e-mail|message|reply|draft|query|question|译文|翻译|文本|文字|版本|整理|润色|改写|修改|邮件|回复)`
 /** "Sure! Here is the polished text:" */
 const GREETING_WORDS = String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}${SUBJECT}`

@@ -1,5 +1,6 @@
 import type { KeyInput, MenuTarget } from '../contract'
 import type { DevToolsSession } from './devtools-connection'
+import type { EditMenuWish } from './edit-menu'
 import { fromMessageText, toMessageText } from './page/message-text.js'
 
 const UNRESPONSIVE_MS = 15_000
@@ -18,6 +19,7 @@ export interface PageMessageHandler {
   onNavigationWanted(url: string): void
   /** The point is one of the page. */
   onMenuWanted(target: MenuTarget): void
+  onEditMenuWanted(wish: EditMenuWish): void
   onTitle(title: string): void
   onUnresponsive(): void
 }
@@ -28,6 +30,7 @@ type PageMessage =
   | [kind: 'window-wanted' | 'navigation-wanted', url: string]
   | [kind: 'title', title: string]
   | [kind: 'menu-wanted', target: MenuTarget]
+  | [kind: 'edit-menu-wanted', wish: EditMenuWish]
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
   | [kind: 'key', id: number, input: KeyInput]
@@ -94,6 +97,9 @@ export class PageMessages {
         break
       case 'menu-wanted':
         this.#handler.onMenuWanted(message[1])
+        break
+      case 'edit-menu-wanted':
+        this.#handler.onEditMenuWanted(message[1])
         break
       case 'title':
         this.#handler.onTitle(message[1])

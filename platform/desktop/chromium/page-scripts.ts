@@ -24,6 +24,7 @@ export interface BridgeHostOptions {
   environment: Record<string, string>
   watchesKeys: boolean
   hasTitleBar: boolean
+  hasSearch?: boolean | undefined
   title: string
 }
 

@@ -1,8 +1,9 @@
 import type Protocol from 'devtools-protocol'
-import type { MenuTarget, Page, PageGoneReason } from '../contract'
+import type { EditCommand, MenuTarget, Page, PageGoneReason } from '../contract'
 import { isPrevented } from '../listeners'
 import { LARGEST_BODY } from './browser-habits'
 import type { DevToolsSession } from './devtools-connection'
+import type { EditMenuWish } from './edit-menu'
 import { LoadFailure } from './load-failure'
 import type { MessageRouter } from './messages'
 import { PageEvents } from './page-events'
@@ -43,6 +44,9 @@ export interface PageSetup {
   onPressed(): void
   /** For a page with the window's title bar: the user pulls it, from this point of the page on. */
   onTitleBarPulled?: ((start: { x: number; y: number }) => void) | undefined
+  /** It has room for the browser's own search. */
+  hasSearch?: boolean
+  onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
   ask(question: string, canRefuse: boolean): Promise<boolean>
@@ -164,6 +168,11 @@ export class ChromiumPage extends PageEvents implements Page {
     return (await this.evaluate(`document.queryCommandEnabled('insertText')`)) === true
   }
 
+  async edit(command: EditCommand): Promise<void> {
+    const session = await this.ready
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  }
+
   async printToPdf(): Promise<Uint8Array> {
     const session = await this.ready
     const { data } = await session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true })
@@ -235,14 +244,14 @@ export class ChromiumPage extends PageEvents implements Page {
   /** What runs in each document before its own scripts. */
   #documentScripts(bridge: string): DocumentScript[] {
     const { environment, requests } = this.#services
-    const { isOutside, title = '', onTitleBarPulled } = this.setup
+    const { isOutside, title = '', onTitleBarPulled, hasSearch } = this.setup
     const hasTitleBar = Boolean(onTitleBarPulled)
     const watchesKeys = this.key.size > 0
     const [pageWorld, bridgeWorld] = isOutside
       ? [outsidePageScript(), outsideWorldScript(watchesKeys)]
       : [
           pageWorldScript(requests.schemes),
-          bridgeWorldScript({ environment, title, watchesKeys, hasTitleBar }, bridge),
+          bridgeWorldScript({ environment, title, watchesKeys, hasTitleBar, hasSearch }, bridge),
         ]
     return [{ source: pageWorld }, { source: bridgeWorld, worldName: BRIDGE_WORLD }]
   }
@@ -260,6 +269,7 @@ export class ChromiumPage extends PageEvents implements Page {
       onNavigationWanted: url => isPrevented(this.navigation, url),
       onUnresponsive: () => this.unresponsive.emit(),
       onMenuWanted: target => this.offerMenu(target),
+      onEditMenuWanted: wish => this.setup.onEditMenuWanted?.(wish),
       onTitle: title => this.takeTitle(title),
     }
   }

@@ -95,11 +95,6 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#setup.focus()
   }
 
-  async edit(command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void> {
-    const session = await this.ready
-    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
-  }
-
   async run(script: string): Promise<unknown> {
     const session = await this.ready
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {

@@ -12,6 +12,7 @@ import type {
 import { Listeners } from '../listeners'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageServices } from './page'
 import type { SiteProfile } from './profiles/site-profile'
@@ -27,7 +28,7 @@ const FIRST_PICTURE_MS = 1500
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
   readonly #services: PageServices
-  readonly #system: Pick<Desktop, 'dialogs' | 'screen'>
+  readonly #system: Pick<Desktop, 'dialogs' | 'menus' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
   /** From the lowest to the one on top. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
@@ -38,7 +39,7 @@ export class ChromiumWindows implements Windows {
   #frames: X11Frames | null = null
   #lastId = 0
 
-  constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'screen'>) {
+  constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'menus' | 'screen'>) {
     this.#services = services
     this.#system = system
   }
@@ -90,6 +91,11 @@ export class ChromiumWindows implements Windows {
       mayClose: () => window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
+      hasSearch: kind === 'common' || kind === 'bare',
+      onEditMenuWanted: wish => {
+        const items = editMenu(wish, command => void page.edit(command).catch(() => {}))
+        this.#system.menus.popUp(items, window, wish.point)
+      },
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
     })

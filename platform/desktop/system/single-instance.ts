@@ -1,10 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { closeSync, type FSWatcher, futimesSync, mkdirSync, openSync, watch } from 'node:fs'
+import { closeSync, futimesSync, mkdirSync, openSync, unwatchFile, watch, watchFile } from 'node:fs'
 import path from 'node:path'
 import type { Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 
 const TAKEN = 75
+const LOOKED_AT_EVERY_MS = 500
 
 /**
  * Only one process runs with a user-data folder. The lock is on a file in it that other users can't open, and goes with
@@ -13,7 +14,7 @@ const TAKEN = 75
 export class SingleInstance {
   readonly #knocked = new Listeners()
   #lock: number | null = null
-  #watcher: FSWatcher | null = null
+  #stopListening = () => {}
 
   /** False when another process has the folder; that one is told. */
   request(userData: string): boolean {
@@ -29,7 +30,7 @@ export class SingleInstance {
       return false
     }
     this.#lock = lock
-    this.#watcher = this.#listen(file)
+    this.#stopListening = listen(file, () => this.#knocked.emit())
     return true
   }
 
@@ -38,19 +39,21 @@ export class SingleInstance {
   }
 
   release(): void {
-    this.#watcher?.close()
-    this.#watcher = null
+    this.#stopListening()
     if (this.#lock !== null) closeSync(this.#lock)
     this.#lock = null
   }
+}
 
-  /** Null where the system watches no more files: then nobody hears of another start. */
-  #listen(file: string): FSWatcher | null {
-    try {
-      return watch(file, { persistent: false }, () => this.#knocked.emit()).on('error', () => {})
-    } catch {
-      return null
-    }
+/** Gives the function that ends it. */
+function listen(file: string, heard: () => void): () => void {
+  try {
+    const watcher = watch(file, { persistent: false }, heard).on('error', () => {})
+    return () => watcher.close()
+  } catch {
+    // Other programs use up all that the system can watch. The next start may be the only way back to the window.
+    watchFile(file, { persistent: false, interval: LOOKED_AT_EVERY_MS }, heard)
+    return () => unwatchFile(file, heard)
   }
 }
 

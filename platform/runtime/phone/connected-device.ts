@@ -139,7 +139,10 @@ export class ConnectedDevice {
       capture.end(frame.type === 'refuse' ? frame.code : isCalledOff ? 'phone_cancelled' : 'phone_stopped')
       this.showSession(capture.id, 'cancelled')
     } else if (frame.type === 'cancel') {
+      const isDone = capture.isOver || capture.isReleased
       capture.end('phone_cancelled')
+      // Put away while the text is due: nobody needs it any more.
+      if (isDone && frame.reason) return
       this.#emit({ event: 'phone-mic-capture-cancel', ...this.#reference(capture), reason: frame.reason })
     } else if (!capture.isOver) {
       capture.end('phone_stopped')

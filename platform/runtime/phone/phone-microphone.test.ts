@@ -224,8 +224,11 @@ test('a recording that began on the phone is heard from its first word, however 
   expect(sound.text).toBe('first words')
 
   microphone.showSession({ captureId, phase: 'transcribing', code: undefined })
+  // Put away, it says so; its user doesn't give the text up.
+  phone.cancel('hidden')
   phone.cancel()
   await told('phone-mic-capture-cancel', { captureId, sessionId: 'session' })
+  expect(events.filter(({ event }) => event === 'phone-mic-capture-cancel')).toHaveLength(1)
   microphone.showSession({ captureId, phase: 'error', code: 'empty' })
   expect(await phone.sees('error')).toEqual({ type: 'session', captureId, phase: 'error', code: 'empty' })
 })

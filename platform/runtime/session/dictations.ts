@@ -120,8 +120,9 @@ export class Dictations {
 
   /** Ends the recordings whose microphone went away, unless the sound server has moved them to another. */
   async followDevices(): Promise<void> {
-    const devices = await this.#parts.devices.list().catch(() => [])
-    if (devices.length > 0) return
+    // A sound server that is too busy to answer may still record. When it is gone, every recorder ends by itself.
+    const devices = await this.#parts.devices.list().catch(() => null)
+    if (devices?.length !== 0) return
     for (const { dictation, usesPhone } of this.#running.values()) {
       if (!usesPhone) dictation.loseMicrophone()
     }

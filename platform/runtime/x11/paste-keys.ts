@@ -31,7 +31,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   ],
   // The others keep Ctrl+V for the programs that run in them. Shift+Insert would bring what was selected last.
   [
-    /term|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|hyper|sakura|ptyxis|kgx|org\.gnome\.console/i,
+    /term(inal|inator|inology|ite|ius)?\b|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|\bhyper\b|sakura|ptyxis|kgx|org\.gnome\.console/i,
     { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V'), isTerminal: true },
   ],
   [/^emacs$/i, { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Y'), repeatsText: true }],

@@ -17,7 +17,6 @@ import { AuthApi } from './auth-api'
 import { authRequests } from './auth-requests'
 import { profileRequests } from './profile-requests'
 import { openRecaptchaWindow } from './recaptcha-window'
-import { allowDialogs } from './replaced-accounts'
 import { type AccountEvents, SignInState } from './sign-in-state'
 
 interface AccountOptions {
@@ -88,7 +87,6 @@ export function createAccount({
       ...(!isE2EMode && {
         beforeWindows: () => upkeep.start(),
         async afterWindows() {
-          allowDialogs(desktop.dialogs)
           upkeep.startAuthWatchdog()
           await upkeep.reportStartupRefresh()
         },

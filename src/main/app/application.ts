@@ -14,6 +14,7 @@ import { createFeatures, type Services } from './features'
 import { tellInTurn, tellTogether } from './hooks'
 import { tellOfRecovery } from './init-database'
 import { rebuildAppMenu } from './menu'
+import { Messenger } from './messenger'
 import { QuitSequence } from './quit'
 import { saveDraftsOf } from './save-drafts'
 import { createSnapshotHost } from './snapshot/broadcast'
@@ -23,6 +24,7 @@ import { revealMainWindow } from './windows/reveal'
 
 export interface Composition extends Services {
   features: Feature[]
+  messenger: Messenger
   /** Ends what the start listens to; the quit calls them. */
   undo: Unsubscribe[]
 }
@@ -39,18 +41,12 @@ export function compose(desktop: Desktop): Composition {
   })
   const undo: Unsubscribe[] = []
   const features: Feature[] = []
-  const windowsLoaded = new Promise<void>(resolve => {
-    features.push({ name: 'recovery', afterWindows: resolve })
-  })
+  const messenger = new Messenger(desktop.dialogs, settings)
   const stores = createStores({
     userDataFolder: folder,
     interfaceLanguage: currentUiLanguage,
     forceFiles: process.env.NUV_FORCE_JSON_STORE === '1',
-    async recovered(recovery) {
-      // Sooner the main window would cover what is said.
-      await windowsLoaded
-      await tellOfRecovery(recovery, { settings, dialogs: desktop.dialogs })
-    },
+    recovered: recovery => tellOfRecovery(recovery, messenger),
   })
 
   const quit = new QuitSequence({
@@ -98,5 +94,5 @@ export function compose(desktop: Desktop): Composition {
     },
   })
   initHost({ ...snapshots, ...created.host })
-  return { ...services, features, undo }
+  return { ...services, features, messenger, undo }
 }

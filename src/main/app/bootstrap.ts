@@ -22,8 +22,11 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-export async function bootstrap(composition: Composition): Promise<void> {
-  const { desktop, settings, stores, features, quit, undo, tell } = composition
+/** Leads requests to the user's own back end, and says so when that had to replace the file of its accounts. */
+export type BackendFollower = (accountsReplaced: (damagedFile: string) => void) => void
+
+export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
+  const { desktop, settings, stores, features, messenger, quit, undo, tell } = composition
   const { app, dialogs, messages, schemes } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
@@ -33,6 +36,13 @@ export async function bootstrap(composition: Composition): Promise<void> {
     if (!app.requestSingleInstance()) return app.quit()
     app.onSecondInstance(() => void showMainWindow())
   }
+  followBackend(damagedFile =>
+    messenger.tellLater(
+      '本地账号文件已损坏',
+      '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
+      { damagedFile },
+    ),
+  )
   app.setUserModelId(USER_MODEL_ID)
   keepToOwner(app.folder('user-data'))
   // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.
@@ -43,7 +53,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
   quit.install()
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
 
-  if (!(await initDatabase(stores, { settings, dialogs }))) return app.quit(1)
+  if (!(await initDatabase(stores, messenger))) return app.quit(1)
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)
   void tell('start')
   for (const feature of features) answerPages(messages, feature)
@@ -62,6 +72,7 @@ export async function bootstrap(composition: Composition): Promise<void> {
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
   await showFirstSnapshot()
+  messenger.windowsAreShown()
 }
 
 /** Without one no window ever shows itself: the user has to hear why. */

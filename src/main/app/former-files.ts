@@ -16,9 +16,12 @@ export async function removeFormerFiles(
   readRetentionDays: () => Promise<number | null>,
 ): Promise<void> {
   const retentionDays = (await readRetentionDays()) ?? Number.POSITIVE_INFINITY
-  for (const name of await readdir(userDataFolder)) {
-    const file = path.join(userDataFolder, name)
-    const isExpired = async () => Date.now() - (await stat(file)).ctimeMs > retentionDays * DAY_MS
-    if (UNFINISHED.test(name) || (IMPORTED.test(name) && (await isExpired()))) await rm(file)
+  for (const folder of [userDataFolder, path.join(userDataFolder, 'home-agent/conversations')]) {
+    // Not everybody has spoken with the agent.
+    for (const name of await readdir(folder).catch(() => [])) {
+      const file = path.join(folder, name)
+      const isExpired = async () => Date.now() - (await stat(file)).ctimeMs > retentionDays * DAY_MS
+      if (UNFINISHED.test(name) || (IMPORTED.test(name) && (await isExpired()))) await rm(file)
+    }
   }
 }

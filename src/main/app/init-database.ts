@@ -5,7 +5,7 @@ import { type DatabaseStores, type FallbackStores, findSqliteFailure } from '../
 import { importLegacyJsonStores } from '../database/legacy-import'
 import { NewerDatabaseError } from '../database/migrate'
 import { hasRows, type Recovery } from '../database/recovery'
-import { type Messenger, tellUser } from './tell-user'
+import type { Messenger } from './messenger'
 
 /**
  * Opens the database and takes over the files of earlier versions. False when it can't be opened: the user has
@@ -22,7 +22,7 @@ export async function initDatabase(
     return true
   } catch (error) {
     mainLog(`[nuv] database init failed: ${databasePath}: ${error}`, 'error')
-    await tellUser(messenger, '无法打开本地数据', explain(error), {
+    await messenger.tell('无法打开本地数据', explain(error), {
       file: databasePath,
       folder: path.dirname(databasePath),
     })
@@ -43,11 +43,10 @@ function explain(error: unknown): string {
 }
 
 /** Says what became of a damaged database. Nobody has to know when nothing is missing. */
-export async function tellOfRecovery(recovery: Recovery, messenger: Messenger): Promise<void> {
+export function tellOfRecovery(recovery: Recovery, messenger: Messenger): void {
   const { lostRows, notes, historyEntries, damagedFile } = recovery
   if (!lostRows) return
-  await tellUser(
-    messenger,
+  messenger.tellLater(
     '数据文件已损坏',
     hasRows(recovery)
       ? 'Nuvra 的数据文件已损坏，部分内容可能缺失。能读取的内容都已恢复：{{notes}} 篇笔记，{{historyEntries}} 条听写记录。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}'

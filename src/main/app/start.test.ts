@@ -47,15 +47,24 @@ test('a data file from a newer version is named to the user and left as it is', 
   expect((await stat(userData('.'))).mode & 0o077).toBe(0)
 })
 
-test('a data file that can’t be read is kept and told of, and the application begins anew', async () => {
+test('files that can’t be read are kept and told of one after the other, and the application begins anew', async () => {
   await mkdir(desktop.app.folder('user-data'), { recursive: true })
   await writeFile(userData('nuv.db'), 'no database, but perhaps somebody can mend it')
-  const told = vi.spyOn(desktop.dialogs, 'error')
-  await startApplication(desktop)
+  let read = () => {}
+  const told = vi.spyOn(desktop.dialogs, 'error').mockImplementation(
+    () =>
+      new Promise(resolve => {
+        read = resolve
+      }),
+  )
+  await startApplication(desktop, accountsReplaced => accountsReplaced('/accounts.damaged'))
   const [file] = (await readdir(userData('.'))).filter(name => name.startsWith('nuv.db.damaged-'))
   expect(await readFile(userData(file!), 'utf8')).toContain('mend it')
-  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(userData(file!))]])
-  expect(mainState.mainWindow).not.toBeNull()
+  for (const [index, kept] of ['/accounts.damaged', userData(file!)].entries()) {
+    await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(index + 1))
+    expect(told).toHaveBeenLastCalledWith(expect.any(String), expect.stringContaining(kept))
+    read()
+  }
 })
 
 test.each([

@@ -6,11 +6,14 @@ import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { type Composition, compose } from './application'
-import { bootstrap } from './bootstrap'
-import { tellUser } from './tell-user'
+import { type BackendFollower, bootstrap } from './bootstrap'
+import { Messenger } from './messenger'
 
 /** The application's own process, from its first line to its windows. */
-export async function startApplication(desktop: Desktop): Promise<void> {
+export async function startApplication(
+  desktop: Desktop,
+  followBackend: BackendFollower = () => {},
+): Promise<void> {
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
@@ -23,14 +26,14 @@ export async function startApplication(desktop: Desktop): Promise<void> {
   let composition: Composition | undefined
   try {
     composition = compose(desktop)
-    await bootstrap(composition)
+    await bootstrap(composition, followBackend)
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return
     mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
     devLog('bootstrap failed', error)
-    const messenger = { settings: composition?.settings, dialogs: desktop.dialogs }
-    await tellUser(messenger, 'Nuvra 无法启动', explain(error), {
+    const messenger = composition?.messenger ?? new Messenger(desktop.dialogs)
+    await messenger.tell('Nuvra 无法启动', explain(error), {
       folder: app.folder('user-data'),
       logs: app.folder('logs'),
     })

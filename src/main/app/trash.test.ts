@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
@@ -49,9 +49,13 @@ test('a start with damaged settings keeps all trash: the user may have wanted a 
 test('files of earlier versions that still have deleted words go, too', async () => {
   const unfinished = 'dictation-under-way.json.71.6b0c1f5e-3f0a-4f7e-9d55-0a8e5f1c2b3d.tmp'
   const imported = 'notes.json.migrated-2026-01-01T00-00-00-000Z.bak'
+  const conversations = path.join(home.folder, 'home-agent/conversations')
+  mkdirSync(conversations, { recursive: true })
   for (const name of [unfinished, imported]) writeFileSync(path.join(home.folder, name), 'words')
+  writeFileSync(path.join(conversations, unfinished), 'words')
   await startWith('{"trashRetentionDays":30}')
   await expect.poll(() => readdirSync(home.folder)).not.toContain(unfinished)
+  await expect.poll(() => readdirSync(conversations)).toEqual([])
   expect(readdirSync(home.folder)).toContain(imported)
 
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 24 * 60 * 60 * 1000)

@@ -119,6 +119,8 @@ export interface SessionCancelOptions {
 }
 
 export interface SessionStopOptions {
+  /** Nobody has asked for it: the user can't be heard any longer. */
+  isUnasked?: boolean
   returnFocusAfterCommit?: boolean
   /** The page that began the dictation for itself waits for the text. */
   handsTextBack?: boolean

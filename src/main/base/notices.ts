@@ -17,6 +17,9 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
   generic: { terminal: 3000, transient: 2500 },
 }
 
+/** How much longer it takes to read also where the words are. */
+const READING_WORDS_IN_MS = 1500
+
 /** How long the HUD says that a dictation went into a note. */
 export const NOTE_SAVED_NOTICE_MS = 1800
 
@@ -27,10 +30,11 @@ export function showNotice(notice: HudNotice, duration = noticeDuration(notice))
   stopNoticeTimer()
   mainState.hudNotice = notice
   broadcastSessionSnapshot()
+  const readingTime = notice.wordsIn ? duration + READING_WORDS_IN_MS : duration
   mainState.hudNoticeTimer = setTimeout(() => {
     mainState.hudNoticeTimer = null
     if (mainState.hudNotice === notice) clearHudNotice({ broadcast: true })
-  }, duration)
+  }, readingTime)
 }
 
 /** Its buttons can be clicked. */

@@ -65,6 +65,8 @@ interface SessionFields {
   activePartialText: string | null
   activePartialRawText: string | null
   stopping: boolean
+  /** Unasked. Who presses the key just then means the same, and doesn't give the text up. */
+  hasStoppedItself: boolean
   /** Of sessions that are over while their words are still on the way to the history or to another feature. */
   unfinishedDeliveries: Set<UnfinishedDelivery>
   /** How the active session is being cancelled: whoever presses the key now wants the next one. */
@@ -184,6 +186,7 @@ export function createMainProcessState(): MainProcessState {
     activePartialText: null,
     activePartialRawText: null,
     stopping: false,
+    hasStoppedItself: false,
     unfinishedDeliveries: new Set(),
     cancelling: null,
     cancelInFlight: null,

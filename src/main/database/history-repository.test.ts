@@ -52,7 +52,7 @@ test('the trash holds entries until they are restored, stored again or removed',
 })
 
 test('an edited text counts as corrected and keeps its mode unless a new one is given', () => {
-  history.append(entry('a'))
+  history.append({ ...entry('a'), deliveredText: 'final' })
   history.updateText('a', 'edited')
   history.updateAudioFlag('a', false)
   history.updateAudioFlag('unknown', false)

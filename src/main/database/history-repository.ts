@@ -120,6 +120,7 @@ export class HistoryRepository implements HistoryStore {
   updateText(sessionId: string, finalText: string, outputMode?: OutputMode): void {
     this.update(sessionId, {
       finalText,
+      deliveredText: undefined,
       corrected: true,
       correctionFailed: false,
       ...(outputMode && { outputMode }),

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3'
-import { htmlToPlainText } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 
@@ -43,6 +43,7 @@ export function syncFts(db: Database, sessionId: string, html: string): void {
   )
 }
 
+/** No text may be indexed after it in the same transaction: it could get the place of this one, see `syncFts`. */
 export function deleteFts(db: Database, sessionId: string): void {
   db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
   db.prepare('DELETE FROM note_fts_rows WHERE session_id = ?').run(sessionId)

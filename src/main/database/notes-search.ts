@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3'
-import { htmlToPlainText } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 import { FTS_MIN_TOKEN_CHARS } from './notes-index'
 
 export interface NoteSearchHit {

@@ -44,6 +44,7 @@ export function recordText(
     state: delivered.error ? 'error' : 'done',
     rawText,
     finalText: renderNoteMarkdown(finalText),
+    deliveredText: finalText,
     corrected: finalText !== rawText || (isWriting && !isLeftAsSpoken(dictation)),
     model: engine,
     latencyMs,

@@ -42,8 +42,11 @@ test('a selection of the note editor is edited by voice, one at a time', async (
 
   await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'another' })
   expect(mainState.activeSession).not.toBeNull()
+  mainState.activePartialText = 'correct it'
   await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'session-1' })
   expect(mainState.activeSession).toBeNull()
+  const { append } = dictation.collaborators.history
+  expect(append).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ rawText: 'correct it' }))
 })
 
 test('a test of the microphone keeps nothing, and makes way for another and for a dictation', async () => {

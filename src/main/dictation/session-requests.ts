@@ -38,8 +38,10 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
       }
     },
     async cancelNoteVoiceEdit(_page, { sessionId }) {
-      const { activeSession } = mainState
-      if (activeSession?.sessionId === sessionId && isNoteVoiceEdit(activeSession)) await cancelSession()
+      const { activeSession, activePartialText } = mainState
+      if (activeSession?.sessionId !== sessionId || !isNoteVoiceEdit(activeSession)) return
+      // Who only turns to another page hasn't given up what they said.
+      await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
     micTestStart: (_page, deviceId = '') => microphoneTest.beginMicTest(deviceId),

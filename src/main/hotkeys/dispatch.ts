@@ -16,6 +16,9 @@ export function handleDictationClick(): void {
   if (pendingHudSession) {
     logHotkey('dictation click → queued stop')
     queuePendingStop('click', 'hotkey-press')
+  } else if (session && stopping && mainState.hasStoppedItself) {
+    logHotkey('dictation click → has stopped already')
+    mainState.hasStoppedItself = false
   } else if (session && stopping) {
     logHotkey('dictation click → cancel while stopping')
     cancelSession().catch(error => console.error('[nuv] cancelSession error', error))

@@ -94,6 +94,14 @@ describe('a click on the dictation key', () => {
       ['cancelSession'],
     ],
     [
+      'that wants the text gives nothing up when the recording has just ended by itself',
+      () => {
+        const activeSession = session({ state: 'transcribing' })
+        Object.assign(mainState, { activeSession, stopping: true, hasStoppedItself: true })
+      },
+      [],
+    ],
+    [
       'begins anew as soon as the last one was given up',
       () =>
         Object.assign(mainState, {

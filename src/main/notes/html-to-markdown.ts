@@ -1,6 +1,7 @@
 /// <reference path="./turndown-plugin-gfm.d.ts" />
 // For what is exported without a page, whose converter knows more of the note's own markup.
 import type TurndownService from 'turndown'
+import { isMarkup } from '#shared/text/html'
 
 let converter: Promise<TurndownService> | undefined
 
@@ -42,9 +43,4 @@ export async function markdownForExport({
   storeHtml: string
 }): Promise<string> {
   return content ?? (isMarkup(storeHtml) ? convertNoteHtmlToMarkdown(storeHtml) : storeHtml)
-}
-
-/** Old notes and dictations are plain text or Markdown. */
-export function isMarkup(text: string): boolean {
-  return /^\s*<[a-z]/i.test(text)
 }

@@ -9,7 +9,7 @@ import { ColorDot, NOTE_COLOR_NAMES } from '../widgets/ColorDot'
 import { IconButton } from '../widgets/IconButton'
 import { noteAttachmentsInOrder } from './attachment-order'
 import { CapsuleAttachmentTile } from './CapsuleAttachmentTile'
-import { cachedNotePreview, capsuleNoteTimeLabel, copyNote } from './capsule-state'
+import { capsuleNoteText, capsuleNoteTimeLabel, copyNote } from './capsule-state'
 
 const COPIED_MS = 1500
 
@@ -20,6 +20,7 @@ export function CapsuleDrawer({ note, onCollapse }: { note: NoteEntry; onCollaps
   const [isColoring, setColoring] = useState(false)
   const { sessionId, colorTag, finalText, attachments } = note
   const files = useMemo(() => noteAttachmentsInOrder(finalText, attachments), [finalText, attachments])
+  const { title, rest } = useMemo(() => capsuleNoteText(note), [note])
   return (
     <div className="capsule-drawer">
       <header>
@@ -29,7 +30,10 @@ export function CapsuleDrawer({ note, onCollapse }: { note: NoteEntry; onCollaps
           <ChevronUp />
         </IconButton>
       </header>
-      <p>{cachedNotePreview(note)}</p>
+      <p>
+        <span className="capsule-drawer__title">{title}</span>
+        {rest && `\n${rest}`}
+      </p>
       {files.length > 0 && (
         <ul className="capsule-drawer__files">
           {files.map(({ key, attachment }) => (

@@ -3,9 +3,9 @@ import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from 're
 import { NOTE_COLOR_STYLES } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../base/i18n'
+import { noteExcerpt, noteTitleLine } from '../note-text/plain-text'
 import { ColorDot } from '../widgets/ColorDot'
 import { CapsuleDrawer } from './CapsuleDrawer'
-import { cachedNotePreview } from './capsule-state'
 
 interface CapsulePillProps {
   note: NoteEntry
@@ -26,6 +26,9 @@ const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('butt
 export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
   const { note, isSelected, isExpanded, isDragged, onPress, onOpen, onCollapse } = props
   const { t } = useI18n()
+  const body = note.finalText || note.rawText
+  const title = noteTitleLine(body).slice(0, LINE_LENGTH)
+  const excerpt = noteExcerpt(body)
   const pill = useRef<HTMLLIElement>(null)
   useEffect(() => {
     if (!isSelected) return
@@ -57,7 +60,10 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
         <div className="capsule-pill__line">
           <ColorDot color={note.colorTag} />
           {note.isPinned && <Pin aria-label={t('已置顶')} />}
-          <span>{cachedNotePreview(note).slice(0, LINE_LENGTH) || t('未命名')}</span>
+          <span>
+            {title || t('未命名')}
+            {excerpt && <span className="capsule-pill__excerpt">{excerpt}</span>}
+          </span>
         </div>
       )}
     </li>

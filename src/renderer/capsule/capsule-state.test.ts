@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest'
 import type { NoteEntry } from '#shared/notes/records'
-import { attachmentExtensionLabel, capsuleNoteTimeLabel, neighbourOf, notePreviewText } from './capsule-state'
+import { attachmentExtensionLabel, capsuleNoteText, capsuleNoteTimeLabel, neighbourOf } from './capsule-state'
 import { pullMeaning } from './note-drag'
 
-test('a preview has the words of a note as they are read, and nothing of its files', () =>
-  expect(
-    notePreviewText(
-      '<h1>A &amp; B</h1><p>it&#39;s<br>&lt;here&gt;</p><div class="note-att-card" data-att-id="1">x</div>',
-    ),
-  ).toBe("A & B it's <here>"))
+test('a note is shown with its lines, of which the first is the title, and without its files', () => {
+  const finalText =
+    '<p></p><h1>A &amp; B</h1><p></p><ol><li><p>one</p></li><li><p>two</p></li></ol><div class="note-att-card">x</div>'
+  expect(capsuleNoteText({ finalText } as NoteEntry)).toEqual({ title: 'A & B', rest: '1. one\n2. two' })
+})
 
 test.each([
   ['photo.jpeg', 'JPEG'],

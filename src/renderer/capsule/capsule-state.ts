@@ -1,34 +1,22 @@
 // What the capsule shows of the notes that it is given.
-import { BoundedMap } from '#shared/bounded-map'
+import { noteEntryPlainText } from '#shared/capsule/drag-payload'
 import type { CapsuleFilter } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
-import { notePlainText } from '../note-text/plain-text'
-
-const PREVIEW_CACHE_LIMIT = 2000
-const previews = new BoundedMap<string, string>(PREVIEW_CACHE_LIMIT)
 
 export function filterNotesByColor(notes: NoteEntry[], filter: CapsuleFilter): NoteEntry[] {
   return filter === 'all' ? notes : notes.filter(({ colorTag }) => colorTag === filter)
 }
 
-/** All words of a note in one line. */
-export function notePreviewText(html: string): string {
-  return notePlainText(html).replace(/\s+/g, ' ')
-}
-
-export function cachedNotePreview({ finalText, rawText }: NoteEntry): string {
-  const html = finalText || rawText
-  const known = previews.get(html)
-  if (known !== undefined) return known
-  const preview = notePreviewText(html)
-  previews.set(html, preview)
-  return preview
+/** The whole text as other applications get it; the title is its first line. */
+export function capsuleNoteText(note: NoteEntry): { title: string; rest: string } {
+  const [title = '', ...lines] = noteEntryPlainText(note).trimStart().split('\n')
+  return { title, rest: lines.join('\n').replace(/^\n+/, '') }
 }
 
 /** Tells whether the words are in the clipboard. */
 export async function copyNote(note: NoteEntry): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(cachedNotePreview(note))
+    await navigator.clipboard.writeText(noteEntryPlainText(note))
     return true
   } catch (error) {
     console.warn('[capsule] copy failed', error)

@@ -1,7 +1,7 @@
 // What the screen shows of an entry, finds and sorts it by. With thousands of entries most of it is never asked for, so
 // each record works out a member when it is first read, and stays for as long as its entry is the same object.
 import type { HistoryEntry } from '#shared/history/records'
-import { markupToPlainText } from '#shared/notes/markup-text'
+import { htmlToText } from '#shared/text/html-to-text'
 import { dateLabels } from './date-labels'
 
 export class HistoryRecord {
@@ -54,8 +54,8 @@ export class HistoryRecord {
   }
 }
 
-function entryFinalText({ finalText, outputMode }: HistoryEntry): string {
-  return outputMode === 'structure' ? markupToPlainText(finalText) : finalText
+function entryFinalText({ deliveredText, finalText, outputMode }: HistoryEntry): string {
+  return deliveredText ?? (outputMode === 'structure' ? htmlToText(finalText) : finalText)
 }
 
 const records = new WeakMap<HistoryEntry, { locale: string; record: HistoryRecord }>()

@@ -24,7 +24,7 @@ test('a card says what the file is, and opens it by mouse and by key', async () 
 test('a file that is gone is reported', async () => {
   await page.call('show', card('lost', 'plan.pdf'))
   await page.click('.note-att-card__name')
-  expect(await page.call('whatWasTold')).toEqual(['open note/lost', '打开附件失败: file-missing'])
+  expect(await page.call('whatWasTold')).toEqual(['open note/lost', '打开附件失败: 这个文件已经不在了'])
 })
 
 test('its button removes the file, then the card; who only reads has none', async () => {

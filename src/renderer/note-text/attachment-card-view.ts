@@ -5,6 +5,7 @@ import { createElement, File, FileSpreadsheet, FileText, type IconNode, Presenta
 import type { DesktopApi } from '#shared/desktop-api'
 import type { Translate } from '#shared/i18n/translate'
 import { type AttachmentCard, cardAttributes } from './attachment-card'
+import { attachmentProblemText } from './attachment-problem'
 import './attachment-card.css'
 
 /** What a card needs of the page that it stands on. */
@@ -110,7 +111,7 @@ export class AttachmentCardView implements NodeView {
     if (!attachmentId || !sessionId) return
     const { api, t, showToast } = this.#page
     const answer = await api.openNoteAttachment({ sessionId, attachmentId })
-    if (!answer.ok) showToast(t('打开附件失败'), { subtitle: answer.reason })
+    if (!answer.ok) showToast(t('打开附件失败'), { subtitle: t(attachmentProblemText(answer.reason)) })
   }
 
   async #remove(): Promise<void> {

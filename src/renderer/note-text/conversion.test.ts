@@ -154,6 +154,16 @@ test('for other programs Markdown keeps to the standard, which knows less of Chi
   expect(`${after}<p></p>`).toBe(before.replace('<br></strong>', '</strong><br>'))
 })
 
+test('for other programs a bare address is a link, which leads where it says', async () => {
+  const { markdown } = await roundTrip(
+    '<ul><li><p>见https://a.test/b_c*d?e=f&amp;copy=1，<strong>a_b.md</strong> (http://a.test/b_(c)).</p></li></ul><p><a href="https://a.test/b_c">a_b http://a.test/b</a></p>',
+    'assets-dir',
+  )
+  expect(markdown).toBe(
+    '- 见<https://a.test/b_c*d?e=f&copy=1>，**a\\_b.md** (<http://a.test/b_(c)>).\n\n[a_b http://a.test/b](https://a.test/b_c)',
+  )
+})
+
 test('no note loses anything on its way to Markdown and back', async () => {
   await fc.assert(
     fc.asyncProperty(noteHtml(), async html => {

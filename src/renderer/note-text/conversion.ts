@@ -69,13 +69,13 @@ export function noteHtmlToMarkdown(
 export function markdownToNoteHtml(
   markdown: string,
   attachments: NoteAttachment[] = [],
-  { unwrapsLines = false } = {},
+  { unwrapsLines = false, keepsNames = false } = {},
 ): string {
   const text = markdown.replace(/^\ufeff/, '')
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(
-      replaceAttachmentLinks(readMarkdown(text, { attachments, unwrapsLines }), attachments),
+      replaceAttachmentLinks(readMarkdown(text, { attachments, unwrapsLines, keepsNames }), attachments),
     )
     return serializeNote(editor.state.doc.content, editor.schema)
   })

@@ -1,22 +1,20 @@
 import { expect, test } from 'vitest'
-import { noteHtmlToText, notePlainText, noteTitleLine } from './plain-text'
+import { notePlainText, noteTitleLine } from './plain-text'
 
 const CARD =
   '<div class="note-att-card" data-att-id="1"><span class="note-att-card__icon">📎</span><span class="note-att-card__meta"><span class="note-att-card__name">a.pdf</span></span></div>'
 
 test.each([
-  // body, listed and searched, title, copied
-  [' plain\ntext ', 'plain\ntext', 'plain', ' plain\ntext '],
-  ['<p></p><h1>a</h1><p></p><p></p><p>b<br>c</p>', 'a\n\nb\nc', 'a', 'a\n\nb\nc'],
-  [`${CARD}<img class="note-att-image" src="x">`, '', '', '📎a.pdf'],
+  // body, listed and searched, title
+  [' plain\ntext ', 'plain\ntext', 'plain'],
+  ['<p></p><h1>a</h1><p></p><p></p><p>b<br>c</p>', 'a\n\nb\nc', 'a'],
+  [`${CARD}<img class="note-att-image" src="x">`, '', ''],
   [
     '<p>&#x1F600;&#128512;&AMP;&apos;&#x110000;&copy;</p>',
     "😀😀&'&#x110000;&copy;",
     "😀😀&'&#x110000;&copy;",
-    null,
   ],
-  ['<p>&amp;lt;b&gt;</p>', '&lt;b>', '&lt;b>', '&lt;b>'],
-])('%j', (body, plain, title, copied) => {
+  ['<p>&amp;lt;b&gt;</p>', '&lt;b>', '&lt;b>'],
+])('%j', (body, plain, title) => {
   expect([notePlainText(body), noteTitleLine(body)]).toEqual([plain, title])
-  if (copied !== null) expect(noteHtmlToText(body)).toBe(copied)
 })

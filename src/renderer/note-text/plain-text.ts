@@ -1,11 +1,6 @@
 // The words of a note, without the package of the editor: lists, searches and copies have no time to wait for it.
 import { BoundedMap } from '#shared/bounded-map'
-import {
-  blocksToLines,
-  decodeCharacterReferences,
-  htmlToText,
-  stripAttachmentMarkup,
-} from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 
 const PLAIN_TEXT_CACHE_LIMIT = 1200
 const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
@@ -14,7 +9,7 @@ const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
 export function notePlainText(body: string): string {
   const known = plainTexts.get(body)
   if (known !== undefined) return known
-  const text = /[<&]/.test(body) ? withoutMarkup(body) : body.trim()
+  const text = htmlToPlainText(body)
   plainTexts.set(body, text)
   return text
 }
@@ -25,10 +20,35 @@ export function noteTitleLine(body: string): string {
   return firstLine(noteOpening(body)) || firstLine(body)
 }
 
+const EXCERPT_CHARS = 160
+
+/** The beginning of what follows the title, in one line. */
+export function noteExcerpt(body: string): string {
+  const excerpt = excerptOf(notePlainText(noteOpening(body)))
+  return excerpt.length < EXCERPT_CHARS ? excerptOf(notePlainText(body)) : excerpt
+}
+
+function excerptOf(text: string): string {
+  let excerpt = ''
+  let isTitle = true
+  for (const [line] of text.matchAll(/\S.*/g)) {
+    if (!isTitle) excerpt += gapBehind(excerpt) + line.trim()
+    isTitle = false
+    if (excerpt.length >= EXCERPT_CHARS) break
+  }
+  return excerpt.slice(0, EXCERPT_CHARS)
+}
+
+/** Two items of a list must not read as one sentence. */
+function gapBehind(text: string): string {
+  if (!text) return ''
+  return /[.,:;!?…。，：；！？、]$/.test(text) ? ' ' : ' · '
+}
+
 const OPENING_CHARS = 8000
 
 /** The first blocks of a long note, which is read for the list each time that it was saved; a shorter one whole. */
-export function noteOpening(body: string): string {
+function noteOpening(body: string): string {
   if (body.length <= OPENING_CHARS) return body
   const opening = body.slice(0, OPENING_CHARS)
   const end = Math.max(opening.lastIndexOf('</p>'), opening.lastIndexOf('</h2>'))
@@ -36,17 +56,7 @@ export function noteOpening(body: string): string {
   return end < 0 || opening.includes('<div') ? body : opening.slice(0, end)
 }
 
-/** What is copied and counted: attachments are there by name. */
-export function noteHtmlToText(html: string): string {
-  return html.includes('<') ? htmlToText(html) : html
-}
-
 /** Whether a body is nothing but empty lines. An empty list is something: the user has begun it. */
 export function isEmptyNote(html: string): boolean {
   return html.replaceAll('<p></p>', '').trim() === ''
-}
-
-function withoutMarkup(html: string): string {
-  const lines = blocksToLines(stripAttachmentMarkup(html, ' ')).replace(/\n{3,}/g, '\n\n')
-  return decodeCharacterReferences(lines).trim()
 }

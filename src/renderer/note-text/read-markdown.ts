@@ -1,6 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import readChineseEmphasis from 'markdown-it-cjk-friendly'
-import { readTaskLists } from '#shared/notes/markdown-renderer'
+import { keepNames, readTaskLists } from '#shared/notes/markdown-renderer'
 import { codeLanguageClass } from '#shared/notes/note-html'
 import type { NoteAttachment } from '#shared/notes/records'
 import { cardAttributes } from './attachment-card'
@@ -14,7 +14,7 @@ const SHORTEST_WRAPPED_LINE = 60
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
 const reader = new MarkdownIt({ html: true, breaks: true })
-reader.use(readChineseEmphasis).use(readTaskLists)
+reader.use(readChineseEmphasis).use(readTaskLists).use(keepNames)
 
 // Addresses stay as they were written. Which of them a note may hold, its sanitiser says.
 reader.validateLink = () => true
@@ -99,10 +99,13 @@ interface ReadingOptions {
   attachments: NoteAttachment[]
   /** For texts that may have been written to a fixed width. In others each line is a line. */
   unwrapsLines: boolean
+  /** For texts that may not have been meant as Markdown: `__init__` stays what it is. */
+  keepsNames: boolean
 }
 
 /** Markdown as HTML for a note editor. */
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
+  reader.inline.ruler[options.keepsNames ? 'enable' : 'disable']('name')
   const { body } = new DOMParser().parseFromString(reader.render(markdown, options), 'text/html')
   arrangeNoteBlocks(body)
   return body.innerHTML

@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { gfmTableToMarkdown } from 'mdast-util-gfm-table'
 import { gfmTaskListItemToMarkdown } from 'mdast-util-gfm-task-list-item'
 import { type Handle, toMarkdown } from 'mdast-util-to-markdown'
+import { linkBareAddresses } from './bare-addresses'
 import { emphasisHandlers } from './markdown-emphasis'
 import { EMPTY_LINE } from './markdown-signs'
 import { markdownTree } from './markdown-tree'
@@ -17,7 +18,10 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
   const tree = markdownTree(note, placeFile)
   // Empty lines at the end say nothing to others.
   const hasContent = (node: Node) => node.type.name !== 'paragraph' || node.childCount > 0
-  if (isForOthers) tree.children.length = note.children.findLastIndex(hasContent) + 1
+  if (isForOthers) {
+    tree.children.length = note.children.findLastIndex(hasContent) + 1
+    linkBareAddresses(tree)
+  }
   const markdown = toMarkdown(tree, {
     bullet: '-',
     rule: '-',

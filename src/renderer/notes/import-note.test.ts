@@ -59,6 +59,32 @@ test('a text of nothing but pictures is a note', async () => {
   expect(stored).toBe('<img class="note-att-image" src="nuv-note-attachment://new/1.png">')
 })
 
+test('pictures in the text itself become files, and those that no note takes are counted', async () => {
+  const embedded = (type: string, bytes: number) => `data:${type};base64,${btoa('a'.repeat(bytes))}`
+  const [png, dot] = [embedded('image/png', 600), embedded('image/gif', 40)]
+  const { answer, added, stored } = await importFrom(
+    `![][1]\n\n<img src="${png}" alt="b">\n\n![dot](${dot}) ![broken](data:image/png;base64,!)\n\n[1]: <${png}>`,
+  )
+  expect(answer).toEqual({ ok: true, sessionId: 'new', assetFailCount: 1 })
+  expect(added).toEqual(['image.png'])
+  const address = 'nuv-note-attachment://new/1.png'
+  expect(stored).toBe(
+    `<img class="note-att-image" src="${address}"><img class="note-att-image" src="${address}" alt="b">`,
+  )
+})
+
+test.each([
+  [
+    'fields above a text',
+    '---\ntitle: A: b\ntags:\n- c\n  - d\n# e\n"f": |\n  g\n---\n\n# Title',
+    '<h1>Title</h1>',
+  ],
+  ['text between two rules', '---\nSome words\n\n---\nMore', '<hr><p>Some words</p><hr><p>More</p>'],
+  ['fields alone', '---\na: b\n---\n', '<hr><h2>a: b</h2>'],
+])('%s', async (_, markdown, expected) =>
+  expect(withShortCards((await importFrom(markdown)).stored)).toBe(expected),
+)
+
 test('a text that would leave an empty note makes none', async () =>
   expect(await importFrom('<!-- nothing -->')).toEqual({
     answer: { ok: false, reason: 'parse-failed' },

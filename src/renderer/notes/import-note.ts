@@ -6,9 +6,12 @@ import { listRelativeLinkTargets, rewriteMarkdownLinkUrls } from '#shared/notes/
 import type { MarkdownImportPick, NoteAttachment } from '#shared/notes/records'
 import type { PageApi } from '../base/bridge/desktop-api'
 import { isEmptyNote } from '../note-text/plain-text'
+import type { UploadApi } from './editor/upload-file'
+import { hasEmbeddedPictures, storeEmbeddedPictures } from './embedded-pictures'
+import { withoutFrontMatter } from './front-matter'
 
 type PickedMarkdown = Extract<MarkdownImportPick, { markdown: string }>
-type ImportApi = Pick<PageApi, 'addNoteAttachment' | 'updateNoteText' | 'permanentDeleteNote'>
+type ImportApi = UploadApi & Pick<PageApi, 'updateNoteText' | 'permanentDeleteNote'>
 
 export type ImportAnswer =
   | { ok: true; sessionId: string; assetFailCount: number }
@@ -18,28 +21,32 @@ export type ImportAnswer =
 export async function importMarkdownNote(
   api: ImportApi,
   createNote: () => Promise<string | null>,
-  { markdown, ...files }: PickedMarkdown,
+  pick: PickedMarkdown,
 ): Promise<ImportAnswer> {
   const { markdownToNoteHtml } = await import('../note-text/conversion')
   const convert = (text: string, attachments: NoteAttachment[] = []) =>
     markdownToNoteHtml(text, attachments, { unwrapsLines: true })
 
+  const markdown = withoutFrontMatter(pick.markdown)
   let finalText: string
   try {
     finalText = convert(markdown)
   } catch {
     return { ok: false, reason: 'parse-failed' }
   }
-  // The pictures beside it are still to come: they may be all that it holds.
-  const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && files.assetPaths.length === 0
+  // Its pictures are still to come: they may be all that it holds.
+  const hasPictures = pick.assetPaths.length > 0 || hasEmbeddedPictures(markdown)
+  const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && !hasPictures
   if (isLost) return { ok: false, reason: 'parse-failed' }
   const sessionId = await createNote()
   if (!sessionId) return { ok: false, reason: 'create-failed' }
 
-  const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, markdown, files)
+  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, markdown)
+  const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, text, pick)
   try {
     // A long text takes seconds.
-    if (addresses.size > 0) finalText = convert(rewriteMarkdownLinkUrls(markdown, addresses), attachments)
+    if (addresses.size > 0 || text !== markdown)
+      finalText = convert(rewriteMarkdownLinkUrls(text, addresses), attachments)
     await api.updateNoteText({ sessionId, finalText })
   } catch (error) {
     console.error('[nuv-renderer] an imported text could not be stored', error)
@@ -47,7 +54,7 @@ export async function importMarkdownNote(
     await api.permanentDeleteNote(sessionId)
     return { ok: false, reason: 'store-failed' }
   }
-  return { ok: true, sessionId, assetFailCount }
+  return { ok: true, sessionId, assetFailCount: assetFailCount + failCount }
 }
 
 /** Adds each linked file once. What can't be added is counted, and its links stay as they are. */

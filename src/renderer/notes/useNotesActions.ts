@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
+import { htmlToText } from '#shared/text/html-to-text'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useSettingsDraft } from '../base/settings-draft/settings'
-import { noteHtmlToText } from '../note-text/plain-text'
 import { useToast } from '../widgets/toasts'
 import { createNoteInFolder } from './create-note'
 import { submitNotesConfirm } from './list/confirm-submission'
@@ -100,7 +100,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
         }
       },
 
-      copyText: (note: NoteEntry) => copy('text', note, () => noteHtmlToText(newestNoteText(note))),
+      copyText: (note: NoteEntry) => copy('text', note, () => htmlToText(newestNoteText(note))),
       copyMarkdown: (note: NoteEntry) => copy('markdown', note, () => newestNoteMarkdown(note, 'keep')),
 
       exportText: exports.handleExportText,

@@ -9,7 +9,7 @@ const picture = { ...file, kind: 'image', fileName: 'b.png', filePath: '/notes/b
 function dragged(finalText: string, attachments: object[] = []) {
   return buildCapsuleDragPayload({
     sessionId: 'n',
-    rawText: 'as &quot;spoken&quot;',
+    rawText: 'as "spoken" &amp; <heard>',
     finalText,
     attachments: attachments.map(each => noteAttachmentSchema.parse(each)),
   })
@@ -24,7 +24,7 @@ test('a note travels as its reader sees it, and as HTML', () =>
   }))
 
 test('a note that was only spoken travels as its words', () =>
-  expect(dragged('')).toMatchObject({ plainText: 'as "spoken"', html: '' }))
+  expect(dragged('')).toMatchObject({ plainText: 'as "spoken" &amp; <heard>', html: '' }))
 
 test('text and files are pasted one after the other; a file that has no place can’t be', () => {
   const withPicture = dragged('<p>look</p>', [file, picture])

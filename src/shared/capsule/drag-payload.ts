@@ -2,7 +2,8 @@
 import type { InsertTargetState } from '../dictation/records'
 import { looksLikeBlockHtml } from '../notes/markup-text'
 import type { NoteEntry } from '../notes/records'
-import { htmlToPlainText, htmlToSingleLineText, stripAttachmentMarkup } from '../text/html'
+import { stripAttachmentMarkup } from '../text/html'
+import { htmlToSingleLineText, htmlToText } from '../text/html-to-text'
 import type { DragTargetKind, NativeDragPayload } from './records'
 
 const LONGEST_PREVIEW = 120
@@ -18,7 +19,7 @@ type NoteText = Pick<NoteEntry, 'finalText' | 'rawText'>
 
 /** What other applications get of a note as text. */
 export function noteEntryPlainText({ finalText, rawText }: NoteText): string {
-  return htmlToPlainText(finalText || rawText)
+  return htmlToText(stripAttachmentMarkup(finalText || rawText))
 }
 
 export function buildCapsuleDragPayload(

@@ -10,6 +10,8 @@ export const historyEntrySchema = z.object({
   state: sessionStateSchema,
   rawText: z.string(),
   finalText: z.string(),
+  /** The text as another application got it, until the user has it put in order. */
+  deliveredText: z.string().optional(),
   corrected: z.boolean().default(false),
   model: z.string(),
   latencyMs: z.number().default(0),

@@ -15,6 +15,7 @@ test('tasks become what the note editor writes, each with its own check', () => 
 })
 
 test.each([
+  ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
   ['3. three\n\n### ~~gone~~', '<ol start="3">\n<li>three</li>\n</ol>\n<h3><s>gone</s></h3>\n'],
   ['<script>alert(1)</script>', '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p>\n'],
@@ -24,6 +25,10 @@ test.each([
   [`${fence}c++ title\n<b>\n${fence}`, '<pre><code class="language-c++">&lt;b&gt;\n</code></pre>\n'],
   [`${fence}${'x'.repeat(33)}\n${fence}`, '<pre><code></code></pre>\n'],
   [`${fence}md\n# Title\n${fence}\n`, '<h1>Title</h1>\n'],
+  [
+    'call `a`, __init__ and __two words__',
+    '<p>call <code>a</code>, __init__ and <strong>two words</strong></p>\n',
+  ],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],
 ])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { markupToPlainText, unwrapSingleParagraph } from './markup-text'
+import { unwrapSingleParagraph } from './markup-text'
 import {
   codeLanguageClass,
   isPositiveIntegerText,
@@ -59,12 +59,6 @@ test.each([
 
 test('cells span whole numbers of cells', () =>
   expect(['2', '10', '0', '02', '1.5', '+1', null].filter(isPositiveIntegerText)).toEqual(['2', '10']))
-
-test.each([
-  ['a < b &amp; c', 'a < b &amp; c'],
-  ['<table><tr><td>a</td><td>R&amp;D</td></tr><tr><td>&nbsp;c</td></tr></table>', 'a R&D\nc'],
-  ['<p>a  b </p>\n<p></p><p></p><ul><li>c<BR/>d</li></ul>', 'a b\n\nc\nd'],
-])('the result %j reads %j', (markup, text) => expect(markupToPlainText(markup)).toBe(text))
 
 test.each([
   [' <p class="x">a <em>b</em></p>\n', 'a <em>b</em>'],

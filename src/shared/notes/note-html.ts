@@ -65,7 +65,7 @@ function asBrowsersRead(address: string): string {
     .replaceAll('\\', '/')
 }
 
-function percentDecoded(text: string): string {
+export function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -1,4 +1,5 @@
-import { decodeCharacterReferences, htmlToPlainText } from '../text/html'
+import { decodeCharacterReferences } from '../text/html'
+import { htmlToPlainText } from '../text/html-to-text'
 import type { NoteEntry } from './records'
 
 const LONGEST_TITLE = 120

@@ -1,4 +1,4 @@
-// Plain text of note HTML: what is searched, inserted, previewed and counted.
+// What stands in note HTML, found without parsing it.
 
 // A class name ends where a word ends; a quoted ">" can't occur, since the editor refuses it in card data.
 const CARD_START_TAG = /^<div\b[^>]*\sclass="[^">]*\bnote-att-card\b[^">]*"/i
@@ -29,30 +29,9 @@ export function stripAttachmentMarkup(html: string, replacement = ''): string {
   return stripAttachmentCards(html, replacement).replace(ATTACHMENT_IMAGE_TAG, () => replacement)
 }
 
-/** The end of an item, with those of the paragraph in it and of the items around it: one line, not one for each. */
-const ITEM_END = /(?:<\/(?:p|div)>\s*){0,2}<\/li>(?:\s*<\/[uo]l>\s*(?:<\/div>\s*)?<\/li>)*/gi
-
-/** One line a block. Character references stay. */
-export function blocksToLines(html: string): string {
-  return html
-    .replace(ITEM_END, '\n')
-    .replace(/<\/(?:p|div|h[1-6]|blockquote|pre)>|<br\s*\/?>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
-}
-
-/** With the names of attached files. */
-export function htmlToText(html: string): string {
-  return decodeCharacterReferences(blocksToLines(html))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
-}
-
-export function htmlToPlainText(html: string): string {
-  return htmlToText(stripAttachmentMarkup(html))
-}
-
-export function htmlToSingleLineText(html: string): string {
-  return htmlToPlainText(html).replace(/\s+/g, ' ').trim()
+/** Old notes and dictations are plain text or Markdown. */
+export function isMarkup(text: string): boolean {
+  return /^\s*<[a-z]/i.test(text)
 }
 
 const NAMED_CHARACTERS: Record<string, string> = {

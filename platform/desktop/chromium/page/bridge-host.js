@@ -7,7 +7,7 @@ import { fromMessageText, toMessageText } from './message-text.js'
  *
  * @param {{
  *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, hasTitleBar?: boolean,
- *   isOutside?: boolean
+ *   hasSearch?: boolean, isOutside?: boolean
  * }} options
  */
 export function installBridgeHost({
@@ -16,6 +16,7 @@ export function installBridgeHost({
   watchesKeys,
   title,
   hasTitleBar,
+  hasSearch,
   isOutside,
 }) {
   const post = globalThis.shellPost
@@ -74,13 +75,14 @@ export function installBridgeHost({
 
   addEventListener('pointerdown', () => tell('pressed'), true)
   handOverWishes(tell)
-  keepBrowserOut(watchesKeys ? input => ask('key', input) : null)
+  keepBrowserOut(watchesKeys ? input => ask('key', input) : null, hasSearch)
   if (isOutside) {
     handOverMenu(tell)
     if (window === top) handOverTitle(tell)
     return
   }
   keepContent()
+  handOverEditMenu(tell)
   if (hasTitleBar) handOverPulls(tell)
   addEventListener('DOMContentLoaded', () => {
     if (!document.title && title) document.title = title
@@ -144,6 +146,7 @@ const messageOf = error => String(error?.message ?? error)
 const isInText = () => document.queryCommandEnabled('insertText')
 
 const EDITING_KEYS = 'acvxyz'
+const SEARCH_KEYS = ['f', 'g', 'f3']
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
 
 /** Where the page wants to lead the user, beside its own address, is for the application to decide. */
@@ -175,12 +178,18 @@ function handOverWishes(tell) {
 const commandKey = ({ key, code }) =>
   /^\P{ASCII}$/u.test(key) && code.startsWith('Key') ? code.slice(3).toLowerCase() : key
 
-/** An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. */
-function keepBrowserOut(decideKey) {
+/**
+ * An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. The browser's
+ * own search does, too, where there is room for it.
+ */
+function keepBrowserOut(decideKey, hasSearch = false) {
   const refuse = event => event.preventDefault()
   const refuseZoom = event => event.ctrlKey && event.preventDefault()
 
   const refuseCommand = event => {
+    const isSearch = hasSearch && SEARCH_KEYS.includes(commandKey(event).toLowerCase())
+    const opensMenu = event.shiftKey && event.key === 'F10'
+    if (isSearch || opensMenu) return
     const isCommand = event.ctrlKey || event.metaKey
     const isEditing = EDITING_KEYS.includes(commandKey(event).toLowerCase()) || event.key.length > 1
     const isHistory = event.altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(event.key)
@@ -220,7 +229,6 @@ function keepBrowserOut(decideKey) {
 /** A page of the application shows what it is made for, whatever is dropped on it, until its window closes. */
 function keepContent() {
   const refuse = event => event.preventDefault()
-  addEventListener('contextmenu', refuse)
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
 
@@ -271,6 +279,19 @@ function isTitleBar(target) {
     if (region === 'drag' || region === 'no-drag') return region === 'drag'
   }
   return false
+}
+
+/** Text can be edited by mouse as anywhere on the desktop, unless the page has a menu of its own there. */
+function handOverEditMenu(tell) {
+  addEventListener('contextmenu', event => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    const isEditable = isInText() && document.activeElement?.contains(/** @type {Node} */ (event.target))
+    const hasSelection = String(getSelection()) !== ''
+    if (!isEditable && !hasSelection) return
+    const point = { x: event.screenX, y: event.screenY }
+    tell('edit-menu-wanted', { point, isEditable, hasSelection, language: document.documentElement.lang })
+  })
 }
 
 /** The application shows a menu of its own, unless the page has one. */

@@ -40,7 +40,9 @@ test('any id has a file in the folder; without one there is nothing to patch or 
   expect(await store.delete('../c')).toBe(false)
   await store.upsertItem('../c', said('a'))
   expect(await readdir(folder)).toEqual(['..%2Fc.json'])
+  await writeFile(`${store.file('../c')}.tmp`, 'what was being written when the process was killed')
   expect(await store.delete('../c')).toBe(true)
+  expect(await readdir(folder)).toEqual([])
   expect(await store.read('../c')).toBeNull()
 })
 

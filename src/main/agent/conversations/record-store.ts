@@ -1,4 +1,4 @@
-import { readdir, unlink } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import {
   type HomeAgentConversationRecord,
@@ -48,11 +48,15 @@ export class ConversationRecordStore {
     return records.filter(record => record !== null).sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   }
 
-  /** False when there was none. */
+  /** With what a killed process or a damaged disk has left of it beside its file. False when there was none. */
   delete(conversationId: string): Promise<boolean> {
-    return this.#locks.runExclusive(conversationId, () => {
+    return this.#locks.runExclusive(conversationId, async () => {
       this.#changed.delete(conversationId)
-      return unlink(this.file(conversationId)).then(() => true, ignoreMissing(false))
+      const file = path.basename(this.file(conversationId))
+      const names = await readdir(this.#folder).catch(ignoreMissing([]))
+      const own = names.filter(name => name.startsWith(file))
+      await Promise.all(own.map(name => rm(path.join(this.#folder, name))))
+      return own.includes(file)
     })
   }
 

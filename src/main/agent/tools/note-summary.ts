@@ -1,6 +1,6 @@
-import { noteEntryPlainText } from '#shared/capsule/drag-payload'
 import { extractNoteTitle } from '#shared/notes/note-title'
 import type { NoteEntry } from '#shared/notes/records'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 import type { AgentNoteSummary } from './environment'
 
 const LONGEST_PREVIEW = 160
@@ -25,8 +25,8 @@ export function noteVersion({ updatedAt, createdAt }: NoteEntry): string {
 }
 
 /** The beginning of what follows the title. */
-function notePreview(note: NoteEntry, title: string): string {
-  const text = noteEntryPlainText(note).trim()
+function notePreview({ finalText, rawText }: NoteEntry, title: string): string {
+  const text = htmlToPlainText(finalText || rawText)
   const rest = text.startsWith(title) ? text.slice(title.length) : text
   return rest.replace(/\s+/g, ' ').trim().slice(0, LONGEST_PREVIEW)
 }

@@ -6,7 +6,6 @@ export class FakePage extends Emitter implements Page {
   readonly sent: { channel: string; args: unknown[] }[] = []
   address = ''
   state: 'alive' | 'crashed' | 'destroyed' = 'alive'
-  hasTextField = true
 
   constructor(id: number) {
     super()
@@ -37,7 +36,7 @@ export class FakePage extends Emitter implements Page {
   }
   async insertStyleSheet(): Promise<void> {}
   async drawn(): Promise<void> {}
-  takesText = async () => this.hasTextField
+  takesText = async () => true
   toggleDeveloperTools(): void {}
   async setContent(): Promise<void> {}
   printToPdf = async () => new Uint8Array()

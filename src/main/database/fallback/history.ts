@@ -36,6 +36,7 @@ export class HistoryJsonStore implements HistoryStore {
   updateText(sessionId: string, finalText: string, outputMode?: OutputMode): Promise<void> {
     return this.#patch(sessionId, {
       finalText,
+      deliveredText: undefined,
       corrected: true,
       correctionFailed: false,
       ...(outputMode && { outputMode }),

@@ -1,7 +1,6 @@
 // The text goes into the application in front of the user, or into the place of what they had selected. If nobody
 // takes it, it lies on the clipboard.
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
-import { getDesktop } from '../../base/desktop'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
 import { showNoticeInHud } from '../../base/notices'
@@ -59,14 +58,14 @@ async function keepText(dictation: StoppedDictation, text: string): Promise<void
 }
 
 async function insert(
-  services: DictationServices,
+  { runtime }: DictationServices,
   { sessionId, session, task, options, log }: StoppedDictation,
   { finalText: text, focusSnapshot }: TranscriptionResult,
   target: InsertTargetState,
 ): Promise<InsertResult> {
   const replaceSelection = task.selectedText !== undefined
   const selection = replaceSelection ? session.selectionFocusSnapshot : undefined
-  const pasted = await insertTextSafely(services.runtime, {
+  const inserted = await insertTextSafely(runtime, {
     text,
     sessionId,
     focusSnapshot: selection ?? focusSnapshotOf(target, focusSnapshot),
@@ -74,21 +73,8 @@ async function insert(
     replaceSelection,
     restoreForegroundAfterInsert: shouldRestoreForeground(options),
   })
-  const inserted = await unlessLostInOwnPage(services, pasted).catch(() => pasted)
   log.insertionComplete(inserted)
   return inserted
-}
-
-/** Pages take a paste also when no field has the focus. Only our own can be asked whether one had. */
-async function unlessLostInOwnPage(
-  { runtime }: DictationServices,
-  inserted: InsertResult,
-): Promise<InsertResult> {
-  const window = getDesktop().windows.focused()
-  if (inserted.kind !== 'pasted' || !window || (await window.page.takesText())) return inserted
-  const inFront = await runtime.getActiveTarget()
-  const wasOurs = inFront !== null && inFront.focusToken === inserted.target?.focusToken
-  return wasOurs ? { ...inserted, kind: 'pasted-outside-text-input' } : inserted
 }
 
 function copiedMessage({ task, isWriting }: StoppedDictation): string {

@@ -62,14 +62,15 @@ async function cancelCapture(
   mainState.stopping = true
   mainState.cancelling = kept ? 'keeps-words' : 'gives-up'
   clearHudNotice()
-  if (kept && !keepsWords) showNoticeInHud({ kind: 'info', message: mt('听写已取消') })
+  const notice = { message: mt('听写已取消'), category: 'generic', severity: 'transient' } as const
+  if (kept && !keepsWords) showNoticeInHud({ kind: 'info', ...notice })
   // The next Escape belongs to the application in front again.
   broadcastSessionSnapshot()
   markStartupFailed(telemetry, mainState.startupTelemetry.get(sessionId), 'cancelled')
   forgetStartup(sessionId)
   const mute = mainState.activeSystemAudioMute
   const ending: Promise<unknown> = kept
-    ? endsWithin(KEEPING_MS, endAbandonedCapture(services, kept))
+    ? endsWithin(KEEPING_MS, endAbandonedCapture(services, kept, notice))
     : runtime.cancelSession(sessionId)
   await ending.catch(error => console.error('[nuv] cancelSession error', error))
   releaseActiveSystemAudioMute(mute).catch(error =>

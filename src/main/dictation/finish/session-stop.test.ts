@@ -337,16 +337,9 @@ describe('by its action, the text', () => {
   })
 })
 
-test.each([
-  ['another application', { ok: true, textInputFocused: false }],
-  ['one of our own pages', { ok: true, target: { focusToken: 'ours' } }],
-])('text that no field took lies on the clipboard: in %s', async (_, answer) => {
-  dictation.program.answers['/insert'] = answer
-  dictation.program.answers['/targets/active'] = { focusToken: 'ours' }
+test('text that no field took lies on the clipboard', async () => {
+  dictation.program.answers['/insert'] = { ok: true, textInputFocused: false }
   await record()
-  const window = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
-  window.page.hasTextField = false
-  window.focus()
   answerStop(polished)
   await stopSession('click')
   expect(await dictation.desktop.clipboard.readText()).toBe(POLISHED)

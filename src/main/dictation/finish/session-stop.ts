@@ -30,6 +30,7 @@ export async function stopSession(
   if (destination) updateActiveSession({ action: destination.action })
   const { sessionLifecycleToken } = mainState
   mainState.stopping = true
+  mainState.hasStoppedItself = options.isUnasked === true
   try {
     return await finalizeSession(services, trigger, sessionLifecycleToken, options, destination)
   } finally {

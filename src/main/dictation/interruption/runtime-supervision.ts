@@ -45,7 +45,9 @@ function handleStreamingEnded(event: WireEvents['session-streaming-ended']): voi
   if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
   // Nobody hears the user any more: what they said until now becomes text.
   if (reason === 'mic_not_found') {
-    stopSession('click').catch(error => console.error('[nuv] stop without a microphone failed', error))
+    stopSession('click', { isUnasked: true }).catch(error =>
+      console.error('[nuv] stop without a microphone failed', error),
+    )
   }
 }
 

@@ -40,6 +40,23 @@ test('a start is reported without a text when nobody speaks', async () => {
   expect(record!.first_frame_sent_at).toBe(record!.asr_ready_at)
 })
 
+test.each([
+  [60, 1],
+  [100_000_000, 0],
+])(
+  'whoever may speak for %i s has been stopped after a minute: %i times',
+  async (max_session_seconds, stops) => {
+    const session = await dictation.collaborators.createAsrSession()
+    dictation.start({ createAsrSession: async () => ({ ...session, limits: { max_session_seconds } }) })
+    await startSession()
+    dictation.becomeReady()
+    await vi.advanceTimersByTimeAsync(58_000)
+    expect(dictation.asked('/sessions/session-1/stop')).toBe(0)
+    await vi.advanceTimersByTimeAsync(2_000)
+    expect(dictation.asked('/sessions/session-1/stop')).toBe(stops)
+  },
+)
+
 test('neither a page that plays no cue nor a speaker that can’t be muted holds up a dictation', async () => {
   mainState.mainWindow = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
   dictation.program.answers['/system-audio/mute'] = () => new Promise(() => {})

@@ -3,12 +3,13 @@ import type { Dialogs, Windows } from '#desktop/contract'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { extractNoteTitle } from '#shared/notes/note-title'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
-import { htmlToText } from '#shared/text/html'
+import { isMarkup } from '#shared/text/html'
+import { htmlToText } from '#shared/text/html-to-text'
 import { diskFailure } from '../../base/disk-failure'
 import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import { placeWholeFile } from '../../base/whole-file'
-import { isMarkup, markdownForExport } from '../html-to-markdown'
+import { markdownForExport } from '../html-to-markdown'
 import { printPdf } from './pdf'
 
 export interface ExportedEntry {
@@ -49,7 +50,7 @@ export async function exportEntryText(
 
   const stored = entry.finalText || entry.rawText
   const texts = {
-    txt: () => content ?? (isMarkup(stored) ? htmlToText(stored) : stored),
+    txt: () => content ?? htmlToText(stored),
     md: () => markdownForExport({ content, storeHtml: stored }),
     pdf: () =>
       printPdf(windows, {

@@ -29,9 +29,10 @@ export function exportRequests(
       return exportEntryText(note, { ...options, dialogTitle: mt('导出笔记'), fileBase: 'nuv-note' }, desktop)
     },
 
-    async exportHistoryText(_page, { sessionId, format, content }) {
+    async exportHistoryText(_page, { sessionId, format, content: prepared }) {
       const entry = (await history.list()).find(one => one.sessionId === sessionId)
       if (!entry) throw new Error('History entry not found')
+      const content = prepared ?? entry.deliveredText
       const options = { format, content, dialogTitle: mt('导出记录'), fileBase: 'nuv-history' }
       return exportEntryText(entry, options, desktop)
     },

@@ -7,7 +7,7 @@ import {
   shift,
   type VirtualElement,
 } from '@floating-ui/dom'
-import { type Editor, posToDOMRect } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
 import { ChevronDown, Ellipsis, Mic, WandSparkles } from 'lucide-react'
 import {
@@ -202,12 +202,13 @@ function BubbleContent({
   )
 }
 
-/** Where the selection is at each moment, line by line. */
+/** Where the selection is at each moment, line by line. A table is one place, or the menu would hide the row above. */
 function selectedPlace(editor: Editor): VirtualElement {
   const { view, state } = editor
-  const { from, to, empty } = state.selection
   const contextElement = view.dom
-  if (empty) return { getBoundingClientRect: () => posToDOMRect(view, from, to), contextElement }
+  const { node } = view.domAtPos(state.selection.from)
+  const table = (node instanceof Element ? node : node.parentElement!).closest('table')
+  if (table) return { getBoundingClientRect: () => table.getBoundingClientRect(), contextElement }
   const ends = selectedEnds(editor)
   return {
     getBoundingClientRect: () => around(ends.map(end => end.getBoundingClientRect())),

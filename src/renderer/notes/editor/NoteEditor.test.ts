@@ -48,6 +48,17 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('what is copied reads elsewhere as it stands in the note', async () => {
+  const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
+  await open(`<p>Today</p><ol>${list}</ol>`)
+  await page.call('selectAll')
+  expect(await page.call('copiedText')).toBe('Today\n1. milk\n2. eggs\n3. bread')
+  await page.call('select', 'eggs')
+  expect(await page.call('copiedText')).toBe('eggs')
+  await page.call('selectUpTo', 'bread')
+  expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
+})
+
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
@@ -109,11 +120,45 @@ test.each([
   ],
   ['a few words in Markdown', { 'text/plain': 'x **y** z' }, /^<p>Heréx <strong>y<\/strong> z<\/p>$/],
   ['a text with a sign', { 'text/plain': '- ' }, /^<p>Heré- ?<\/p>$/],
+  [
+    'code',
+    { 'text/plain': '# load\r\ndef main():\r\n    return __name__\r\n' },
+    /<pre><code># load\ndef main\(\):\n {4}return __name__<\/code><\/pre>/,
+  ],
+  [
+    'code with its colours',
+    {
+      'text/plain': 'a = 1\nb = 2',
+      'text/html':
+        '<meta charset="utf-8"><div style="white-space: pre;"><div>a = 1</div><div>b = 2</div></div>',
+    },
+    /<pre><code>a = 1\nb = 2<\/code><\/pre>/,
+  ],
+  [
+    'a command below its comment',
+    { 'text/plain': '# install\nnpm ci' },
+    /^<p>Heré# install<\/p><p>npm ci<\/p>$/,
+  ],
+  ['a name', { 'text/plain': 'call __init__ and _x_ **now**' }, /call __init__ and <em>x<\/em> <strong>now/],
+  ['a name alone', { 'text/plain': '__init__' }, /^<p>Heré__init__<\/p>$/],
+  [
+    'a list in a list',
+    { 'text/plain': 'Buy:\n- a\n  - b\n    more' },
+    /<ul><li><p>a<\/p><ul><li><p>b<br>more/,
+  ],
 ])('%s is pasted as what it means', async (_, clipboard, expected) => {
   await open('<p>Heré</p>')
   await page.call('select', 'Heré', true)
   await paste(clipboard)
   expect(await html()).toMatch(expected)
+})
+
+test('the Tab key stays in the text', async () => {
+  await open('<p>name:</p>')
+  await page.call('select', 'name:', true)
+  await page.press('Tab')
+  await page.type('Ann')
+  expect(await html()).toBe('<p>name: Ann</p>')
 })
 
 test('code takes Markdown word for word', async () => {
@@ -142,6 +187,16 @@ test('a file that arrives when its note is closed is taken back, and a note that
   await expect.poll(() => page.call('uploads')).toMatchObject({ removedFiles: [expect.any(String)] })
   await paste({}, ['photo.png'])
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
+})
+
+test('a picture that a web page carries in its text becomes a file, in its place', async () => {
+  const { sessionId } = await open('<p>Here</p>')
+  await page.call('select', 'Here', true)
+  const src = `data:image/png;base64,${btoa('a'.repeat(200))}`
+  await paste({ 'text/html': `<p>one</p><img src="${src}"><p>two</p><img src="data:image/png;base64,!">` })
+  const picture = `<img class="note-att-image" src="nuv-note-attachment://${sessionId}/file\\d+.png">`
+  await expect.poll(html).toMatch(new RegExp(`^<p>Hereone</p>${picture}<p>two</p>$`))
+  await expect.poll(() => page.call('messages')).toContain('attach')
 })
 
 test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {

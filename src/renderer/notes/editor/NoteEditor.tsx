@@ -85,6 +85,8 @@ function OpenNoteEditor({
       editorProps: { attributes: () => ({ 'aria-label': translate('笔记内容'), 'aria-multiline': 'true' }) },
       // It would search each change for what was deleted, for nobody.
       enableCoreExtensions: { delete: false },
+      // What is bold in a pasted text, `markdownPaste` finds out; the packages would take it out of any name.
+      enablePasteRules: ['link'],
     })
     const sync = new ContentSync(editor, content)
     editor.on('update', () => tellUpdate(sync))

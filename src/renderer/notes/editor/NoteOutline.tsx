@@ -4,7 +4,7 @@ import { type CSSProperties, type FocusEvent, useEffect, useEffectEvent, useRef,
 import { PlainButton } from '../../widgets/Button'
 import { useDismissal } from '../../widgets/useDismissal'
 import { currentHeading, type NoteHeading, outlineWindow, readHeadings } from './headings'
-import { drawWholeNote } from './long-notes'
+import { showHeading } from './show-heading'
 import './NoteOutline.css'
 
 interface NoteOutlineProps {
@@ -20,7 +20,6 @@ export function NoteOutline({ editor, scrollContainer }: NoteOutlineProps) {
 }
 
 const OUTLINE_CLOSE_DELAY_MS = 150
-const ROOM_ABOVE = 16
 
 function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer: HTMLElement }) {
   const headings = useHeadings(editor)
@@ -59,9 +58,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
       .setTextSelection(pos + 1)
       .focus(null, { scrollIntoView: false })
       .run()
-    drawWholeNote(editor.view.dom)
-    const top = scrollContainer.scrollTop + topOf(editor, scrollContainer, pos) - ROOM_ABOVE
-    scrollContainer.scrollTo({ top: Math.max(0, top), behavior: 'smooth' })
+    showHeading(editor.view, pos)
     setCurrent(index)
   }
 

@@ -4,10 +4,12 @@ import { attachmentCard } from '../../note-text/attachment-card'
 import { type AttachmentCardPage, attachmentCardView } from '../../note-text/attachment-card-view'
 import { noteSchema } from '../../note-text/note-schema'
 import { highlightedCodeBlock } from './code-highlighting'
-import { keysInLists } from './keys-in-lists'
+import { linksWithin } from './links-within'
 import { longNotes } from './long-notes'
 import { markdownPaste } from './markdown-paste'
+import { plainTextCopy } from './plain-text-copy'
 import { roomBelow } from './room-below'
+import { tabKey } from './tab-key'
 import { typedMarkdown } from './typed-markdown'
 
 interface NoteEditorExtensionOptions {
@@ -23,8 +25,10 @@ export function noteEditorExtensions({ placeholder, cardPage }: NoteEditorExtens
     highlightedCodeBlock,
     attachmentCard.configure({ withNodeView: attachmentCardView(cardPage) }),
     markdownPaste,
+    plainTextCopy,
     typedMarkdown,
-    keysInLists,
+    tabKey,
+    linksWithin,
     Placeholder.configure({ placeholder }),
     roomBelow,
     longNotes,

@@ -1,7 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { hasEmbeddedPictures } from '../embedded-pictures'
 import { adoptAttachments } from './adopt-attachments'
-import { type Uploads, uploadFiles } from './uploads'
+import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 
 /** Takes pasted and dropped files into the note, also those that come with the text of another note. */
 export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
@@ -17,9 +18,12 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
           props: {
             handlePaste({ state }, { clipboardData }, slice) {
               const files = clipboardData && isFilesAlone(clipboardData) ? [...clipboardData.files] : []
+              const html = clipboardData?.getData('text/html') ?? ''
+              const isInCode = state.selection.$from.parent.type.spec.code
               if (files.length > 0) void uploadFiles(uploads(), files, state.selection.to)
-              else adoptAttachments(uploads(), slice)
-              return files.length > 0
+              else if (!isInCode && hasEmbeddedPictures(html)) void pasteWithPictures(uploads(), html)
+              else return void adoptAttachments(uploads(), slice)
+              return true
             },
             handleDrop(view, event, slice, isMoved) {
               // The browser makes a file of each picture that is dragged, also within the text.

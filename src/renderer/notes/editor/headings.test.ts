@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { currentHeading, outlineWindow } from './headings'
+import { currentHeading, headingOfLink, outlineWindow } from './headings'
 
 test.each([
   [40, 34, { start: 11, end: 40 }],
@@ -15,4 +15,17 @@ test.each([
   ['the first one while none is reached', [120, 400], 0],
 ])('the current heading is %s', (_, tops, current) => {
   expect(currentHeading(tops)).toBe(current)
+})
+
+test.each([
+  ['#hud-options', 1],
+  ['#-getting-started', 2],
+  ['#hud-options-1', 3],
+  ['#%E5%AE%89%E8%A3%85', 4],
+  ['#100%', undefined],
+  ['./hud-options', undefined],
+])('%s leads to heading %s', (href, expected) => {
+  const texts = ['Contents', 'HUD options', '🚀 Getting started!', 'HUD: options', '安装']
+  const headings = texts.map((text, pos) => ({ text, pos, level: 2 }))
+  expect(headingOfLink(headings, href)?.pos).toBe(expected)
 })

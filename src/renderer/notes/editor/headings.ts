@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { percentDecoded } from '#shared/notes/note-html'
 
 export interface NoteHeading {
   pos: number
@@ -15,6 +16,23 @@ export function readHeadings(doc: Node): NoteHeading[] {
     return !node.isTextblock
   })
   return headings
+}
+
+/**
+ * The one to which a link like "#getting-started" leads. Programs make such names in ways of their own: letters and digits are
+ * the same in all, and a number tells apart headings of the same words.
+ */
+export function headingOfLink(headings: NoteHeading[], href: string): NoteHeading | undefined {
+  if (!href.startsWith('#')) return undefined
+  const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
+  const wanted = lettersOf(percentDecoded(href))
+  const seen = new Map<string, number>()
+  return headings.find(({ text }) => {
+    const letters = lettersOf(text)
+    const count = seen.get(letters) ?? 0
+    seen.set(letters, count + 1)
+    return wanted === letters + (count || '')
+  })
 }
 
 const OUTLINE_WINDOW_SIZE = 29

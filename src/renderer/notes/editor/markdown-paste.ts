@@ -3,26 +3,46 @@ import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
+import { isFromCodeEditor, looksLikeCode } from './pasted-code'
 
-/** Text that was written as Markdown is pasted as what it means. */
+/** Text that was written as Markdown is pasted as what it means, code as it stands, and with Ctrl+Shift+V all of it. */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
   addProseMirrorPlugins() {
     const { editor } = this
+    // Only the key tells that the text is to come as it is.
+    let isLiteral = false
     return [
       new Plugin({
         props: {
-          handlePaste(view, { clipboardData }) {
-            if (!clipboardData || clipboardData.getData('text/html').trim()) return false
-            const { $from } = view.state.selection
+          handleDOMEvents: {
+            keydown(_view, { shiftKey, ctrlKey, metaKey }) {
+              isLiteral = shiftKey && (ctrlKey || metaKey)
+            },
+          },
+          handlePaste(view, { clipboardData }, slice) {
+            const { state } = view
+            const { $from } = state.selection
             const isInCode = $from.parent.type.spec.code || $from.marks().some(mark => mark.type.spec.code)
+            if (!clipboardData || isInCode) return false
             const text = clipboardData.getData('text/plain')
-            if (isInCode || !looksLikeMarkdown(text)) return false
-            const html = markdownToNoteHtml(text)
+            const markup = clipboardData.getData('text/html').trim()
+            if (markup ? isFromCodeEditor(markup) && text.includes('\n') : looksLikeCode(text)) {
+              const lines = text.replace(/\r\n?/g, '\n').trimEnd()
+              const code = { type: 'codeBlock', content: [{ type: 'text', text: lines }] }
+              return editor.commands.insertContentAt(placeForBlocks(state), code)
+            }
+            if (isLiteral) {
+              // Not as a paste, in which the packages look for signs.
+              view.dispatch(state.tr.replaceSelection(slice).scrollIntoView())
+              return true
+            }
+            if (markup || !looksLikeMarkdown(text)) return false
+            const html = markdownToNoteHtml(text, [], { keepsNames: true })
             // A few words join the line; headings, lists and the like stand below it.
             if (unwrapSingleParagraph(html) !== html) return view.pasteHTML(html)
-            return editor.commands.insertContentAt(placeForBlocks(view.state), html)
+            return editor.commands.insertContentAt(placeForBlocks(state), html)
           },
         },
       }),
@@ -37,7 +57,6 @@ function placeForBlocks({ doc, schema, selection }: EditorState): number | { fro
 
 /** Beginnings of lines; each with something behind it, so that a lone "-" or "#" is none. */
 const LINE_PATTERNS = [
-  /^#{1,6} +\S/, // heading
   /^\s*[-*+] +\S/, // list or task
   /^\s*\d{1,9}[.)] +\S/, // numbered list
   /^ {0,3}> *\S/, // quote
@@ -46,9 +65,12 @@ const LINE_PATTERNS = [
   /^ {0,3}([-*_])( *\1){2,} *$/, // rule
 ]
 
-const INLINE_PATTERNS = [
-  /(?<![\w*])\*\*[^\s*](?:[^*\n]*[^\s*])?\*\*(?!\w)/, // bold
-  /(?<![\w_])__[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/,
+const PATTERNS = [
+  /^#{1,6} +\S.*$(?!\r?\n[a-z$@({])/m, // heading; right above a command it is a comment
+  /(?<![\w*])(\*{1,3})[^\s*](?:[^*\n]*[^\s*])?\1(?![\w*])/, // italic and bold
+  /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but no name
+  /\n\s*\n(?: {4}|\t)\S/, // code between paragraphs
+  /~~[^\s~][^~\n]*~~/, // struck
   /`[^`\n]+`/, // code
   /\[[^\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
 ]
@@ -56,6 +78,6 @@ const INLINE_PATTERNS = [
 export function looksLikeMarkdown(text: string): boolean {
   return (
     text.split(/\r?\n/).some(line => LINE_PATTERNS.some(pattern => pattern.test(line))) ||
-    INLINE_PATTERNS.some(pattern => pattern.test(text))
+    PATTERNS.some(pattern => pattern.test(text))
   )
 }

@@ -5,7 +5,10 @@ import type { PageApi } from '../../base/bridge/desktop-api'
 /** The page draws on between two pieces. */
 const PIECE_BYTES = 512 * 1024
 
-type UploadApi = Pick<PageApi, 'addNoteAttachment' | 'beginAttachmentUpload' | 'continueAttachmentUpload'>
+export type UploadApi = Pick<
+  PageApi,
+  'addNoteAttachment' | 'beginAttachmentUpload' | 'continueAttachmentUpload'
+>
 
 interface Upload {
   sessionId: string

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import type { PageApi } from '../../base/bridge/desktop-api'
+import { storeEmbeddedPictures } from '../embedded-pictures'
 import { insertAttachment } from './insert-attachment'
 import { uploadNoteFile } from './upload-file'
 
@@ -17,6 +18,15 @@ export async function uploadFiles(uploads: Uploads, files: File[], position: num
   const place = followPlace(uploads.editor, position)
   await Promise.all(files.map(file => uploadFile(uploads, file, place)))
   place.stop()
+}
+
+/** Pastes what a web page has given as soon as the pictures in it are files of the note. */
+export async function pasteWithPictures(uploads: Uploads, html: string): Promise<void> {
+  const { api, editor, sessionId, reportFailure } = uploads
+  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, html)
+  if (editor.isDestroyed || !editor.isEditable) return
+  editor.view.pasteHTML(text)
+  if (failCount > 0) reportFailure('insert-failed')
 }
 
 async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {

@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react'
 import type { AttachmentRequest } from '#shared/notes/requests'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { attachmentProblemText } from '../../note-text/attachment-problem'
 import { useToast } from '../../widgets/toasts'
 import { type ContextMenuEntry, useContextMenu } from '../../widgets/useContextMenu'
 import { placesOfAttachment } from './attachment-nodes'
@@ -15,16 +16,16 @@ export function useAttachmentMenu(editor: Editor | null) {
   const toast = useToast()
   const menu = useContextMenu()
 
+  const tellProblem = (message: string, reason?: string) =>
+    toast.show(t(message), { subtitle: reason && t(attachmentProblemText(reason)), iconVariant: 'warn' })
   const openFile = async (attachment: AttachmentRequest) => {
     const answer = await api.openNoteAttachment(attachment).catch(() => null)
-    if (!answer?.ok) toast.show(t('打开附件失败'), { subtitle: answer?.reason, iconVariant: 'warn' })
+    if (!answer?.ok) tellProblem('打开附件失败', answer?.reason)
   }
   const saveElsewhere = async (attachment: AttachmentRequest) => {
     const answer = await api.exportNoteAttachment(attachment).catch(() => null)
     if (answer?.ok) toast.show(t('已保存'))
-    else if (answer?.reason !== 'canceled') {
-      toast.show(t('保存附件失败'), { subtitle: answer?.reason, iconVariant: 'warn' })
-    }
+    else if (answer?.reason !== 'canceled') tellProblem('保存附件失败', answer?.reason)
   }
   const remove = async (attachment: AttachmentRequest) => {
     await api.removeNoteAttachment(attachment)

@@ -17,9 +17,9 @@ const note = (sessionId: string, members: Partial<NoteEntry> = {}): NoteEntry =>
   })
 
 test('a note is listed by its first line, with the beginning of the rest', () => {
-  const body = `<h1> Trip </h1><p></p><p>to&nbsp;R&amp;D</p><ul><li><p>${'x'.repeat(200)}</p></li></ul>`
+  const body = `<h1> Trip </h1><p></p><p>to&nbsp;R&amp;D:</p><ul><li><p>one</p></li><li><p>${'x'.repeat(200)}</p></li></ul>`
   const [record] = buildNoteListRecords([note('n', { finalText: body })], 'en-US')
-  expect([record!.title, record!.excerpt]).toEqual(['Trip', `to R&D ${'x'.repeat(153)}`])
+  expect([record!.title, record!.excerpt]).toEqual(['Trip', `to R&D: one · ${'x'.repeat(146)}`])
 })
 
 test.each([

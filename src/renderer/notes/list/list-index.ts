@@ -2,9 +2,7 @@
 // record works out a member when it is first read, and stays for as long as its note is the same object.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
-import { noteOpening, notePlainText, noteTitleLine } from '../../note-text/plain-text'
-
-const EXCERPT_LENGTH = 160
+import { noteExcerpt, notePlainText, noteTitleLine } from '../../note-text/plain-text'
 
 export class NoteListRecord {
   readonly entry: NoteEntry
@@ -56,7 +54,7 @@ export class NoteListRecord {
 
   /** What follows the title. */
   get excerpt(): string {
-    this.#excerpt ??= this.#readExcerpt()
+    this.#excerpt ??= noteExcerpt(this.#body)
     return this.#excerpt
   }
 
@@ -74,25 +72,9 @@ export class NoteListRecord {
     return this.#searchText
   }
 
-  #readExcerpt(): string {
-    const excerpt = beginningAfterFirstLine(notePlainText(noteOpening(this.#body)))
-    return excerpt.length < EXCERPT_LENGTH ? beginningAfterFirstLine(notePlainText(this.#body)) : excerpt
-  }
-
   get #body(): string {
     return this.entry.finalText || this.entry.rawText
   }
-}
-
-function beginningAfterFirstLine(text: string): string {
-  let excerpt = ''
-  let isTitle = true
-  for (const [line] of text.matchAll(/\S.*/g)) {
-    if (!isTitle) excerpt += `${excerpt && ' '}${line.trim()}`
-    isTitle = false
-    if (excerpt.length >= EXCERPT_LENGTH) break
-  }
-  return excerpt.slice(0, EXCERPT_LENGTH)
 }
 
 const DATE_AND_TIME: Intl.DateTimeFormatOptions = {

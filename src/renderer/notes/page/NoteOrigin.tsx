@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
 import { useMemo } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
-import { htmlToPlainText } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 import { useI18n } from '../../base/i18n'
 import { useSelected } from '../../base/useSelected'
 import { RecordingPlayer } from '../../recordings/RecordingPlayer'

@@ -114,7 +114,6 @@ export function NoteTools(props: NoteToolsProps) {
 function UndoRedo({ editor, disabled }: { editor: Editor | null; disabled: boolean }) {
   const { t } = useI18n()
   const { canUndo, canRedo } = useUndoRedo(editor)
-  if (!canUndo && !canRedo) return null
   return (
     <>
       <IconButton

@@ -1,5 +1,6 @@
 import type { NoteEntry } from '#shared/notes/records'
-import { countNonSpaceChars, htmlToPlainText } from '#shared/text/html'
+import { countNonSpaceChars } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
 
 /** What the user reads of a note: what was recognised stands in for a body that was never written. */
 export function noteBody({ finalText, rawText }: Pick<NoteEntry, 'finalText' | 'rawText'>): string {

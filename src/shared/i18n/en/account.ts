@@ -94,6 +94,6 @@ export const account: Record<string, string> = {
   设备已下线: 'Device signed out',
   操作失败: 'That did not work.',
   本地账号文件已损坏: 'The file of your local account was damaged',
-  '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史没有受到影响。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
-    'The file that holds the local accounts was damaged, and Nuvra went on with a new one. Please create your account again; your notes and your history are as they were.\n\nThe damaged file is kept here:\n{{damagedFile}}',
+  '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
+    'The file that holds the local accounts was damaged, and Nuvra went on with a new one. Please create your account again; your notes and your history lie in another file.\n\nThe damaged file is kept here:\n{{damagedFile}}',
 }

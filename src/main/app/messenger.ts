@@ -1,0 +1,42 @@
+import type { Dialogs } from '#desktop/contract'
+import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
+import { DEFAULT_SETTINGS } from '#shared/settings/schema'
+import { resolveAppUiLocale } from '../base/language'
+import type { SettingsStore } from '../settings/settings-store'
+
+type Message = [title: string, text: string, params?: UiTextParams]
+
+/**
+ * For what no window can say. In a dialog, and on the console of whoever started the application, which a packaged
+ * build leaves silent.
+ */
+export class Messenger {
+  /** To be called once the main window is on the screen. */
+  windowsAreShown!: () => void
+  #lastRead = new Promise<void>(resolve => {
+    this.windowsAreShown = resolve
+  })
+
+  constructor(
+    private readonly dialogs: Pick<Dialogs, 'error'>,
+    /** Missing when the start failed before there were any. */
+    private readonly settings?: Pick<SettingsStore, 'read'>,
+  ) {}
+
+  /** At once: the application ends with it. */
+  async tell(...[title, text, params]: Message): Promise<void> {
+    // Perhaps no snapshot has told the language yet.
+    const stored = await this.settings?.read().catch(() => DEFAULT_SETTINGS)
+    const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
+    const message = translateUiText(language, text, params)
+    process.stderr.write(`${message}\n`)
+    await this.dialogs.error(translateUiText(language, title), message)
+  }
+
+  /** In front of the main window, which would cover what comes sooner, and one after the other. */
+  tellLater(...message: Message): void {
+    this.#lastRead = this.#lastRead
+      .then(() => this.tell(...message))
+      .catch(error => console.error('[nuv] a dialog could not be shown', error))
+  }
+}

@@ -1,0 +1,46 @@
+import { type Editor, Extension } from '@tiptap/core'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+
+const ITEMS = ['listItem', 'taskItem']
+
+/**
+ * In a list the Tab key indents, in a table it goes to the next cell, and above a selection into the menu. Nowhere does it
+ * leave the text, or the next words would be lost. Shift+Tab leads to what stands above the text.
+ */
+export const tabKey = Extension.create({
+  name: 'tabKey',
+
+  addKeyboardShortcuts() {
+    const { editor } = this
+    return {
+      Tab() {
+        const items = ITEMS.filter(item => editor.isActive(item))
+        return items.length > 0 && !items.some(item => editor.can().sinkListItem(item))
+      },
+    }
+  },
+
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        view({ dom }) {
+          // Around the text, so that all others who have a use for the key come first.
+          const surroundings = dom.parentElement!
+          const stay = (event: KeyboardEvent) => stayInText(editor, event)
+          surroundings.addEventListener('keydown', stay)
+          return { destroy: () => surroundings.removeEventListener('keydown', stay) }
+        },
+      }),
+    ]
+  },
+})
+
+function stayInText(editor: Editor, event: KeyboardEvent): void {
+  const { view, state, isEditable } = editor
+  const isForText = event.target === view.dom && state.selection instanceof TextSelection
+  if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented || !isForText || !isEditable) return
+  event.preventDefault()
+  // Notes know no tabs, but the words before and behind it are two.
+  if (state.selection.empty) editor.commands.insertContent(' ')
+}
