@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { DictatingUser } from './support/dictating-user'
 
@@ -53,9 +54,13 @@ test('what is set counts for the next dictation', async () => {
   await user.finish()
   await user.editor.waitForText('We meet at three')
   await user.desktop.press('ctrl+a', 'Delete')
+  const model = await startModelServer()
+  model.reply = ({ messages }) => ({ text: /French/.test(messages[0]!.content) ? 'À bientôt.' : 'See you.' })
+  await user.backend.set({ modelServers: [{ url: model.url }] })
   await user.beginToSpeak('see you there')
   await user.finish('Up')
-  await user.editor.waitForText('[fr] See you there.')
+  await user.editor.waitForText('À bientôt')
+  await model.close()
 })
 
 test('when the chosen microphone is unplugged, the system’s default serves', async () => {
