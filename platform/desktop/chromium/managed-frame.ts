@@ -1,8 +1,8 @@
-import x11, { type XEvent } from 'x11'
+import type { XEvent } from 'x11'
 import type { Rectangle } from '../contract'
 import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
 import type { FrameState } from './window-frame'
-import { words, X11Frame } from './x11-frame'
+import { withdraw, words, X11Frame } from './x11-frame'
 import { readMargins } from './x11-margins'
 
 /** Types of properties, by the numbers that every X server knows. */
@@ -103,15 +103,7 @@ export class ManagedFrame extends X11Frame {
       // The browser takes no notice of a focus that is lost by the unmapping: the page would go on as if its user
       // were there.
       this.tellBrowser('FocusOut')
-      client.UnmapWindow(handle)
-      // The window manager lets a window go when it hears this.
-      const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
-      client.SendEvent(this.connection.root, 0, SubstructureNotify! | SubstructureRedirect!, {
-        name: 'UnmapNotify',
-        event: this.connection.root,
-        wid: handle,
-        fromConfigure: 0,
-      })
+      withdraw(this.connection, handle)
     }
     this.#isMapped = state.isVisible
     this.#awaitsFrame = state.isVisible

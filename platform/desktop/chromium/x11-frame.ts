@@ -58,6 +58,18 @@ const NOTHING = [{ x: -1, y: -1, width: 1, height: 1 }]
 /** The value of a property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
 
+/** Puts a window away, also for the window manager: it lets one go only when it hears this. */
+export function withdraw({ client, root }: X11Connection, window: number): void {
+  client.UnmapWindow(window)
+  const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
+  client.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
+    name: 'UnmapNotify',
+    event: root,
+    wid: window,
+    fromConfigure: 0,
+  })
+}
+
 /** One of the browser's windows on an X display. */
 export abstract class X11Frame implements WindowFrame {
   readonly events = new FrameEvents()

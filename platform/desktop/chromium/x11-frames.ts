@@ -9,7 +9,7 @@ import { OverlayFrame } from './overlay-frame'
 import { StageFrame } from './stage-frame'
 import { ViewFrame } from './view-frame'
 import type { WindowFrame, WindowKind } from './window-frame'
-import { readAtoms, type ShapeExtension } from './x11-frame'
+import { readAtoms, type ShapeExtension, withdraw } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
 const INPUT_OUTPUT = 1
@@ -134,7 +134,8 @@ export class X11Frames {
 
   #claim(window: number): void {
     if (!this.#hidden.delete(window)) return
-    this.#connection.client.UnmapWindow(window)
+    // Where the window manager was quicker, it would go on listing the window.
+    withdraw(this.#connection, window)
     this.#isDialog(window).then(
       isDialog => isDialog || this.#expected.shift()?.(window),
       () => {},
