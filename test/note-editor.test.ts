@@ -63,6 +63,67 @@ test('what is changed elsewhere comes into the open note, and the user writes on
   await user.desktop.type(' and more')
   await stored('mine and more')
   expect((await newestNote()).finalText).toContain('From elsewhere')
+
+  await user.desktop.press('ctrl+e')
+  await user.page.waitForSelector('textarea:focus')
+  await user.desktop.type(' as Markdown')
+  await user.page.evaluate(async () => {
+    const { sessionId, finalText } = (await nuv.getSnapshot()).notes[0]!
+    await nuv.updateNoteText({ sessionId, finalText: `<h2>Once more</h2>${finalText}` })
+  })
+  const source = () => user.page.$eval('textarea', field => field.value)
+  await expect.poll(source).toMatch(/^## Once more\n(.*\n)+mine and more as Markdown\n/)
+  await stored('and more as Markdown')
+  expect((await newestNote()).finalText).toContain('Once more')
+  await user.desktop.press('ctrl+e')
+})
+
+test('what was deleted comes back by an undo, after a look at the Markdown and after the note was left', async () => {
+  const text = () => user.page.$eval('.tiptap', text => text.textContent)
+  await click('Back to Notes')
+  await beginNote()
+  await user.desktop.type('an important **paragraph** ')
+  await stored('paragraph')
+  await user.desktop.press('ctrl+a', 'BackSpace', 'ctrl+e')
+  await user.page.waitForSelector('textarea:focus')
+  await user.desktop.type('written as **Markdown**')
+  await user.desktop.press('ctrl+e')
+  await user.page.waitForSelector('.tiptap:focus strong')
+  await user.desktop.press('Escape')
+  await user.page.locator('::-p-text(written as)').click()
+
+  await user.page.waitForSelector('.tiptap:focus')
+  await user.desktop.press('ctrl+z')
+  await expect.poll(text).not.toContain('written')
+  await user.desktop.press('ctrl+z')
+  await expect.poll(text).toContain('an important paragraph')
+  await stored('an important')
+})
+
+test('the cursor stays in its word when the note is written in another way', async () => {
+  await click('Back to Notes')
+  await beginNote()
+  await user.desktop.type('a trip')
+  await stored('a trip')
+  const { sessionId, finalText } = await newestNote()
+  const lines = '<p>a line</p>'.repeat(100)
+  const added = `${finalText}${lines}<ul><li><p>some <strong>bold</strong> words </p></li></ul>${lines}`
+  await user.page.evaluate(note => nuv.updateNoteText(note), { sessionId, finalText: added })
+  const word = await user.page.waitForSelector('.tiptap strong')
+  await word!.click()
+  await user.desktop.press('Home', ...Array(7).fill('Right'))
+  const topOf = (selector: string) => user.page.$eval(selector, shown => shown.getBoundingClientRect().top)
+  const top = await topOf('.tiptap strong')
+
+  await user.desktop.press('ctrl+e')
+  await user.page.waitForSelector('textarea:focus')
+  await user.desktop.type('X')
+  await stored('<strong>boXld</strong>')
+  await user.desktop.press('ctrl+e')
+  await user.page.waitForSelector('.tiptap:focus')
+  expect(Math.abs((await topOf('.tiptap strong')) - top)).toBeLessThan(20)
+  await user.desktop.type('Y')
+  await stored('<strong>boXYld</strong>')
 })
 
 test('Ctrl+Shift+V takes a text as it is', async () => {

@@ -102,6 +102,30 @@ test('a group is made, named anew and opened by keyboard alone', async () => {
   await click('All 4')
 })
 
+test('a click beside the editor costs no word, and a deleted phrase comes back to its place', async () => {
+  const text = () => user.page.$eval('textarea', ({ value }) => value)
+  await click('New phrase')
+  await write('half a thou')
+  await user.page.mouse.click(5, 300)
+  await user.page.waitForSelector('textarea', { hidden: true })
+  await click('New phrase')
+  await write('ght')
+  expect(await text()).toBe('half a thought')
+  await user.page.locator('[role=dialog] ::-p-aria([name="Cancel"][role="button"])').click()
+  await user.page.waitForSelector('textarea', { hidden: true })
+  await click('New phrase')
+  await user.page.waitForSelector('textarea:focus')
+  expect(await text()).toBe('')
+  await press('Escape')
+
+  const before = await readRows()
+  await user.page.locator('.phrase-row:nth-of-type(2) [aria-label="More actions"]').click()
+  await user.page.locator('::-p-aria([name="Delete"][role="menuitem"])').click()
+  await showsRows(before.toSpliced(1, 1))
+  await click('Undo')
+  await showsRows(before)
+})
+
 test('whoever thinks better of deleting phrases has them still selected', async () => {
   await user.page.locator('.phrases .list-screen__header [aria-haspopup=menu]').click()
   await user.page.locator('::-p-aria([name="Select multiple"][role="menuitem"])').click()

@@ -12,9 +12,6 @@ const cardPage = {
       told.push(`open ${sessionId}/${attachmentId}`)
       return attachmentId === 'lost' ? { ok: false, reason: 'file-missing' } : { ok: true }
     },
-    removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) => {
-      told.push(`remove ${attachmentId}`)
-    },
   },
   t: (text: string) => text,
   showToast: (message: string, { subtitle }: { subtitle?: string } = {}) =>
@@ -36,5 +33,6 @@ export function show(content: string, editable = true): void {
 
 export const blocks = () => [...document.querySelectorAll('.tiptap > *')].map(block => block.textContent)
 export const canRemove = () => document.querySelector('.note-att-card__remove')!.checkVisibility()
+export const undo = () => editor!.commands.undo()
 export const whatWasTold = () => told.splice(0)
 export const focusCard = () => document.querySelector<HTMLElement>('.note-att-card')!.focus()

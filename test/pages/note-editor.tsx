@@ -6,6 +6,7 @@ import { BridgeGate } from '../../src/renderer/base/BridgeGate'
 import { I18nProvider } from '../../src/renderer/base/i18n'
 import { SnapshotStore } from '../../src/renderer/base/snapshot-store'
 import { SnapshotProvider } from '../../src/renderer/base/snapshots'
+import { KeptEditors } from '../../src/renderer/notes/editor/kept-editors'
 import { NoteEditor } from '../../src/renderer/notes/editor/NoteEditor'
 import type { SelectionAction } from '../../src/renderer/notes/editor/selection-action'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
@@ -35,6 +36,7 @@ const snapshots = new SnapshotStore()
 snapshots.show({ notes: [] as AppSnapshot['notes'] } as AppSnapshot)
 const root = createRoot(document.body.appendChild(document.createElement('div')))
 
+const editors = new KeptEditors()
 let editor: Editor | null = null
 let rewriting: SelectionAction | null = null
 let readNewest = () => ''
@@ -52,12 +54,14 @@ export function show({ content, sessionId = 'note', editable = true }: Shown): v
         <I18nProvider language="en">
           <AppProviders>
             <NoteEditor
+              editors={editors}
+              readDraft={() => null}
               sessionId={sessionId}
               content={content}
               editable={editable}
               onUpdate={readHtml => (readNewest = readHtml)}
               onFormatSelection={action => (rewriting = action)}
-              onEditorReady={ready => (editor = ready)}
+              onEditorReady={ready => (editor = ready?.editor ?? null)}
             />
           </AppProviders>
         </I18nProvider>

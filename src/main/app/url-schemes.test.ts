@@ -47,6 +47,11 @@ beforeAll(async () => {
     home.stores.attachments.insert('Note', noteAttachmentSchema.parse({ id, kind: 'image', ...file }))
   }
   home.stores.database.openDatabase().exec("UPDATE attachments SET deleted_at = 'now' WHERE id = 'gone'")
+  home.addNote('Trashed')
+  home.write('note-attachments/Trashed/old.png')
+  const old = { id: 'old', kind: 'image', fileName: 'old.png', filePath: '', createdAt: '2026-01-01' }
+  home.stores.attachments.insert('Trashed', noteAttachmentSchema.parse(old))
+  home.stores.notes.softDelete('Trashed')
 })
 afterAll(async () => {
   await shell.stop()
@@ -73,6 +78,7 @@ test.each([
   ['nuv-recording://..%2Fsecret.wav', '404 Not Found'],
   ['nuv-note-attachment://Note/Dot.png', '200 the file'],
   ['nuv-note-attachment://Note/gone.png', '404 Gone'],
+  ['nuv-note-attachment://Trashed/old.png', '200 the file'],
   ['nuv-note-attachment://Note/unknown.png', '404 Not Found'],
   ['nuv-note-attachment://Note/missing.png', '404 Not Found'],
   ['nuv-note-attachment://other/Dot.png', '403 Forbidden'],

@@ -106,7 +106,13 @@ function createFallbackStores({ userDataFolder, interfaceLanguage }: StoresOptio
     notes,
     history: new HistoryJsonStore(userDataFolder),
     folders: new FoldersJsonStore(userDataFolder, notes),
-    attachments: { findById: () => null, insert: () => {}, hardDelete: () => null },
+    attachments: {
+      findById: () => null,
+      insert: () => {},
+      hardDelete: () => null,
+      storedIds: () => [],
+      findUnused: () => null,
+    },
     phrases: null,
     databaseExists: () => existsSync(databasePath(userDataFolder)),
   }

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3'
+import { isNamedIn } from '#shared/notes/named-attachments'
 import {
   type NoteAttachment,
   type NoteEntry,
@@ -36,7 +37,13 @@ export interface AttachmentRow {
 
 const colorOrDefault = noteColorTagSchema.catch('blue')
 
+/**
+ * A file belongs to its note while the text shows it, or may show it soon: one that has just been added comes into the
+ * text a moment later.
+ */
 export function noteRowToEntry(row: NoteRow, attachments: NoteAttachment[]): NoteEntry {
+  const isShown = (attachment: NoteAttachment) =>
+    isNamedIn(row.final_text, attachment) || attachment.createdAt >= (row.updated_at ?? '')
   return noteEntrySchema.parse({
     sessionId: row.session_id,
     createdAt: row.created_at,
@@ -45,7 +52,7 @@ export function noteRowToEntry(row: NoteRow, attachments: NoteAttachment[]): Not
     finalText: row.final_text,
     hasAudio: row.has_audio === 1,
     colorTag: colorOrDefault.parse(row.color_tag),
-    attachments,
+    attachments: attachments.filter(isShown),
     ...(row.deleted_at !== null && { deletedAt: row.deleted_at }),
     ...(row.recording_deleted_at !== null && { recordingDeletedAt: row.recording_deleted_at }),
     folderId: row.folder_id,

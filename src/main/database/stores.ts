@@ -66,6 +66,8 @@ export interface AttachmentLookup {
   sessionId: string
   /** Null while the attachment is live. */
   deletedAt: string | null
+  /** It lies in the trash with its note, and can be seen there. */
+  isNoteInTrash: boolean
 }
 
 export interface AttachmentsStore {
@@ -73,6 +75,14 @@ export interface AttachmentsStore {
   insert(sessionId: string, attachment: NoteAttachment): void
   /** Gives what it deleted. */
   hardDelete(attachmentId: string): NoteAttachment | null
+  storedIds(): string[]
+  /** Null for a file that a text shows, or whose note has changed since the given time. */
+  findUnused(attachmentId: string, since: string): StoredAttachment | null
+}
+
+export interface StoredAttachment {
+  sessionId: string
+  filePath: string
 }
 
 export interface ExpiredTrashItem {

@@ -56,6 +56,17 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       }
     },
 
+    /** False when it is still there. */
+    removeNoteAttachmentFile(sessionId: string, filePath: string): boolean {
+      try {
+        // A copied profile may still name the files of the one that it was copied from.
+        rmSync(path.join(noteAttachmentDir(sessionId), path.basename(filePath)), { force: true })
+        return true
+      } catch {
+        return false
+      }
+    },
+
     /** False when there is nothing to remove or it can't be removed. */
     removeNoteAttachmentsDir(sessionId: string): boolean {
       if (isDemoModeActive()) return false
@@ -74,7 +85,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
 /** Whether a page may see an attachment that it names as one of this note. */
 export function checkAttachmentAccess(lookup: AttachmentLookup | null, sessionId: string): AttachmentAccess {
   if (!lookup) return { ok: false, status: 404, message: 'Not Found' }
-  if (lookup.deletedAt) return { ok: false, status: 404, message: 'Gone' }
+  if (lookup.deletedAt && !lookup.isNoteInTrash) return { ok: false, status: 404, message: 'Gone' }
   if (lookup.sessionId !== sessionId) return { ok: false, status: 403, message: 'Forbidden' }
   return { ok: true }
 }

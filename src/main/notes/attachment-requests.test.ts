@@ -10,6 +10,7 @@ import {
 import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { noteEntrySchema } from '#shared/notes/records'
@@ -21,6 +22,7 @@ import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-deskt
 import { createStores, type DatabaseStores } from '../database'
 import { noteAttachmentFiles } from './attachment-files'
 import { noteAttachments } from './attachment-requests'
+import { removeUnusedAttachments } from './unused-attachments'
 
 const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -190,4 +192,35 @@ test('an attachment is opened, saved elsewhere and removed, but only as one of i
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'file-missing' })
   await ask('removeNoteAttachment', own)
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'not-found' })
+})
+
+test('a file that its text has lost leaves the note, can come back, and goes for good with the next start', async () => {
+  const { id, filePath } = (await add({ sourceBuffer: PIXEL })) as { id: string; filePath: string }
+  const { id: copiedId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
+  const idsOf = (sessionId: string) => stores.notes.findById(sessionId)?.attachments.map(({ id }) => id)
+  expect(idsOf('note')).toEqual([id, copiedId])
+  const write = async (sessionId: string, text: string) => {
+    await setTimeout(2)
+    stores.notes.updateText(sessionId, text)
+  }
+  const startAgain = (startedAt?: string) =>
+    removeUnusedAttachments(
+      { attachments: stores.attachments, files: noteAttachmentFiles(folder) },
+      startedAt,
+    )
+
+  await write('other', `<img src="nuv-note-attachment://note/${copiedId}.png">`)
+  const shownFrom = new Date().toISOString()
+  await write('note', '<p></p>')
+  expect(idsOf('note')).toEqual([])
+  await startAgain(shownFrom)
+  await write('note', `<img src="nuv-note-attachment://note/${id}.png">`)
+  expect(idsOf('note')).toEqual([id])
+  await startAgain('9999')
+  expect(existsSync(filePath)).toBe(true)
+
+  await write('note', '<p></p>')
+  await startAgain('9999')
+  expect(existsSync(filePath)).toBe(false)
+  expect(stores.attachments.storedIds()).toEqual([copiedId])
 })

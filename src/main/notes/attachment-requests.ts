@@ -15,8 +15,10 @@ import { removeFileQuietly } from './attachment-files'
 import { AttachmentUploads } from './attachment-uploads'
 import { pickMarkdownForImport } from './markdown-import'
 import { sourcePathPermits } from './source-path-permits'
+import { removeUnusedAttachments, type UnusedAttachments } from './unused-attachments'
 
-interface AttachmentOptions extends Omit<AttachmentKeeping, 'permits'> {
+interface AttachmentOptions extends Omit<AttachmentKeeping, 'permits' | 'files'> {
+  files: AttachmentKeeping['files'] & UnusedAttachments['files']
   desktop: Pick<Desktop, 'dialogs' | 'outside'>
   userDataFolder: string
 }
@@ -33,8 +35,12 @@ export function noteAttachments({
 
   return {
     name: 'note attachments',
-    start: () =>
-      void uploads.removeLeftovers().catch(error => console.error('[nuv] old uploads stay', error)),
+    start() {
+      uploads.removeLeftovers().catch(error => console.error('[nuv] old uploads stay', error))
+      removeUnusedAttachments({ attachments, files: services.files }).catch(error =>
+        console.error('[nuv] files that no note shows are still there', error),
+      )
+    },
     requests: {
       async pickAttachmentFiles() {
         const { canceled, filePaths } = await dialogs.open(
@@ -104,7 +110,7 @@ export function noteAttachments({
   function findAttachment({ sessionId, attachmentId }: AttachmentRequest): NoteAttachment | string {
     const found = attachments.findById(attachmentId)
     if (!found) return 'not-found'
-    if (found.deletedAt) return 'deleted'
+    if (found.deletedAt && !found.isNoteInTrash) return 'deleted'
     if (found.sessionId !== sessionId) return 'mismatched-session'
     return existsSync(found.attachment.filePath) ? found.attachment : 'file-missing'
   }

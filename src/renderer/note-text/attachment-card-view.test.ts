@@ -27,11 +27,12 @@ test('a file that is gone is reported', async () => {
   expect(await page.call('whatWasTold')).toEqual(['open note/lost', '打开附件失败: 这个文件已经不在了'])
 })
 
-test('its button removes the file, then the card; who only reads has none', async () => {
+test('its button takes it out of the text, where an undo brings it back; who only reads has none', async () => {
   await page.call('show', `<p>a</p>${card('1', 'plan.pdf')}<p>b</p>`)
   await page.click('.note-att-card__remove')
-  expect(await page.call('whatWasTold')).toEqual(['remove 1'])
   expect(await page.call('blocks')).toEqual(['a', 'b'])
+  await page.call('undo')
+  expect(await page.call('blocks')).toEqual(['a', 'plan.pdfPDF', 'b'])
   await page.call('show', card('1', 'plan.pdf'), false)
   expect(await page.call('canRemove')).toBe(false)
 })

@@ -10,7 +10,7 @@ import './attachment-card.css'
 
 /** What a card needs of the page that it stands on. */
 export interface AttachmentCardPage {
-  api: Pick<DesktopApi, 'openNoteAttachment' | 'removeNoteAttachment'>
+  api: Pick<DesktopApi, 'openNoteAttachment'>
   t: Translate
   showToast: (message: string, options?: { subtitle?: string }) => void
 }
@@ -101,7 +101,7 @@ export class AttachmentCardView implements NodeView {
     remove.append(createElement(X))
     remove.addEventListener('click', event => {
       event.stopPropagation()
-      void this.#remove()
+      this.#remove()
     })
     this.dom.replaceChildren(icon, meta, remove)
   }
@@ -114,13 +114,12 @@ export class AttachmentCardView implements NodeView {
     if (!answer.ok) showToast(t('打开附件失败'), { subtitle: t(attachmentProblemText(answer.reason)) })
   }
 
-  async #remove(): Promise<void> {
-    const { attachmentId, sessionId } = this.#card
-    if (attachmentId && sessionId) await this.#page.api.removeNoteAttachment({ sessionId, attachmentId })
-    // It may have moved or gone meanwhile.
+  /** Only from the text: the file stays for whoever undoes it. */
+  #remove(): void {
     const position = this.#position()
-    if (position === undefined || this.#editor.isDestroyed) return
+    if (position === undefined) return
     this.#editor.view.dispatch(this.#editor.state.tr.delete(position, position + this.#node.nodeSize))
+    this.#editor.view.focus()
   }
 }
 

@@ -17,6 +17,7 @@ import { ConfirmDialog } from '../widgets/ConfirmDialog'
 import { ContextMenu } from '../widgets/ContextMenu'
 import { Spinner } from '../widgets/Spinner'
 import { useContextMenu } from '../widgets/useContextMenu'
+import { KeptEditors } from './editor/kept-editors'
 import { questionOf } from './list/confirm-questions'
 import { FolderNameDialog } from './list/FolderNameDialog'
 import { NotesList } from './list/NotesList'
@@ -46,6 +47,7 @@ export function NotesView(props: NotesViewProps) {
 function NotesScreen({ welcome }: NotesViewProps) {
   const { t } = useI18n()
   const [state, store] = useReducerStore(initialNotesPageState, notesPageReducer)
+  const [editors] = useState(() => new KeptEditors())
   const liveNotes = useSnapshot(({ notes }) => notes)
   const folders = useSnapshot(snapshot => snapshot.folders)
   const isShown = useIsViewShown()
@@ -80,7 +82,7 @@ function NotesScreen({ welcome }: NotesViewProps) {
       </Activity>
       {openNote && (
         <Suspense fallback={<Loading />}>
-          <NotePage note={openNote} {...{ view, store, actions }} />
+          <NotePage note={openNote} {...{ view, store, actions, editors }} />
         </Suspense>
       )}
       <ContextMenu state={menu.state} onClose={menu.close} />

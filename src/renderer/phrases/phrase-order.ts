@@ -20,3 +20,10 @@ export function movePhrase(phrases: Phrase[], id: string, targetId: string): Reo
     orderedIds: ordered.map(phrase => phrase.id),
   }
 }
+
+/** Among those that are in one order with it. */
+export function placeOf(phrase: Phrase, phrases: Phrase[]): number {
+  return phrases
+    .filter(({ isPinned }) => isPinned === phrase.isPinned)
+    .findIndex(({ id }) => id === phrase.id)
+}

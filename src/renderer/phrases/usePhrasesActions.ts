@@ -6,10 +6,11 @@ import { useI18n } from '../base/i18n'
 import { useToast } from '../widgets/toasts'
 import { phraseErrorText } from './phrase-errors'
 import { groupIdOf } from './phrase-filter'
-import { movePhrase } from './phrase-order'
+import { movePhrase, placeOf } from './phrase-order'
 import type { Operation, PhrasesPageStore } from './phrases-page-state'
 
 const COPIED_FLASH_MS = 1500
+const UNDO_MS = 5000
 
 export type PhrasesActions = ReturnType<typeof usePhrasesActions>
 
@@ -36,6 +37,18 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       } catch (error) {
         tellFailure(error)
       }
+    }
+
+    /** The account has deleted it for all computers: what comes back is a new phrase with the old words. */
+    const bringBack = async ({ text, shortcut, groupId, isPinned }: Phrase, place: number) => {
+      const known = new Set(store.read().snapshot.phrases.map(({ id }) => id))
+      const { phrases } = await api.phrasesCreate({ text, shortcut, groupId, isPinned })
+      const { id } = phrases.find(phrase => !known.has(phrase.id))!
+      const orderedIds = phrases.filter(phrase => phrase.isPinned === isPinned).map(phrase => phrase.id)
+      return api.phrasesReorder({
+        id,
+        orderedIds: orderedIds.filter(other => other !== id).toSpliced(place, 0, id),
+      })
     }
 
     /** One at a time of its kind. Whoever doesn't wait for the answer any more hears nothing of it. */
@@ -86,7 +99,25 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       },
 
       togglePin: ({ id }: Phrase) => change(api.phrasesTogglePin(id)),
-      remove: ({ id }: Phrase) => change(api.phrasesDelete([id]), t('已删除常用语')),
+
+      async remove(phrase: Phrase) {
+        const place = placeOf(phrase, store.read().snapshot.phrases)
+        try {
+          take(await api.phrasesDelete([phrase.id]))
+        } catch (error) {
+          return tellFailure(error)
+        }
+        let isBack = false
+        const undo = () => {
+          toast.dismiss(toastId)
+          if (!isBack) void change(bringBack(phrase, place))
+          isBack = true
+        }
+        const toastId = toast.show(t('已删除常用语'), {
+          autoDismissMs: UNDO_MS,
+          action: { label: t('撤销'), onClick: undo },
+        })
+      },
 
       save(phrase: PhraseCreateRequest, editing: Phrase | null) {
         // What another computer has deleted meanwhile comes back with the new words.

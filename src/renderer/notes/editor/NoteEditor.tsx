@@ -1,18 +1,15 @@
-import { Editor } from '@tiptap/core'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import { ContextMenu } from '../../widgets/ContextMenu'
 import { useToast } from '../../widgets/toasts'
-import { ContentSync } from './content-sync'
-import { noteEditorExtensions } from './extensions'
-import { filePaste } from './file-paste'
-import { inlineDiff } from './inline-diff'
+import type { ContentSync } from './content-sync'
 import { attachmentFailureText } from './insert-attachment'
+import type { KeptEditors } from './kept-editors'
 import { NoteBubbleMenu, type SelectionHandlers } from './NoteBubbleMenu'
+import { type OpenEditor, openEditor } from './open-editor'
 import { showSelectionHigher } from './show-selection-higher'
-import { sizedPictures } from './sized-pictures'
 import { useAttachmentMenu } from './useAttachmentMenu'
 import './NoteEditor.css'
 
@@ -21,6 +18,8 @@ interface NoteEditorProps extends SelectionHandlers {
   sessionId: string
   /** Note HTML. What this editor wrote itself may come back here at any time. */
   content: string
+  /** What the user has written and nobody has stored yet. */
+  readDraft: () => string | null
   editable?: boolean
   /** Told of each change, with a reader of the whole text as it was then. */
   onUpdate: (readHtml: () => string) => void
@@ -28,7 +27,9 @@ interface NoteEditorProps extends SelectionHandlers {
   /** While it is true, texts that were changed elsewhere stay out. */
   freezeExternalSync?: boolean
   /** Gets null when the editor goes away. */
-  onEditorReady?: (editor: Editor | null) => void
+  onEditorReady?: (open: OpenEditor | null) => void
+  /** Where the editor comes from and goes to, with all that can be undone in it. */
+  editors: KeptEditors
 }
 
 /** The text of an open note. Each note has an editor, and with it a history, of its own. */
@@ -39,11 +40,13 @@ export function NoteEditor(props: NoteEditorProps) {
 function OpenNoteEditor({
   sessionId,
   content,
+  readDraft,
   editable = true,
   onUpdate,
   hideBubbleMenu = false,
   freezeExternalSync = false,
   onEditorReady,
+  editors,
   ...selectionHandlers
 }: NoteEditorProps) {
   const api = useDesktopApi()
@@ -51,7 +54,7 @@ function OpenNoteEditor({
   const toast = useToast()
   const shell = useRef<HTMLDivElement>(null)
   const text = useRef<HTMLDivElement>(null)
-  const [open, setOpen] = useState<{ editor: Editor; sync: ContentSync } | null>(null)
+  const [open, setOpen] = useState<OpenEditor | null>(null)
   const attachmentMenu = useAttachmentMenu(open?.editor ?? null)
 
   const attachments = useSnapshot(
@@ -59,44 +62,37 @@ function OpenNoteEditor({
   )
 
   const translate = useEffectEvent(t)
-  const placeholder = useEffectEvent(() => t('开始编辑笔记…'))
   const reportFailure = useEffectEvent((reason: string) => {
     toast.show(t(attachmentFailureText(reason)), { iconVariant: 'warn' })
   })
   const sizeOfPicture = useEffectEvent((id: string) => attachments?.find(attachment => attachment.id === id))
   const tellUpdate = useEffectEvent((sync: ContentSync) => onUpdate(sync.htmlReader()))
-  const tellReady = useEffectEvent((editor: Editor | null) => onEditorReady?.(editor))
+  const tellReady = useEffectEvent((open: OpenEditor | null) => onEditorReady?.(open))
   const takeIn = useEffectEvent((sync: ContentSync) => {
     if (!freezeExternalSync) sync.takeIn(content)
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what changes later is brought in below
   useLayoutEffect(() => {
-    const editor = new Editor({
-      element: text.current,
-      extensions: [
-        ...noteEditorExtensions({ placeholder, cardPage: { api, t: translate, showToast: toast.show } }),
-        inlineDiff,
-        sizedPictures(sizeOfPicture),
-        filePaste(() => ({ api, sessionId, reportFailure })),
-      ],
-      content,
-      editable,
-      editorProps: { attributes: () => ({ 'aria-label': translate('笔记内容'), 'aria-multiline': 'true' }) },
-      // It would search each change for what was deleted, for nobody.
-      enableCoreExtensions: { delete: false },
-      // What is bold in a pasted text, `markdownPaste` finds out; the packages would take it out of any name.
-      enablePasteRules: ['link'],
-    })
-    const sync = new ContentSync(editor, content)
-    editor.on('update', () => tellUpdate(sync))
-    editor.on('blur', () => takeIn(sync))
-    editor.view.dom.addEventListener('compositionend', () => setTimeout(() => takeIn(sync)))
-    setOpen({ editor, sync })
-    tellReady(editor)
+    const page = { api, t: translate, showToast: toast.show, reportFailure, sizeOfPicture }
+    const open = editors.take(sessionId) ?? openEditor({ sessionId, content, draft: readDraft() }, page)
+    const { editor, sync } = open
+    Object.assign(open.page, page)
+    editor.setEditable(editable, false)
+    editor.mount(text.current!)
+    const update = () => tellUpdate(sync)
+    const look = () => takeIn(sync)
+    editor.on('update', update)
+    editor.on('blur', look)
+    editor.view.dom.addEventListener('compositionend', () => setTimeout(look))
+    setOpen(open)
+    tellReady(open)
     return () => {
       tellReady(null)
-      editor.destroy()
+      editor.off('update', update)
+      editor.off('blur', look)
+      editor.unmount()
+      editors.keep(sessionId, open)
     }
   }, [])
 

@@ -1,27 +1,53 @@
 import { createDocument, type Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 
 interface KnownText {
   html: string
-  doc: Node
+  /** Read when it is needed: of most texts nobody asks more than whether they came from here. */
+  doc?: Node
 }
 
 /** Snapshots that are under way when a text is written may still bring one of these. */
 const REMEMBERED_TEXTS = 10
 
-/** Brings texts that were changed elsewhere into an open editor, and never undoes what was typed in it. */
+/**
+ * Knows which texts of a note came from here, whether they were typed in its editor or as Markdown. Brings those that were
+ * changed elsewhere into the editor, and never undoes what was typed.
+ */
 export class ContentSync {
   /** The texts that came from here or stand here, newest last: none of them is news. */
   #known: KnownText[]
-  /** The document as it is stored; any other holds changes that were made here. */
-  #stored: Node
+  /** The text as it is stored; any other holds changes that were made here. */
+  #stored: KnownText
 
+  /** The editor may begin with a draft that is not stored yet. */
   constructor(
     private readonly editor: Editor,
-    content: string,
+    stored: string,
   ) {
-    this.#stored = editor.state.doc
-    this.#known = [{ html: content, doc: this.#stored }]
+    this.#stored = { html: stored }
+    this.#known = [this.#stored]
+  }
+
+  isNews(content: string): boolean {
+    return !this.#known.some(({ html }) => html === content)
+  }
+
+  /** For what was written as Markdown: it will come back when it is stored. */
+  remember(html: string): void {
+    this.#remember({ html })
+  }
+
+  /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
+  write(html: string): void {
+    const { state, view, schema } = this.editor
+    const written = createDocument(html, schema)
+    const change = findChange(state.doc, written)
+    if (!change) return
+    const tr = closeHistory(state.tr)
+    tr.replace(change.start, change.end, written.slice(change.start, change.nextEnd))
+    view.dispatch(tr.setMeta('preventUpdate', true))
   }
 
   /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
@@ -37,36 +63,41 @@ export class ContentSync {
     }
   }
 
-  /** To be asked again when an answer may have changed: after a composition, and when the editor is left. */
-  takeIn(content: string): void {
+  /**
+   * Tells whether the text has changed by it. To be asked again when an answer may have changed: after a composition, and
+   * when the editor is left.
+   */
+  takeIn(content: string): boolean {
     const known = this.#known.find(({ html }) => html === content)
     if (known) {
       // Snapshots come in order: an older text that follows is one that somebody has gone back to.
       this.#known = this.#known.slice(this.#known.indexOf(known))
-      this.#stored = known.doc
-      return
+      this.#stored = known
+      return false
     }
     const { editor } = this
     const { doc } = editor.state
-    if (editor.view.composing) return
+    if (editor.view.composing) return false
     const next = createDocument(content, editor.schema)
     if (!findChange(doc, next)) {
-      this.#stored = doc
-      return
+      this.#stored = { html: content, doc }
+      return false
     }
-    const own = findChange(this.#stored, doc)
-    const change = findChange(this.#stored, next)
+    this.#stored.doc ??= createDocument(this.#stored.html, editor.schema)
+    const own = findChange(this.#stored.doc, doc)
+    const change = findChange(this.#stored.doc, next)
     // What is written here is newer than what came to the same place.
-    if (!change || (own && change.start <= own.end && change.end >= own.start)) return
+    if (!change || (own && change.start <= own.end && change.end >= own.start)) return false
     const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
     const { tr } = editor.state
     tr.replace(change.start + shift, change.end + shift, next.slice(change.start, change.nextEnd))
     // Joined with what was written here it is a new text, which has to be stored.
     tr.setMeta('addToHistory', false).setMeta('preventUpdate', !own)
     editor.view.dispatch(tr)
-    this.#stored = own ? next : editor.state.doc
+    this.#stored = { html: content, doc: own ? next : editor.state.doc }
     if (!own) this.#known = []
-    this.#remember({ html: content, doc: this.#stored })
+    this.#remember(this.#stored)
+    return true
   }
 
   #remember(text: KnownText): void {

@@ -4,10 +4,10 @@ import { Plugin } from '@tiptap/pm/state'
 import type { NoteAttachment } from '#shared/notes/records'
 import { attachmentOf } from './attachment-nodes'
 
-type PictureSize = Pick<NoteAttachment, 'width' | 'height'>
+export type PictureSizes = (attachmentId: string) => Pick<NoteAttachment, 'width' | 'height'> | undefined
 
 /** Pictures take the room they need before they are loaded, so that no text jumps away from its reader. */
-export function sizedPictures(sizeOf: (attachmentId: string) => PictureSize | undefined): Extension {
+export function sizedPictures(sizeOf: PictureSizes): Extension {
   const draw = (node: Node) => {
     const { dom } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node))
     const picture = dom as HTMLImageElement

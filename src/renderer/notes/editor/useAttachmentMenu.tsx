@@ -27,10 +27,6 @@ export function useAttachmentMenu(editor: Editor | null) {
     if (answer?.ok) toast.show(t('已保存'))
     else if (answer?.reason !== 'canceled') tellProblem('保存附件失败', answer?.reason)
   }
-  const remove = async (attachment: AttachmentRequest) => {
-    await api.removeNoteAttachment(attachment)
-    if (editor && !editor.isDestroyed) removeFromText(editor, attachment)
-  }
 
   return {
     state: menu.state,
@@ -42,7 +38,7 @@ export function useAttachmentMenu(editor: Editor | null) {
       const attachment = { sessionId, attachmentId }
       const removal: ContextMenuEntry[] = [
         { kind: 'separator' },
-        { label: t('删除附件'), danger: true, onClick: () => void remove(attachment) },
+        { label: t('删除附件'), danger: true, onClick: () => removeFromText(editor!, attachment) },
       ]
       menu.open(event, [
         { label: t('打开'), onClick: () => void openFile(attachment) },
@@ -53,12 +49,12 @@ export function useAttachmentMenu(editor: Editor | null) {
   }
 }
 
+/** The file stays for whoever undoes it. */
 function removeFromText(editor: Editor, attachment: AttachmentRequest): void {
   const { doc, tr } = editor.state
   // From the end, so that the places before stay where they are.
   for (const place of placesOfAttachment(doc, attachment).reverse()) {
     tr.delete(place, place + doc.nodeAt(place)!.nodeSize)
   }
-  // The file is gone for good: undoing must not bring back a frame without it.
-  editor.view.dispatch(tr.setMeta('addToHistory', false).scrollIntoView())
+  editor.view.dispatch(tr.scrollIntoView())
 }

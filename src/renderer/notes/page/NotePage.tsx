@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -7,10 +7,10 @@ import { useSelected } from '../../base/useSelected'
 import { CorrectionDiff } from '../../correction/CorrectionDiff'
 import { useInlineCorrection } from '../../correction/useInlineCorrection'
 import { useToast } from '../../widgets/toasts'
+import type { KeptEditors } from '../editor/kept-editors'
 import { NoteOutline } from '../editor/NoteOutline'
-import { NoteSourceEditor } from '../editor/NoteSourceEditor'
 import type { NotesPageStore } from '../page-state'
-import { useNoteEditorMode } from '../saving/useNoteEditorMode'
+import { type NoteEditorMode, useNoteEditorMode } from '../saving/useNoteEditorMode'
 import { useNoteSave } from '../saving/useNoteSave'
 import type { NotesActions } from '../useNotesActions'
 import { AssistantBar } from './AssistantBar'
@@ -22,6 +22,7 @@ import { NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
 import { noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
+import { readPlace, type TextPlace } from './text-place'
 import { useNoteAssistant } from './useNoteAssistant'
 import { useNotePageKeys } from './useNotePageKeys'
 import './NotePage.css'
@@ -31,6 +32,7 @@ interface NotePageProps {
   view: 'notes' | 'trash'
   store: NotesPageStore
   actions: NotesActions
+  editors: KeptEditors
 }
 
 /** An open note: its text, and quietly around it what can be done with it. */
@@ -38,7 +40,7 @@ export default function NotePage(props: NotePageProps) {
   return <OpenNote key={props.note.sessionId} {...props} />
 }
 
-function OpenNote({ note, view, store, actions }: NotePageProps) {
+function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
   const { t } = useI18n()
   const api = useDesktopApi()
   const toast = useToast()
@@ -52,7 +54,12 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
   const isAiAtWork = correction.status !== 'idle'
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
-  const { effectiveMode: mode, handleNoteEditorModeChange: changeMode } = writing
+  const mode = writing.effectiveMode
+  const place = useRef<TextPlace | null>(null)
+  const changeMode = (next: NoteEditorMode) => {
+    if (editor && (next === 'source') !== (mode === 'source')) place.current = readPlace(editor)
+    writing.handleNoteEditorModeChange(next)
+  }
   const assistant = useNoteAssistant({ sessionId, editor, correction, save })
   const surface = noteSurface(correction, mode)
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
@@ -110,31 +117,24 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
             {surface === 'streamed' && (
               <div className="correction-diff correction-diff--streaming">{correction.displayText}</div>
             )}
-            {surface === 'source' && (
-              <div ref={focusField}>
-                <NoteSourceEditor value={writing.sourceDraft} onChange={writing.handleSourceChange} />
-              </div>
-            )}
-            {mode !== 'source' && (
-              <NoteText
-                note={note}
-                readDraft={save.peekPendingHtml}
-                isHidden={surface !== 'editor'}
-                editable={canWrite}
-                hideBubbleMenu={!canWrite}
-                freezeExternalSync={isAiAtWork}
-                onUpdate={save.handleEditorUpdate}
-                onFormatSelection={assistant.format}
-                onVoiceEditSelection={assistant.rewriteByVoice}
-                onEditorReady={setEditor}
-              />
-            )}
+            <NoteText
+              note={note}
+              editors={editors}
+              readDraft={save.peekPendingHtml}
+              surface={surface}
+              place={place}
+              editable={canWrite}
+              hideBubbleMenu={!canWrite}
+              freezeExternalSync={isAiAtWork}
+              onUpdate={save.handleEditorUpdate}
+              onFormatSelection={assistant.format}
+              onVoiceEditSelection={assistant.rewriteByVoice}
+              onEditorReady={open => setEditor(open?.editor ?? null)}
+            />
             <NoteOrigin note={note} isInTrash={isInTrash} store={store} />
           </div>
         </div>
-        {mode !== 'source' && surface === 'editor' && (
-          <NoteOutline editor={editor} scrollContainer={scrollContainer} />
-        )}
+        {surface === 'editor' && <NoteOutline editor={editor} scrollContainer={scrollContainer} />}
       </div>
       <NoteFooter
         note={note}
@@ -147,5 +147,3 @@ function OpenNote({ note, view, store, actions }: NotePageProps) {
     </article>
   )
 }
-
-const focusField = (container: HTMLElement | null) => container?.querySelector('textarea')?.focus()

@@ -1,49 +1,74 @@
-import { type ComponentProps, useState } from 'react'
+import {
+  type ComponentProps,
+  type RefObject,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { toNoteHtml } from '../../note-text/conversion'
 import { NoteEditor } from '../editor/NoteEditor'
-import { useNoteSaveStatus } from '../saving/useNoteSave'
+import { NoteSourceEditor } from '../editor/NoteSourceEditor'
+import type { OpenEditor } from '../editor/open-editor'
 import { beginWriting } from './begin-writing'
 import { noteBody } from './note-facts'
+import type { NoteSurface } from './note-surface'
+import { goOnWriting, type TextPlace } from './text-place'
+import { useSourceText } from './useSourceText'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
   note: NoteEntry
-  /** What the user has written and nobody has stored yet. */
-  readDraft: () => string | null
-  /** Something else stands in its place. It keeps its cursor, and what can be undone. */
-  isHidden: boolean
+  /** The editor keeps its cursor, and what can be undone, while something else is shown. */
+  surface: NoteSurface
+  /** Where the user was when they chose to write in another way. */
+  place: RefObject<TextPlace | null>
 }
 
-/** The note in its editor. It begins with what was last written, stored or not. */
+/** The note as it looks, or as its Markdown. Either way its editor is there. */
 export function NoteText(props: NoteTextProps) {
-  const { note, readDraft, isHidden, hideBubbleMenu, onEditorReady, ...editing } = props
+  const { note, surface, place, hideBubbleMenu, freezeExternalSync, onEditorReady, ...editing } = props
   const { t } = useI18n()
   const stored = noteBody(note)
-  const isSaved = useNoteSaveStatus(note.sessionId, status => status === 'saved')
-  const [shown, setShown] = useState(() => {
-    const draft = readDraft()
-    return { stored, content: draft ?? toNoteHtml(stored), isDraft: draft !== null }
+  const content = useMemo(() => toNoteHtml(stored), [stored])
+  const [text, setText] = useState<OpenEditor | null>(null)
+  const isSource = surface === 'source'
+  const source = useSourceText({ note, content, text, isShown: isSource })
+
+  const goOn = useEffectEvent(() => {
+    if (text) goOnWriting(text.editor, place.current)
+    place.current = null
   })
-  // A draft from before comes back only when it is stored: until then the stored text is an old one, and no news.
-  if (stored !== shown.stored && (isSaved || !shown.isDraft)) {
-    setShown({ stored, content: toNoteHtml(stored), isDraft: false })
-  }
+  const isSourceShown = source !== null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the other way of writing has come
+  useLayoutEffect(() => goOn(), [text, isSourceShown])
+
   // What is selected before the user does anything is no choice of theirs: it opens no menu.
   const [hasBegun, setBegun] = useState(false)
   const begin = () => setBegun(true)
   return (
-    <div className="note-page__text" hidden={isHidden} onKeyDownCapture={begin} onPointerDownCapture={begin}>
-      <NoteEditor
-        {...editing}
-        sessionId={note.sessionId}
-        content={shown.content}
-        hideBubbleMenu={hideBubbleMenu || !hasBegun}
-        onEditorReady={editor => {
-          onEditorReady?.(editor)
-          if (editor?.isEditable) beginWriting(editor, t('未命名'))
-        }}
-      />
-    </div>
+    <>
+      {source && <NoteSourceEditor value={source.markdown} onChange={source.change} />}
+      <div
+        className="note-page__text"
+        hidden={surface !== 'editor'}
+        onKeyDownCapture={begin}
+        onPointerDownCapture={begin}
+      >
+        <NoteEditor
+          {...editing}
+          sessionId={note.sessionId}
+          content={content}
+          freezeExternalSync={freezeExternalSync || isSource}
+          hideBubbleMenu={hideBubbleMenu || !hasBegun}
+          onEditorReady={open => {
+            setText(open)
+            onEditorReady?.(open)
+            if (open?.editor.isEditable) beginWriting(open.editor, t('未命名'))
+          }}
+        />
+      </div>
+    </>
   )
 }

@@ -4,7 +4,6 @@ import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
 import { useToast } from '../../widgets/toasts'
 import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
-import { useSourceText } from './useSourceText'
 
 export type NoteEditorMode = UserSettings['noteEditorMode']
 
@@ -27,12 +26,10 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   }
 
   const mode = view === 'trash' ? 'preview' : setting !== 'source' && isUnreadable() ? 'source' : setting
-  const source = useSourceText(note, mode === 'source')
 
   return {
     effectiveMode: mode,
     isWysiwygEditing: mode === 'wysiwyg',
-    ...source,
 
     handleNoteEditorModeChange(next: NoteEditorMode): void {
       if (view === 'trash' || isAiWorkRunning || next === mode) return

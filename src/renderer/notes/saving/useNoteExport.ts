@@ -50,8 +50,13 @@ export function useNoteExport(store: NotesPageStore) {
 
       handleExportMarkdownBundle: (note: NoteEntry) =>
         run(async () => {
-          const markdown = await newestNoteMarkdown(note)
-          const answer = await api.exportNoteMarkdownBundle({ sessionId: note.sessionId, markdown })
+          const { sessionId } = note
+          // The stored text says which files go along. One that can't be stored yet is exported as it stands.
+          await save(note).catch(() => {})
+          const { notes } = await api.getSnapshot()
+          const stored = notes.find(one => one.sessionId === sessionId) ?? note
+          const markdown = await newestNoteMarkdown(stored)
+          const answer = await api.exportNoteMarkdownBundle({ sessionId, markdown })
           return answer.ok ? { message: t('已导出'), details: exportDetailsOf(answer, t) } : null
         }),
 

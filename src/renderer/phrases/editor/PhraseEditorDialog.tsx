@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useCallback, useRef, useState } from 'react'
 import { MAX_PHRASE_TEXT_CHARS, type PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
@@ -21,6 +21,9 @@ import {
 import './PhraseEditorDialog.css'
 import '../../widgets/form.css'
 
+/** What was written when the editor was left, by the phrase that it was written for; null stands for a new one. */
+type PhraseDrafts = Map<string | null, PhraseEditorState>
+
 type Editor = Extract<PhrasesDialog, { phase: 'editor' }>
 
 interface PhraseEditorDialogProps {
@@ -38,32 +41,56 @@ interface PhraseEditorDialogProps {
 export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
   // It keeps its words while it fades out, and the next one begins with its own.
   const [shown, setShown] = useState({ editor, count: 0 })
+  const [drafts] = useState((): PhraseDrafts => new Map())
   if (editor && editor !== shown.editor) setShown({ editor, count: shown.count + 1 })
   if (!shown.editor) return null
-  return <OpenEditor key={shown.count} isOpen={editor !== null} editor={shown.editor} {...rest} />
+  return (
+    <OpenEditor key={shown.count} isOpen={editor !== null} editor={shown.editor} {...{ drafts, ...rest }} />
+  )
 }
 
 interface OpenEditorProps extends PhraseEditorDialogProps {
   isOpen: boolean
   editor: Editor
+  drafts: PhraseDrafts
 }
 
-function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClose }: OpenEditorProps) {
+function OpenEditor(props: OpenEditorProps) {
+  const { isOpen, editor, drafts, groups, groupId, isSaving, actions, onClose } = props
   const { t } = useI18n()
   const { editing } = editor
-  const [state, setState] = useState(() => initialPhraseEditorState(editor.mode, editing, groupId))
+  const [first] = useState(() => initialPhraseEditorState(editor.mode, editing, groupId))
+  const draftId = editing?.id ?? null
+  const [state, setState] = useState(() => ({ ...(drafts.get(draftId) ?? first), mode: editor.mode }))
   const { mode, text } = state
   const isBatch = mode === 'batch'
   const change = (changed: Partial<PhraseEditorState>) => isSaving || setState({ ...state, ...changed })
 
   const field = useRef<HTMLTextAreaElement>(null)
+  const beginAtEnd = useCallback((element: HTMLTextAreaElement | null) => {
+    field.current = element
+    element?.setSelectionRange(element.value.length, element.value.length)
+  }, [])
   const turnTo = (next: EditorMode) => {
     change({ mode: next })
     field.current!.focus()
   }
 
+  /** What was written is there again when the editor is: only the button beside "save" gives it up. */
+  const leave = () => {
+    if (state.text.trim() && state.text !== first.text) drafts.set(draftId, state)
+    onClose()
+  }
+  const giveUp = () => {
+    drafts.delete(draftId)
+    onClose()
+  }
+
   const canSubmit = !isSaving && canSubmitPhraseEditor(state)
-  const submit = () => (isBatch ? actions.saveBatch(batchOf(state)) : actions.save(phraseOf(state), editing))
+  const submit = () => {
+    drafts.delete(draftId)
+    return isBatch ? actions.saveBatch(batchOf(state)) : actions.save(phraseOf(state), editing)
+  }
   const submitByKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canSubmit) void submit()
   }
@@ -72,7 +99,7 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
     <Dialog
       isOpen={isOpen}
       title={t(editing ? '编辑常用语' : '新建常用语')}
-      onClose={isSaving ? undefined : onClose}
+      onClose={isSaving ? undefined : leave}
       initialFocus={field}
       tools={
         <>
@@ -87,14 +114,14 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
               ariaLabel={t('添加方式')}
             />
           )}
-          <IconButton label={t('关闭')} disabled={isSaving} onClick={onClose}>
+          <IconButton label={t('关闭')} disabled={isSaving} onClick={leave}>
             <X />
           </IconButton>
         </>
       }
       actions={
         <>
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button disabled={isSaving} onClick={giveUp}>
             {t('取消')}
           </Button>
           <Button variant="primary" disabled={!canSubmit} onClick={submit}>
@@ -105,7 +132,7 @@ function OpenEditor({ isOpen, editor, groups, groupId, isSaving, actions, onClos
     >
       {isBatch && <p>{t('每行输入一条常用语，用 Tab 分隔正文与自定义输入码。')}</p>}
       <textarea
-        ref={field}
+        ref={beginAtEnd}
         className="setting-textarea"
         rows={isBatch ? 7 : 5}
         maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}

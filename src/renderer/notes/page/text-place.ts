@@ -1,0 +1,101 @@
+// Somebody who wants to see the Markdown, or the note again, wants to see it where they are.
+import { createDocument, type Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import { markdownToNoteHtml } from '../../note-text/conversion'
+import { writeMarkdown } from '../../note-text/write-markdown'
+import { drawWholeNote } from '../editor/long-notes'
+
+/** No text has it. */
+const MARK = '\ue0f0'
+
+export interface TextPlace {
+  /** The whole text, with a mark where the user is. */
+  markedSource: string
+  /** How far below the top of the page that is. */
+  top: number
+}
+
+/** A note as its user writes it in Markdown. */
+export function writeSource(note: Node): string {
+  return writeMarkdown(note, { isForOthers: false, placeFile: address => address })
+}
+
+/** The cursor's place, or the first that can be seen. */
+export function readPlace(editor: Editor): TextPlace {
+  const page = pageOf(editor)
+  const field = page.querySelector('textarea')
+  return field ? placeInSource(field, page) : placeInText(editor, page)
+}
+
+/** In the way that is shown now. Without a place the text has just been opened. */
+export function goOnWriting(editor: Editor, place: TextPlace | null): void {
+  const page = pageOf(editor)
+  const field = page.querySelector('textarea')
+  if (!place) field?.focus({ preventScroll: true })
+  else if (field) showInSource(place, field, page)
+  else showInText(place, editor, page)
+}
+
+const pageOf = ({ view }: Editor) => view.dom.closest('.hv__detail-body')!
+
+function placeInText({ view, state }: Editor, page: Element): TextPlace {
+  const { top, bottom, left, width } = page.getBoundingClientRect()
+  const topAt = (position: number) => view.coordsAtPos(position).top
+  const cursor = state.selection.head
+  const isCursorSeen = topAt(cursor) >= top && topAt(cursor) < bottom
+  const first = view.posAtCoords({ left: left + width / 2, top: top + 1 })?.pos ?? 0
+  const { $head } = Selection.near(state.doc.resolve(isCursorSeen ? cursor : first))
+  const { doc } = $head.parent.isTextblock ? state.tr.insertText(MARK, $head.pos) : state.tr
+  return { markedSource: writeSource(doc), top: topAt($head.pos) - top }
+}
+
+function showInText({ markedSource, top }: TextPlace, editor: Editor, page: Element): void {
+  const marked = createDocument(markdownToNoteHtml(markedSource), editor.schema)
+  let position = 0
+  marked.descendants((node, start) => {
+    const index = node.text?.indexOf(MARK) ?? -1
+    if (index >= 0) position = start + index
+    return position === 0
+  })
+  const { doc, tr } = editor.state
+  const $place = doc.resolve(Math.min(position, doc.content.size))
+  editor.view.dispatch(tr.setSelection(TextSelection.near($place)))
+  if (editor.isEditable) editor.commands.focus(null, { scrollIntoView: false })
+  drawWholeNote(editor.view.dom)
+  const shownTop = editor.view.coordsAtPos(editor.state.selection.head).top
+  page.scrollTop += shownTop - page.getBoundingClientRect().top - top
+}
+
+function placeInSource(field: HTMLTextAreaElement, page: Element): TextPlace {
+  const { top, bottom, left, width } = page.getBoundingClientRect()
+  const { value, selectionEnd: cursor } = field
+  const cursorTop = topInField(field, cursor)
+  const isCursorSeen = cursorTop >= top && cursorTop < bottom
+  const first = document.caretPositionFromPoint(left + width / 2, top + 1)
+  const offset = isCursorSeen ? cursor : first?.offsetNode === field ? first.offset : 0
+  return {
+    markedSource: value.slice(0, offset) + MARK + value.slice(offset),
+    top: topInField(field, offset) - top,
+  }
+}
+
+function showInSource({ markedSource, top }: TextPlace, field: HTMLTextAreaElement, page: Element): void {
+  // Before the mark some signs may be written in another way.
+  const behind = markedSource.length - markedSource.indexOf(MARK) - MARK.length
+  const offset = Math.max(0, field.value.length - behind)
+  field.setSelectionRange(offset, offset)
+  field.focus({ preventScroll: true })
+  page.scrollTop += topInField(field, offset) - page.getBoundingClientRect().top - top
+}
+
+/** A field doesn't tell where its text stands. One that ends there is as high. */
+function topInField(field: HTMLTextAreaElement, offset: number): number {
+  const copy = field.cloneNode() as HTMLTextAreaElement
+  copy.value = field.value.slice(0, offset)
+  copy.style.minHeight = '0'
+  field.after(copy)
+  const height = copy.offsetHeight - Number.parseFloat(getComputedStyle(copy).lineHeight)
+  copy.remove()
+  return field.getBoundingClientRect().top + height
+}

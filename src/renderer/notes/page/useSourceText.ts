@@ -1,0 +1,81 @@
+import { useEffect, useLayoutEffect, useState } from 'react'
+import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
+import { markdownToNoteHtml } from '../../note-text/conversion'
+import type { ContentSync } from '../editor/content-sync'
+import type { OpenEditor } from '../editor/open-editor'
+import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '../saving/save-queue'
+import { writeSource } from './text-place'
+
+/** A dictated note that has no text at all shows again what was recognised. */
+const EMPTY_NOTE = '<p></p>'
+
+interface SourceText {
+  /** What is typed changes it in place: it stands in its field already, and drawing a long text anew takes a while. */
+  markdown: string
+  /** Also the files whose links are cut now, and put elsewhere later. */
+  attachments: NoteAttachment[]
+  /** What was typed and the editor doesn't have yet. */
+  typed: UnsavedNoteText | null
+}
+
+interface SourceOptions {
+  note: NoteEntry
+  /** Its note HTML, as it is stored. */
+  content: string
+  text: OpenEditor | null
+  isShown: boolean
+}
+
+/** The Markdown of the open note, for as long as it is written that way. Its editor gets what was typed in the end. */
+export function useSourceText({ note, content, text, isShown }: SourceOptions) {
+  const [source, setSource] = useState<SourceText | null>(null)
+  if (source && !isShown) setSource(null)
+  if (!source && isShown && text) setSource(readSource(note, text))
+
+  useLayoutEffect(() => {
+    if (!source || !text) return
+    return () => void handOver(source, text.sync)
+  }, [source, text])
+
+  useEffect(() => {
+    if (!source || !text) return
+    // What comes from elsewhere waits for Markdown that can't become a note yet.
+    if (text.sync.isNews(content) && !handOver(source, text.sync)) return
+    if (text.sync.takeIn(content)) setSource(readSource(note, text))
+  }, [source, text, content, note])
+
+  if (!source || !text) return null
+  return {
+    markdown: source.markdown,
+    change(markdown: string): void {
+      source.markdown = markdown
+      let html: string | undefined
+      const readHtml = () => {
+        if (html === undefined) {
+          html = markdownToNoteHtml(markdown, source.attachments) || EMPTY_NOTE
+          text.sync.remember(html)
+        }
+        return html
+      }
+      source.typed = { kind: 'source-dirty', markdown, readHtml }
+      getNoteSaveQueue().stage(note.sessionId, source.typed)
+    },
+  }
+}
+
+function readSource({ sessionId, attachments }: NoteEntry, { editor }: OpenEditor): SourceText {
+  const session = getNoteSaveQueue().getSession(sessionId)
+  if (session.kind === 'source-dirty') return { markdown: session.markdown, attachments, typed: session }
+  return { markdown: writeSource(editor.state.doc), attachments, typed: null }
+}
+
+/** False for Markdown that can't become a note. */
+function handOver(source: SourceText, sync: ContentSync): boolean {
+  if (!source.typed) return true
+  const text = resolveSaveSessionHtml(source.typed)
+  if (text.ok) {
+    sync.write(text.html)
+    source.typed = null
+  }
+  return text.ok
+}
