@@ -39,6 +39,16 @@ export class ContentSync {
     this.#remember({ html })
   }
 
+  /**
+   * For an editor that was put aside with all its words stored: its note may have been changed meanwhile, also back to
+   * an older text.
+   */
+  settle(): void {
+    const { html } = this.#known.at(-1)!
+    this.#stored = { html, doc: this.editor.state.doc }
+    this.#known = [this.#stored]
+  }
+
   /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
   write(html: string): void {
     const { state, view, schema } = this.editor
