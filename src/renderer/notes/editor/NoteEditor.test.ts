@@ -48,6 +48,20 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'one', true)
+  await page.type(' ')
+  const written = (await page.call('write')) as string
+  await note.show(written)
+  await page.call('select', 'two', true)
+  await page.type('!')
+  await note.show(`${written}<p>three</p>`)
+  await expect.poll(html).toBe('<p>one </p><p>two!</p><p>three</p>')
+  await page.type('?')
+  expect(await html()).toBe('<p>one </p><p>two!?</p><p>three</p>')
+})
+
 test.each([
   ['goes on', '<p>one!</p><p>more</p>'],
   ['is what it was before', '<p>one</p>'],
