@@ -15,11 +15,14 @@ export function NoteSourceEditor({ value, onChange }: NoteSourceEditorProps) {
   const [firstValue] = useState(value)
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => {
-    const { value: shown } = field.current!
+    const { value: shown, selectionEnd: cursor } = field.current!
     if (shown === value) return
-    // Whoever writes goes on where they are.
     const { start, removed, inserted } = changeOfText(shown, value)
-    field.current!.setRangeText(inserted, start, start + removed, 'preserve')
+    field.current!.setRangeText(inserted, start, start + removed)
+    // Whoever writes goes on where they are, with nothing selected that the next key would replace.
+    const isBehind = cursor >= start + removed
+    const place = isBehind ? cursor + inserted.length - removed : Math.min(cursor, start + inserted.length)
+    field.current!.setSelectionRange(place, place)
   }, [value])
   const indent = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || event.metaKey || event.ctrlKey || event.altKey) return
