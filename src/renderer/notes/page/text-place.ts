@@ -32,7 +32,7 @@ export function readPlace(editor: Editor): TextPlace {
 export function goOnWriting(editor: Editor, place: TextPlace | null): void {
   const page = pageOf(editor)
   const field = page.querySelector('textarea')
-  if (!place) field?.focus({ preventScroll: true })
+  if (!place) field && beginInSource(field)
   else if (field) showInSource(place, field, page)
   else showInText(place, editor, page)
 }
@@ -65,6 +65,13 @@ function showInText({ markedSource, top }: TextPlace, editor: Editor, page: Elem
   drawWholeNote(editor.view.dom)
   const shownTop = editor.view.coordsAtPos(editor.state.selection.head).top
   page.scrollTop += shownTop - page.getBoundingClientRect().top - top
+}
+
+/** Behind the first line, as in a text that is shown as it looks: before it stands the sign of a heading. */
+function beginInSource(field: HTMLTextAreaElement): void {
+  const end = field.value.search(/$/m)
+  field.setSelectionRange(end, end)
+  field.focus({ preventScroll: true })
 }
 
 function placeInSource(field: HTMLTextAreaElement, page: Element): TextPlace {
