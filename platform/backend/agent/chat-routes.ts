@@ -49,7 +49,7 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
 }
 
 /** The application sends what they are made of, which no other server knows. */
-function withInstructions(request: z.infer<typeof chatSchema>, memory: string): object {
+function withInstructions(request: z.infer<typeof chatSchema>, memory: string) {
   const { persona, client_context, prompt_profile, messages, ...rest } = request
   const variables = parse(promptVariablesSchema, { client_context, prompt_profile })
   const content = agentInstructions(variables, memory)

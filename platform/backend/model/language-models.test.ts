@@ -34,8 +34,8 @@ test('a model that is started later is found when it is needed', async () => {
 })
 
 test.each([
-  ['silent', { silenceMs: 100, totalMs: 60_000 }],
-  ['slow', { silenceMs: 60_000, totalMs: 100 }],
+  ['silent', { silenceMs: 500, totalMs: 60_000 }],
+  ['slow', { silenceMs: 60_000, totalMs: 500 }],
 ])('a model that is too %s is left, and hears of it', async (_, patience) => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()

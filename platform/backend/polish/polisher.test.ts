@@ -60,6 +60,7 @@ test.each<[string, ModelReply, string]>([
   ['translate', { thoughts: 'Hm.', text: '我们', ending: 'length' }, 'polish_output_truncated'],
   ['translate', { text: '我们', ending: null }, 'polish_stream_incomplete'],
   ['translate', { status: 401, text: `Incorrect key: ${KEY}` }, 'model_access_refused'],
+  ['translate', { text: 'I’m sorry, but I can’t assist with that request.' }, 'content_filtered'],
   ['translate', { status: 429 }, 'polish_rate_limited'],
   ['translate', { status: 500 }, 'upstream_error'],
 ])('%s: the model answers %j', async (outputMode, reply, text) => {
@@ -95,6 +96,43 @@ test('the text grows while the model writes, without what stands around it', asy
   }
   expect(pieces.length).toBeGreaterThan(9)
   expect(pieces.join('')).toBe(CHINESE.repeat(9))
+})
+
+test('a selection keeps its indentation and its line break', async () => {
+  const reply = { text: 'if (a) {\n    b()\n  }' }
+  const text = await polish('write', reply, { selectedText: '  if(a) {\n    b()\n  }\n' })
+  expect(text).toBe(`  ${reply.text}\n`)
+})
+
+test('a long text is translated piece by piece, since a model may forget how it began', async () => {
+  const sentence = (index: number) => `Sentence ${index} of the talk has nine words or so.`
+  const paragraphs = [0, 1].map(half =>
+    Array.from({ length: 80 }, (_, index) => sentence(half * 80 + index)).join(' '),
+  )
+  const translate = (text: string) => text.replaceAll('Sentence', 'Satz')
+  server.reply = ({ messages }) => ({ text: translate(messages.at(-1)!.content) })
+  const circumstances = { terms: [], signal: new AbortController().signal }
+  const text = paragraphs.join('\n\n')
+  const { text: translated } = await polisher.polish({ text, outputMode: 'translate' }, circumstances)
+  expect(translated).toBe(translate(text))
+  expect(server.requests.length).toBeGreaterThan(3)
+})
+
+test('a selection of which the model has read only a part is left alone', async () => {
+  const selectedText = 'and so on '.repeat(2_000)
+  const answer = { text: 'And so on.' }
+  expect(await polish('write', { ...answer, readTokens: 4_096 }, { selectedText })).toBe(
+    'polish_output_truncated',
+  )
+  expect(await polish('write', { ...answer, readTokens: 7_000 }, { selectedText })).toContain(answer.text)
+})
+
+test('a model is asked not to think, unless its server refuses that', async () => {
+  server.reply = ({ reasoning_effort: effort }) => (effort ? { status: 400 } : { text: CHINESE })
+  const circumstances = { terms: [], signal: new AbortController().signal }
+  const request = { text: said, outputMode: 'translate' }
+  for (const _ of [1, 2]) expect((await polisher.polish(request, circumstances)).text).toBe(CHINESE)
+  expect(server.requests.map(asked => asked.reasoning_effort)).toEqual(['none', undefined, undefined])
 })
 
 test('a model that has gone is one that is missing, and costs a dictation nothing', async () => {

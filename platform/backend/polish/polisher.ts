@@ -3,23 +3,25 @@ import { Refusal } from '../http/refusal'
 import { type ChatModel, noModel, type Patience, type Question } from '../model/chat-model'
 import type { LanguageModels } from '../model/language-models'
 import type { BackendSettings } from '../settings'
-import { bareAnswer, bareBeginning } from './bare-answer'
-import { questionFor, searchQuestion } from './instructions'
+import { bareAnswer } from './bare-answer'
+import { searchQuestion } from './instructions'
+import { polishByModel } from './model-polish'
 import { plainQuery } from './plain-query'
-import { inPunctuationMode, type PolishRequest, polish } from './rules'
-import { addsLittle, isSameText } from './same-text'
+import { type PolishRequest, polish } from './rules'
+import { addsLittle } from './same-text'
 import { spellTerms } from './terms'
 
 export const PROMPT_VERSION = 2
 const RULES = 'plain-rules'
 
 export type Polished = { text: string; model: string }
+/** A piece may be empty: it then tells only that the model is at work. */
 export type PolishEvent = { type: 'delta'; text: string } | ({ type: 'done' } & Polished)
 
 /** The user looks at an empty field, and the rules have a text for it. */
 const FOR_DICTATION: Patience = { silenceMs: 5_000, totalMs: 20_000 }
 /** Nothing else can make this text. The runtime program gives a stream up that is silent for half a minute. */
-const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000 }
+const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000, waitsForThoughts: true }
 /** The search begins without it after two and a half seconds. */
 const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
 
@@ -28,7 +30,7 @@ const SPARED_MS = 300_000
 
 const DELTA_CHARACTERS = 12
 
-type Circumstances = {
+export type Circumstances = {
   /** Those of the user's dictionary. */
   terms: string[]
   signal: AbortSignal
@@ -70,8 +72,8 @@ export class Polisher {
     try {
       if (!model) throw noModel()
       const patience = standIn !== null && circumstances.isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
-      for await (const event of askModel(model, request, circumstances, patience)) {
-        hasBegun = true
+      for await (const event of polishByModel(model, request, circumstances, patience)) {
+        hasBegun ||= event.text !== ''
         yield event
       }
     } catch (error) {
@@ -107,35 +109,6 @@ export class Polisher {
     if (!hasStandIn || !isDictation) return this.models.find()
     return performance.now() < this.slowUntil ? null : this.models.known
   }
-}
-
-/** The user's way to punctuate is for texts of their own. */
-const PUNCTUATED = ['structure', 'note-polish', 'translate']
-const MADE_ANEW = ['write', 'translate']
-
-async function* askModel(
-  model: ChatModel,
-  request: PolishRequest,
-  { terms, signal }: Circumstances,
-  patience: Patience,
-): AsyncGenerator<PolishEvent> {
-  const { outputMode, selectedText = '', text: said, punctuationMode } = request
-  const source = `${selectedText}\n${said}`
-  let answer = ''
-  let shown = ''
-  for await (const words of model.answer(questionFor(request, terms), patience, signal)) {
-    answer += words
-    const beginning = bareBeginning(answer, source)
-    if (beginning.length === shown.length || !beginning.startsWith(shown)) continue
-    yield { type: 'delta', text: beginning.slice(shown.length) }
-    shown = beginning
-  }
-  const bare = bareAnswer(answer, source)
-  if (!bare || !(MADE_ANEW.includes(outputMode) || isSameText(bare, said))) {
-    throw new Refusal(502, 'upstream_error', 'The language model gave another text.')
-  }
-  const text = PUNCTUATED.includes(outputMode) ? inPunctuationMode(bare, punctuationMode) : bare
-  yield { type: 'done', text: spellTerms(text, terms), model: model.name }
 }
 
 async function wholeAnswer(
