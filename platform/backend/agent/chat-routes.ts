@@ -10,6 +10,7 @@ import type { LanguageModels } from '../model/language-models'
 import { deltasOf } from '../polish/polisher'
 import type { AgentReply, BackendSettings } from '../settings'
 import { agentInstructions, promptVariablesSchema } from './agent-instructions'
+import { AnswerFrames } from './answer-frames'
 
 const chatSchema = z.looseObject({
   messages: z.array(z.looseObject({ role: z.string(), content: z.string().nullish() })).min(1),
@@ -56,9 +57,10 @@ function withInstructions(request: z.infer<typeof chatSchema>, memory: string) {
   return { ...rest, messages: [{ role: 'system', content }, ...messages], stream: true }
 }
 
-async function* eventsOf({ body }: Response): AsyncGenerator<string> {
+async function* eventsOf({ body }: Response): AsyncGenerator<string | object> {
+  const frames = new AnswerFrames()
   const events = body!.pipeThrough(new TextDecoderStream()).pipeThrough(new EventSourceParserStream())
-  for await (const { data } of events) yield data
+  for await (const { data } of events) yield frames.take(data)
 }
 
 async function* chatEvents(
