@@ -32,6 +32,8 @@ const LEAST_ROOM_TOKENS = 2_000
 export class ChatModel {
   private usedAt = Number.NEGATIVE_INFINITY
   private refusesWishes = false
+  /** Its server still puts it into memory. */
+  isLoading = false
 
   constructor(
     readonly server: ModelServer,
@@ -117,9 +119,14 @@ export class ChatModel {
   async wake(): Promise<void> {
     if (performance.now() - this.usedAt < STAYS_LOADED_MS) return
     this.usedAt = performance.now()
-    const request = { messages: [{ role: 'user', content: 'Hi' }], max_tokens: 1 }
-    const response = await this.relay(request, AbortSignal.timeout(LOADING_MS))
-    await response.text()
+    this.isLoading = true
+    try {
+      const request = { messages: [{ role: 'user', content: 'Hi' }], max_tokens: 1 }
+      const response = await this.relay(request, AbortSignal.timeout(LOADING_MS))
+      await response.text()
+    } finally {
+      this.isLoading = false
+    }
   }
 
   /** Servers that don't know a wish may refuse the whole request. */

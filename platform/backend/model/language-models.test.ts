@@ -33,6 +33,19 @@ test('a model that is started later is found when it is needed', async () => {
   expect(await models.find()).not.toBeNull()
 })
 
+test('the server that its user has named is taken as soon as it is there', async () => {
+  const named = { url: nobody.url, model: 'their-own' }
+  const models = new LanguageModels({ modelServers: [named, { url: server.url }] })
+  await models.prepare()
+  const usual = models.known
+  expect(usual?.name).toBe('chatterbox')
+  await models.prepare()
+  expect(models.known).toBe(usual)
+  named.url = server.url
+  await models.prepare()
+  expect(models.known?.name).toBe('their-own')
+})
+
 test.each([
   ['silent', { silenceMs: 500, totalMs: 60_000 }],
   ['slow', { silenceMs: 60_000, totalMs: 500 }],

@@ -10,12 +10,14 @@ const byRules = 'We meet at three in the big room.'
 const CHINESE = '我们下午三点在大会议室见面。'
 
 let server: Awaited<ReturnType<typeof startModelServer>>
+let models: LanguageModels
 let polisher: Polisher
 let log: string
 beforeEach(async () => {
   server = await startModelServer()
   const settings = { ...defaultSettings, modelServers: [{ url: server.url, key: KEY }] }
-  polisher = new Polisher(settings, new LanguageModels(settings))
+  models = new LanguageModels(settings)
+  polisher = new Polisher(settings, models)
   log = ''
   vi.spyOn(console, 'error').mockImplementation((...words) => {
     log += words.join(' ')
@@ -142,16 +144,32 @@ test('a model that has gone is one that is missing, and costs a dictation nothin
   expect(await polish('translate', {})).toBe('polish_needs_language_model')
 })
 
-test('after one that was too slow, no other dictation waits for the model', async () => {
-  await polish('structure', { text: byRules })
+test.each([
+  ['slow, no other dictation waits for it', false, 'plain-rules'],
+  ['still being loaded, the next dictation has it', true, 'chatterbox'],
+])('after a model was %s', async (_, isLoading, next) => {
+  let endLoading = () => {}
+  if (isLoading) {
+    server.loaded = new Promise(resolve => {
+      endLoading = resolve
+    })
+  }
+  const prepared = models.prepare()
+  await vi.waitUntil(() => models.known)
+  if (!isLoading) await prepared
   server.reply = () => ({ text: 'We', hangs: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const request = { text: said, outputMode: 'structure' }
   const circumstances = { terms: [], signal: new AbortController().signal, isDictation: true }
   const polished = polisher.polish(request, circumstances)
-  while (server.requests.length < 2) await new Promise(setImmediate)
+  while (server.requests.length < 1) await new Promise(setImmediate)
   vi.advanceTimersByTime(5_000)
   expect(await polished).toEqual({ text: byRules, model: 'plain-rules' })
-  expect(await polisher.polish(request, circumstances)).toEqual({ text: byRules, model: 'plain-rules' })
-  expect(server.requests).toHaveLength(2)
+  vi.useRealTimers()
+
+  endLoading()
+  await prepared
+  await models.find()
+  server.reply = () => ({ text: byRules })
+  expect(await polisher.polish(request, circumstances)).toEqual({ text: byRules, model: next })
 })

@@ -27,6 +27,8 @@ const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
 
 /** After an answer that took too long, the model isn't waited for. */
 const SPARED_MS = 300_000
+/** One that has written as much in its time isn't slow: the text was long. */
+const QUICK_CHARACTERS = 1_000
 
 const DELTA_CHARACTERS = 12
 
@@ -68,19 +70,20 @@ export class Polisher {
     /** Null where only a language model can do what was asked. */
     const standIn = typeof byRules === 'string' ? spellTerms(byRules, terms) : null
     const model = await this.modelFor(request, circumstances, standIn !== null)
-    let hasBegun = false
+    let written = 0
     try {
       if (!model) throw noModel()
       const patience = standIn !== null && circumstances.isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
       for await (const event of polishByModel(model, request, circumstances, patience)) {
-        hasBegun ||= event.text !== ''
+        written += event.text.length
         yield event
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
-      if (error.code === 'upstream_timeout') this.slowUntil = performance.now() + SPARED_MS
+      const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
+      if (isSlow) this.slowUntil = performance.now() + SPARED_MS
       if (model) console.error(`[nuv-backend] The rules polish in place of ${model.name}: ${error.message}`)
-      if (!hasBegun) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
+      if (written === 0) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
       yield { type: 'done', text: standIn, model: RULES }
     }
   }

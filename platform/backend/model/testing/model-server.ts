@@ -33,6 +33,8 @@ export async function startModelServer(models = ['some-embedding', 'chatterbox']
     /** All that it was asked, but for those requests that only wake it. */
     requests,
     hungUp: 0,
+    /** Who wants to wake it waits for this. */
+    loaded: Promise.resolve(),
     reply: (_: ModelRequest): ModelReply => ({ text: 'Hello.' }),
     close: () => new Promise(resolve => server.close(resolve).closeAllConnections()),
   }
@@ -42,7 +44,11 @@ export async function startModelServer(models = ['some-embedding', 'chatterbox']
       return
     }
     const asked = { ...((await readBody(request)) as ModelRequest), headers: request.headers }
-    if (asked.max_tokens === 1) return void response.end('{}')
+    if (asked.max_tokens === 1) {
+      await state.loaded
+      response.end('{}')
+      return
+    }
     requests.push(asked)
     response.on('close', () => {
       if (!response.writableFinished) state.hungUp++
