@@ -5,7 +5,10 @@ import { askServer, fetchFrom, type ModelServer } from './model-server'
 
 export type Question = { instruction: string; messages: ModelMessage[] }
 
-type ChatRequest = { messages: unknown[]; tools?: unknown; tool_choice?: unknown }
+type ChatRequest = { messages: unknown[]; tools?: unknown }
+
+/** The code of a refusal that a request without tools doesn't meet. */
+export const CALLS_NO_TOOLS = 'model_calls_no_tools'
 
 /** How long the model may take for its first word and between any two, and for all of them. */
 export type Patience = {
@@ -109,9 +112,8 @@ export class ChatModel {
     )
     if (response.ok && response.body) return response
     const complaint = await response.text()
-    const { tools, tool_choice, ...withoutTools } = request
-    // Many models can talk and call no tools.
-    if (tools && /tool/i.test(complaint)) return this.relay(withoutTools, caller)
+    if (request.tools && /tool/i.test(complaint))
+      throw new Refusal(422, CALLS_NO_TOOLS, 'The model can only talk.')
     throw this.refusalOf(response.status)
   }
 

@@ -65,7 +65,7 @@ export function askServer(
 }
 
 /** These turn texts into numbers, or sound into text. */
-const CANNOT_CHAT = /embed|rerank|minilm|\b(?:bge|e5|gte)\b|whisper|speech|tts/i
+const CANNOT_CHAT = /embed|rerank|minilm|paraphrase|\b(?:bge|e5|gte)\b|whisper|speech|tts/i
 
 const listSchema = z.object({ data: z.array(z.object({ id: z.string() })) })
 
