@@ -30,6 +30,9 @@ const SPARED_MS = 300_000
 /** One that has written as much in its time isn't slow: the text was long. */
 const QUICK_CHARACTERS = 1_000
 
+/** No model of a user's own writes more in its time. */
+const MOST_CHARACTERS = 30_000
+
 const DELTA_CHARACTERS = 12
 
 export type Circumstances = {
@@ -104,11 +107,11 @@ export class Polisher {
   }
 
   private async modelFor(
-    { outputMode }: PolishRequest,
+    { outputMode, text }: PolishRequest,
     { isDictation }: Circumstances,
     hasStandIn: boolean,
   ): Promise<ChatModel | null> {
-    if (outputMode === 'verbatim') return null
+    if (outputMode === 'verbatim' || (hasStandIn && text.length > MOST_CHARACTERS)) return null
     if (!hasStandIn || !isDictation) return this.models.find()
     return performance.now() < this.slowUntil ? null : this.models.known
   }

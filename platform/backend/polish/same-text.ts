@@ -13,7 +13,7 @@ const STRETCH = 20
  */
 export function isSameText(text: string, said: string): boolean {
   const before = wordsOf(said)
-  const after = wordsOf(text)
+  const after = new Set(wordsOf(text))
   if (!(said.match(ADDRESS) ?? []).every(address => text.includes(address))) return false
   // An answer may well use the words of its question.
   if (QUESTION.test(said) && !QUESTION.test(text)) return false
@@ -30,12 +30,9 @@ export function isSameText(text: string, said: string): boolean {
 /** Whether most of its words come from what was said. */
 export function addsLittle(text: string, said: string): boolean {
   const before = wordsOf(said)
-  return missingIn(before, wordsOf(text)) < 1 + before.length / 2
+  return missingIn(new Set(before), wordsOf(text)) < 1 + before.length / 2
 }
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
 
-function missingIn(words: string[], wanted: string[]): number {
-  const known = new Set(words)
-  return wanted.filter(word => !known.has(word)).length
-}
+const missingIn = (known: Set<string>, wanted: string[]) => wanted.filter(word => !known.has(word)).length
