@@ -156,7 +156,7 @@ export class ChatModel {
 
   private refusalOf(status: number): Refusal {
     // Its server may have another one by now.
-    if (status === 404) this.gone()
+    if (status === 404) return this.missing()
     if (status === 401 || status === 403) {
       return new Refusal(502, 'model_access_refused', 'The language model refuses the key.')
     }

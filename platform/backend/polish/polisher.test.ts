@@ -64,6 +64,7 @@ test.each<[string, ModelReply, string]>([
   ['translate', { status: 401, text: `Incorrect key: ${KEY}` }, 'model_access_refused'],
   ['translate', { text: 'I’m sorry, but I can’t assist with that request.' }, 'content_filtered'],
   ['translate', { status: 429 }, 'polish_rate_limited'],
+  ['translate', { status: 404 }, 'polish_needs_language_model'],
   ['translate', { status: 500 }, 'upstream_error'],
 ])('%s: the model answers %j', async (outputMode, reply, text) => {
   expect(await polish(outputMode, reply)).toBe(text)
