@@ -28,9 +28,6 @@ const STAYS_LOADED_MS = 240_000
 export const noModel = () =>
   new Refusal(422, 'polish_needs_language_model', 'This takes a language model, and there is none.')
 
-/** No server has less room. */
-const LEAST_ROOM_TOKENS = 2_000
-
 /** A model that has been found. What its server says of a failure is never passed on: it may hold the key. */
 export class ChatModel {
   private usedAt = Number.NEGATIVE_INFINITY
@@ -169,6 +166,9 @@ export class ChatModel {
 
 /** One token never holds more than a word, or three Chinese characters. */
 const TOKEN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,3}|[\p{L}\p{N}]+/gu
+
+/** No server has less room. */
+const LEAST_ROOM_TOKENS = 2_000
 
 /** Some servers leave out what is too long for them, and say nothing. */
 function requireWholeReading({ messages }: Question, readTokens = 0): void {
