@@ -23,6 +23,8 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
+/** Where the sound breaks off right behind a word, the model guesses on: it wants to hear that nothing follows. */
+const SILENCE_BEHIND = windowsIn(0.25)
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -65,6 +67,8 @@ export class SentenceListener {
 
   /** No more sound will come. */
   finish(): void {
+    // Completes the last window.
+    this.hear(new Int16Array(WINDOW - this.rest.length))
     this.endSentence(this.sound.length)
   }
 
@@ -133,7 +137,7 @@ export class SentenceListener {
   }
 
   private read(windows: Float32Array[]): string {
-    const sound = new Float32Array(windows.length * WINDOW)
+    const sound = new Float32Array((windows.length + SILENCE_BEHIND) * WINDOW)
     windows.forEach((window, index) => {
       sound.set(window, index * WINDOW)
     })
