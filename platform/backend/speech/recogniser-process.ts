@@ -28,6 +28,7 @@ const LONGEST_SILENCE_MS = 20_000
  */
 export class RecogniserProcess implements Recogniser {
   private child: ChildProcess | null = null
+  private lastLoaded: ChildProcess | null = null
   private readonly speakers = new Map<number, Speaker>()
   private lastSpeaker = 0
   private lastExpected = Number.NEGATIVE_INFINITY
@@ -99,9 +100,10 @@ export class RecogniserProcess implements Recogniser {
     this.release = setTimeout(() => this.close(), this.keptMs).unref()
   }
 
-  /** While somebody waits for their text, each piece of it has to come in time. */
+  /** While somebody waits for their text, each piece of it has to come in time. Loading may take longer. */
   private expectAnswer(): void {
     clearTimeout(this.silence)
+    if (this.lastLoaded !== this.child) return
     if (![...this.speakers.values()].some(({ isAwaited }) => isAwaited)) return
     this.silence = setTimeout(() => this.child?.kill('SIGKILL'), this.longestSilenceMs).unref()
   }
@@ -115,17 +117,17 @@ export class RecogniserProcess implements Recogniser {
     })
     this.child = child
 
-    let isLoaded = false
     let lastWords = ''
     child.stderr?.on('data', words => {
       lastWords = (lastWords + words).slice(-2000)
     })
     child.on('message', (message: FromRecogniser) => {
-      this.expectAnswer()
-      if (message === 'loaded') isLoaded = true
+      if (message === 'loaded') this.lastLoaded = child
       else this.pass(message)
+      this.expectAnswer()
     })
     const end = () => {
+      const isLoaded = this.lastLoaded === child
       const isClosed = this.child !== child
       if (!isClosed) {
         this.child = null
