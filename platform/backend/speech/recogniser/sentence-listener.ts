@@ -6,8 +6,8 @@ export const WINDOW = 512
 
 const windowsIn = (seconds: number) => Math.round((seconds * SAMPLE_RATE) / WINDOW)
 
-/** A voice is noticed only after a moment: its first sounds lie before that. */
-const LEAD = windowsIn(0.6)
+/** A voice is noticed only after a moment: its first sounds lie before that. Behind a longer silence short words get lost. */
+const LEAD = windowsIn(0.4)
 /** In less than this the model hears words that nobody said. */
 const SHORTEST_PARTIAL = windowsIn(1)
 /** Up to here it may say its last words again. */
@@ -23,8 +23,8 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
-/** Where the sound breaks off right behind a word, the model guesses on: it wants to hear that nothing follows. */
-const SILENCE_BEHIND = windowsIn(0.25)
+/** Where the sound breaks off within a word or right behind it, the model guesses on. With more it may hear no word. */
+const SILENCE = Array.from({ length: windowsIn(0.2) }, () => new Float32Array(WINDOW))
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -98,7 +98,7 @@ export class SentenceListener {
   private readPartial(): void {
     const { voiceEnd } = this
     const start = performance.now()
-    const text = this.read(this.sound.slice(0, voiceEnd))
+    const text = this.read(this.soundUntil(voiceEnd))
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
     this.reading = { text, voiceEnd }
@@ -126,7 +126,7 @@ export class SentenceListener {
     if (voiceEnd > 0) {
       const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
       this.ended.push({
-        sound: this.sound.slice(0, Math.min(end, voiceEnd)),
+        sound: this.soundUntil(Math.min(end, voiceEnd)),
         text: isRead ? reading.text : null,
       })
     }
@@ -136,8 +136,14 @@ export class SentenceListener {
     this.reading = { text: '', voiceEnd: 0 }
   }
 
+  private soundUntil(end: number): Float32Array[] {
+    const sound = this.sound.slice(0, end)
+    const endsInSilence = end === this.voiceEnd && end < this.sound.length
+    return endsInSilence ? sound : [...sound, ...SILENCE]
+  }
+
   private read(windows: Float32Array[]): string {
-    const sound = new Float32Array((windows.length + SILENCE_BEHIND) * WINDOW)
+    const sound = new Float32Array(windows.length * WINDOW)
     windows.forEach((window, index) => {
       sound.set(window, index * WINDOW)
     })
