@@ -68,6 +68,14 @@ test('a microphone that clips is understood', async () => {
   expect((await understand(recognisers.for('en'), clipped)).finals).toEqual([expect.stringMatching(SPOKEN)])
 })
 
+test('a single word is understood, also when nothing follows it', async () => {
+  const word = (await recording()).slice(0.796 * RATE, 1.126 * RATE)
+  for (const rest of [0, RATE]) {
+    const sounds = [new Int16Array(RATE), word, new Int16Array(rest)]
+    expect((await understand(recognisers.for('en'), ...sounds)).finals).toEqual(['Forward.'])
+  }
+})
+
 /** Here the English model stands for another language. */
 async function addLanguage(folder: string): Promise<void> {
   await mkdir(folder)
