@@ -19,8 +19,8 @@ type Speaker = {
 
 /** The application keeps a stream ready by opening a new one within this time. */
 const RENEWAL_MS = 3 * 60_000
-/** Long enough for a long sentence on a busy machine. The runtime program gives up after half a minute. */
-const LONGEST_SILENCE_MS = 20_000
+/** A long sentence takes a few seconds on a busy machine. After half a minute the runtime program gives up. */
+const LONGEST_SILENCE_MS = 12_000
 
 /**
  * Understands one language in a process of its own, which gives its memory back when nobody has dictated for a while.
