@@ -42,7 +42,7 @@ test('two people who speak at once are both understood, and everything else goes
     last = performance.now()
   }, 10)
   const sound = await recording()
-  const pause = new Int16Array(RATE)
+  const pause = new Int16Array(2 * RATE)
   const [one, other] = await Promise.all([
     understand(english, sound, pause, sound),
     understand(english, pause, sound),

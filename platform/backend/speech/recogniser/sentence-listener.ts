@@ -14,8 +14,8 @@ const SHORTEST_PARTIAL = windowsIn(1)
 const STAMMERING = windowsIn(4)
 /** Nobody says the same words more often, but a model can get caught in them. */
 const MOST_REPEATED = 6
-/** Whoever is silent this long has ended a sentence. */
-const PAUSE = windowsIn(0.7)
+/** Who looks for a word is silent for a second, and the model can't tell half a sentence from a whole one. */
+const PAUSE = windowsIn(1.5)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
 const LONG = windowsIn(6)
 const PAUSE_OF_LONG = windowsIn(0.35)
@@ -48,6 +48,8 @@ export class SentenceListener {
   private sound: Float32Array[] = []
   /** Behind the last window with a voice; 0 until somebody speaks. */
   private voiceEnd = 0
+  /** How many windows have passed since then. */
+  private silence = 0
   private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
   private readonly ended: Piece[] = []
@@ -112,12 +114,13 @@ export class SentenceListener {
     const { length } = this.sound
     if (this.parts.hasVoice(window)) {
       this.voiceEnd = length
+      this.silence = 0
       if (length >= LONGEST) this.endSentence(this.quietestMoment())
     } else if (this.voiceEnd === 0) {
       if (length > LEAD) this.sound.shift()
-    } else if (length - this.voiceEnd >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
+    } else if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
       this.endSentence(this.voiceEnd)
-    }
+    } else if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
   }
 
   private endSentence(end: number): void {
@@ -133,6 +136,7 @@ export class SentenceListener {
     // The next voice may have begun already without being noticed.
     this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
     this.voiceEnd = isSpeaking ? this.sound.length : 0
+    this.silence = 0
     this.reading = { text: '', voiceEnd: 0 }
   }
 
