@@ -83,6 +83,8 @@ reader.renderer.rules.image = (tokens, index, options, _env, renderer) => {
   return renderer.renderToken(tokens, index, options)
 }
 
+reader.renderer.rules.hardbreak = () => '<br>'
+
 reader.renderer.rules.softbreak = (tokens, index, _options, { unwrapsLines }: ReadingOptions) =>
   unwrapsLines && endsAtMargin(tokens, index) ? ' ' : '<br>'
 
@@ -105,7 +107,7 @@ interface ReadingOptions {
 
 /** Markdown as HTML for a note editor. */
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
-  reader.inline.ruler[options.keepsNames ? 'enable' : 'disable']('name')
+  reader.inline.ruler[options.keepsNames ? 'enable' : 'disable'](['name', 'address'])
   const { body } = new DOMParser().parseFromString(reader.render(markdown, options), 'text/html')
   arrangeNoteBlocks(body)
   return body.innerHTML

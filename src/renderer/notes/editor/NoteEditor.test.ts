@@ -59,6 +59,9 @@ test('what is copied reads elsewhere as it stands in the note', async () => {
   expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
 })
 
+test('blanks stay where somebody has typed them', () =>
+  open('<p>    a  b </p><pre><code>c\n  d</code></pre>'))
+
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)

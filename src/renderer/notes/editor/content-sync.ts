@@ -1,6 +1,7 @@
-import { createDocument, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
+import { readNote } from '../../note-text/note-document'
 
 interface KnownText {
   html: string
@@ -42,7 +43,7 @@ export class ContentSync {
   /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
   write(html: string): void {
     const { state, view, schema } = this.editor
-    const written = createDocument(html, schema)
+    const written = readNote(html, schema)
     const change = findChange(state.doc, written)
     if (!change) return
     const tr = closeHistory(state.tr)
@@ -78,12 +79,12 @@ export class ContentSync {
     const { editor } = this
     const { doc } = editor.state
     if (editor.view.composing) return false
-    const next = createDocument(content, editor.schema)
+    const next = readNote(content, editor.schema)
     if (!findChange(doc, next)) {
       this.#stored = { html: content, doc }
       return false
     }
-    this.#stored.doc ??= createDocument(this.#stored.html, editor.schema)
+    this.#stored.doc ??= readNote(this.#stored.html, editor.schema)
     const own = findChange(this.#stored.doc, doc)
     const change = findChange(this.#stored.doc, next)
     // What is written here is newer than what came to the same place.
