@@ -6,20 +6,27 @@ import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
 
+declare module '@tiptap/core' {
+  interface Storage {
+    markdownPaste: { isLiteral: boolean }
+  }
+}
+
 /** Text that was written as Markdown is pasted as what it means, code as it stands, and with Ctrl+Shift+V all of it. */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
+  // Only the key tells that the text is to come as it is.
+  addStorage: () => ({ isLiteral: false }),
+
   addProseMirrorPlugins() {
-    const { editor } = this
-    // Only the key tells that the text is to come as it is.
-    let isLiteral = false
+    const { editor, storage } = this
     return [
       new Plugin({
         props: {
           handleDOMEvents: {
             keydown(_view, { shiftKey, ctrlKey, metaKey }) {
-              isLiteral = shiftKey && (ctrlKey || metaKey)
+              storage.isLiteral = shiftKey && (ctrlKey || metaKey)
             },
           },
           handlePaste(view, { clipboardData }) {
@@ -34,13 +41,13 @@ export const markdownPaste = Extension.create({
               const code = { type: 'codeBlock', content: [{ type: 'text', text: lines }] }
               return editor.commands.insertContentAt(placeForBlocks(state), code)
             }
-            if (isLiteral) {
+            if (storage.isLiteral) {
               // Not as a paste, in which the packages look for signs.
               view.dispatch(state.tr.replaceSelection(asLines(text, state)).scrollIntoView())
               return true
             }
             if (markup || !looksLikeMarkdown(text)) return false
-            const html = markdownToNoteHtml(text, [], { keepsNames: true })
+            const html = readPastedMarkdown(text)
             // A few words join the line, and items their list; headings and the like stand below it.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
@@ -50,6 +57,10 @@ export const markdownPaste = Extension.create({
     ]
   },
 })
+
+export function readPastedMarkdown(text: string): string {
+  return markdownToNoteHtml(text, [], { keepsNames: true })
+}
 
 /** A line is a paragraph, also an empty one, which the package would leave out. */
 function asLines(text: string, { schema, selection }: EditorState): Slice {
