@@ -60,6 +60,22 @@ reader.block.ruler.before(
   { alt: ['paragraph', 'reference', 'blockquote', 'list'] },
 )
 
+const readParagraph = reader.block.ruler.getRules('').at(-1)!
+
+// Notes know no footnotes, but keep what was written. The package would take some for the address of a link.
+reader.block.ruler.before('reference', 'footnote', (state, line, _endLine, isProbe) => {
+  const isFootnote = (line: number) => state.src.startsWith('[^', state.bMarks[line]! + state.tShift[line]!)
+  if (isProbe || !isFootnote(line)) return false
+  const { lineMax, env } = state
+  let end = line + 1
+  // In documents each begins on a line of its own, and goes on to be one only there.
+  while (end < lineMax && !(env.unwrapsLines && isFootnote(end))) end++
+  state.lineMax = end
+  readParagraph(state, line, end, false)
+  state.lineMax = lineMax
+  return true
+})
+
 const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {

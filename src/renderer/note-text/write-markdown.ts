@@ -44,8 +44,14 @@ const text: Handle = (node, parent, state, info) => {
   const isLast =
     (parent?.type === 'paragraph' || parent?.type === 'heading') && parent.children.at(-1) === node
   const written = isLast ? node.value.replace(/(?<=\S) +$/, '') : node.value
-  // The package takes emojis for letters, between which a "_" would mean nothing.
-  return state.safe(written, info).replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
+  return (
+    state
+      .safe(written, info)
+      // With a backslash a footnote is none.
+      .replace(/\\\[(?=\^[^\s\\[\]]+\])/g, '[')
+      // The package takes emojis for letters, between which a "_" would mean nothing.
+      .replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
+  )
 }
 
 /** A line that would be empty gets the sign of one: it would end the paragraph. */
