@@ -48,6 +48,33 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'one', true)
+  await page.type(' ')
+  const written = (await page.call('write')) as string
+  await note.show(written)
+  await page.call('select', 'two', true)
+  await page.type('!')
+  await note.show(`${written}<p>three</p>`)
+  await expect.poll(html).toBe('<p>one </p><p>two!</p><p>three</p>')
+  await page.type('?')
+  expect(await html()).toBe('<p>one </p><p>two!?</p><p>three</p>')
+})
+
+test.each([
+  ['goes on', '<p>one!</p><p>more</p>'],
+  ['is what it was before', '<p>one</p>'],
+])('a note that was changed elsewhere while another was open %s', async (_, changed) => {
+  const note = await open('<p>one</p>')
+  await page.call('select', 'one', true)
+  await page.type('!')
+  expect(await page.call('write')).toBe('<p>one!</p>')
+  await open('<p>another</p>')
+  await note.show(changed)
+  await expect.poll(html).toBe(changed)
+})
+
 test('what is copied reads elsewhere as it stands in the note', async () => {
   const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
   await open(`<p>Today</p><ol>${list}</ol>`)

@@ -33,7 +33,7 @@ export function readPlace(editor: Editor): TextPlace {
 export function goOnWriting(editor: Editor, place: TextPlace | null): void {
   const page = pageOf(editor)
   const field = page.querySelector('textarea')
-  if (!place) field?.focus({ preventScroll: true })
+  if (!place) field && beginInSource(field)
   else if (field) showInSource(place, field, page)
   else showInText(place, editor, page)
 }
@@ -77,6 +77,13 @@ function linesOf(note: Node): { line: Node; start: number }[] {
     return !node.isTextblock
   })
   return lines
+}
+
+/** Behind the first line, as in a text that is shown as it looks: before it stands the sign of a heading. */
+function beginInSource(field: HTMLTextAreaElement): void {
+  const end = field.value.search(/$/m)
+  field.setSelectionRange(end, end)
+  field.focus({ preventScroll: true })
 }
 
 function placeInSource(field: HTMLTextAreaElement, page: Element): TextPlace {
