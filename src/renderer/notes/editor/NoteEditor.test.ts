@@ -86,6 +86,9 @@ test('what is copied reads elsewhere as it stands in the note', async () => {
   expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
 })
 
+test('blanks stay where somebody has typed them', () =>
+  open('<p>    a  b </p><pre><code>c\n  d</code></pre>'))
+
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
@@ -216,7 +219,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture that a web page carries in its text becomes a file, in its place', async () => {
+test('a picture that a pasted text carries becomes a file, in its place', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   const src = `data:image/png;base64,${btoa('a'.repeat(200))}`
@@ -224,6 +227,10 @@ test('a picture that a web page carries in its text becomes a file, in its place
   const picture = `<img class="note-att-image" src="nuv-note-attachment://${sessionId}/file\\d+.png">`
   await expect.poll(html).toMatch(new RegExp(`^<p>Hereone</p>${picture}<p>two</p>$`))
   await expect.poll(() => page.call('messages')).toContain('attach')
+
+  await page.call('selectAll')
+  await paste({ 'text/plain': `**one**\n\n![](${src})` })
+  await expect.poll(html).toMatch(new RegExp(`^<p><strong>one</strong></p>${picture}`))
 })
 
 test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {

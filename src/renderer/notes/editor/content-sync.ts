@@ -1,6 +1,7 @@
-import { createDocument, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { DOMSerializer, Fragment, type Node } from '@tiptap/pm/model'
+import { readNote } from '../../note-text/note-document'
 
 interface KnownText {
   html: string
@@ -52,7 +53,7 @@ export class ContentSync {
   /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
   write(html: string): void {
     const { state, view, schema } = this.editor
-    const written = createDocument(html, schema)
+    const written = readNote(html, schema)
     const change = findChange(state.doc, written)
     if (!change) return
     const tr = closeHistory(state.tr)
@@ -88,7 +89,7 @@ export class ContentSync {
     const { editor } = this
     const { doc } = editor.state
     if (editor.view.composing) return false
-    this.#stored.doc ??= createDocument(this.#stored.html, editor.schema)
+    this.#stored.doc ??= readNote(this.#stored.html, editor.schema)
     const next = readHtml(content, this.#stored.doc)
     if (!findChange(doc, next)) {
       this.#stored = { html: content, doc }
@@ -135,7 +136,7 @@ function writeBlock(block: Node): string {
  * look changed.
  */
 function readHtml(html: string, before: Node): Node {
-  const doc = createDocument(html, before.type.schema)
+  const doc = readNote(html, before.type.schema)
   const { children } = new DOMParser().parseFromString(html, 'text/html').body
   if (children.length !== doc.childCount) return doc
   const known = new Map(before.children.map(block => [writeBlock(block), block]))
