@@ -107,7 +107,7 @@ export function insertNewAttachments(db: Database, sessionId: string, attachment
 
 /**
  * Before a note gets a new text: a file that this no longer shows leaves the note, and one that it shows again comes back.
- * Files that no text has shown stay.
+ * So does one that has come since the text before, and was taken out at once. Files that stood beside that text stay.
  */
 export function moveAttachmentsWithText(
   db: Database,
@@ -120,6 +120,7 @@ export function moveAttachmentsWithText(
   db.prepare(
     `UPDATE attachments SET deleted_at = @time FROM notes
      WHERE notes.session_id = attachments.session_id AND notes.session_id = @sessionId
-       AND attachments.deleted_at IS NULL AND instr(final_text, id) > 0 AND instr(@finalText, id) = 0`,
+       AND attachments.deleted_at IS NULL AND instr(@finalText, id) = 0
+       AND (instr(final_text, id) > 0 OR attachments.created_at >= updated_at)`,
   ).run(change)
 }

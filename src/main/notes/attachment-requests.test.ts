@@ -219,7 +219,9 @@ test('a file that was taken out of its text leaves the note, can come back, and 
   await startAgain('9999')
   expect(existsSync(filePath)).toBe(true)
 
+  const { id: takenOutAtOnceId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   write()
+  expect(listed()).toEqual([neverShownId])
   stores.notes.softDelete('note', '9998')
   await startAgain('9999')
   stores.notes.restore('note')
@@ -227,9 +229,6 @@ test('a file that was taken out of its text leaves the note, can come back, and 
   expect(existsSync(filePath)).toBe(true)
   await startAgain('9999')
   expect(existsSync(filePath)).toBe(false)
-  expect([id, copiedId, neverShownId].map(id => stores.attachments.findById(id) !== null)).toEqual([
-    false,
-    true,
-    true,
-  ])
+  const isStored = (id: string) => stores.attachments.findById(id) !== null
+  expect([id, takenOutAtOnceId, copiedId, neverShownId].map(isStored)).toEqual([false, false, true, true])
 })
