@@ -49,9 +49,11 @@ export class StageFrame extends ManagedFrame {
     view.enter(this.handle)
     this.#parts.add(view)
     view.chosen.add(() => {
-      // Of two views that hand the keys to each other the window hears nothing. A window manager that has met only one of
-      // them would believe that no window has the keys: they go by way of the stage.
-      if (this.#active !== view) this.client.SetInputFocus(this.handle, REVERT_TO_PARENT)
+      // Of two pages that hand the keys to each other the window hears nothing. A window manager that has met only the first
+      // would believe that no window has the keys: they go by way of the stage. Its own page would take that for a loss of
+      // the keys, with which every drag ends.
+      const isOtherView = view !== this.#active && view !== this.#page
+      if (isOtherView) this.client.SetInputFocus(this.handle, REVERT_TO_PARENT)
       this.#active = view
       // Some window managers have met the browser's window before and would take the keys there for gone astray.
       const { _NET_WM_USER_TIME_WINDOW } = this.atoms
