@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { LONGEST_WAIT_MS } from './platform/virtual-desktop/wait-until'
+import { LONGEST_WAIT_MS } from './platform/virtual-desktop/wait-until.ts'
 
 /** Nothing takes that long on an idle machine; a busy one must not fail a test. */
 const patience = {

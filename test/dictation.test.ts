@@ -81,6 +81,16 @@ describe('with a language model', () => {
     await user.editor.waitForText('Dear Ann,')
     await expect.poll(newestEntry).toMatchObject({ rawText: 'more politely.', action: 'write' })
   })
+
+  test('a model whose text is given up stops, and what was said is in the history', async () => {
+    model.reply = () => ({ text: 'Dear all,', hangs: true })
+    await user.beginToSpeak('a long letter')
+    await user.desktop.press('Down')
+    await expect.poll(() => model.requests).toHaveLength(1)
+    await user.finish('Escape')
+    await expect.poll(() => model.hungUp).toBe(1)
+    await expect.poll(newestEntry).toMatchObject({ rawText: 'a long letter', hasAudio: true })
+  })
 })
 
 test.each(['Up', 'Down'])('without a language model the words are inserted as spoken: %s', async key => {

@@ -129,6 +129,13 @@ test('the history gives back what another application got', async () => {
   const delivered = (await user.editor.text()).trim().slice(before.length).trim()
   await click('Done')
   await clickText('2*3*4 euros')
+  const selected = await user.page.$eval('.history-card__text ol', list => {
+    getSelection()!.selectAllChildren(list)
+    const clipboardData = new DataTransfer()
+    list.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+    return clipboardData.getData('text/plain')
+  })
+  expect(selected).toBe('1. Milk\n2. Eggs')
   await clickText('Copy')
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'ctrl+v')

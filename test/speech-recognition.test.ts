@@ -42,7 +42,7 @@ test('two people who speak at once are both understood, and everything else goes
     last = performance.now()
   }, 10)
   const sound = await recording()
-  const pause = new Int16Array(RATE)
+  const pause = new Int16Array(2 * RATE)
   const [one, other] = await Promise.all([
     understand(english, sound, pause, sound),
     understand(english, pause, sound),
@@ -66,6 +66,14 @@ test.each<[string, (seconds: number) => number]>([
 test('a microphone that clips is understood', async () => {
   const clipped = (await recording()).map(sample => Math.max(-32_768, Math.min(32_767, sample * 20)))
   expect((await understand(recognisers.for('en'), clipped)).finals).toEqual([expect.stringMatching(SPOKEN)])
+})
+
+test('a single word is understood, also when nothing follows it', async () => {
+  const word = (await recording()).slice(0.796 * RATE, 1.126 * RATE)
+  for (const rest of [0, RATE]) {
+    const sounds = [new Int16Array(RATE), word, new Int16Array(rest)]
+    expect((await understand(recognisers.for('en'), ...sounds)).finals).toEqual(['Forward.'])
+  }
 })
 
 /** Here the English model stands for another language. */

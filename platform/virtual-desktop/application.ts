@@ -105,6 +105,8 @@ export class RunningApplication {
     await this.#browser.disconnect()
     this.#process.kill('SIGKILL')
     await this.#exited
+    // Its browser still answers for a moment: the next start must not take it for its own.
+    rmSync(portFile(this.userData), { force: true })
   }
 
   /** Settles when the application has ended. */
@@ -156,8 +158,6 @@ export function launchApplication(
   }: ApplicationOptions = {},
 ): Started {
   if (!isNewUser) completeSetup(userData)
-  // The browser of an application that crashed still answers for a moment.
-  rmSync(portFile(userData), { force: true })
   const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   const process = desktop.launch('node', [...program, '--debugging-port=0'], {
     stdio: ['ignore', 'pipe', 'pipe'],

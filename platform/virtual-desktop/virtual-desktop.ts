@@ -153,19 +153,27 @@ export class VirtualDesktop {
   }
 
   async visibleWindows(): Promise<SeenWindow[]> {
-    const ids = await this.run('xdotool', 'search', '--onlyvisible', '--name', '.').catch(() => '')
+    const ids = await waitUntil('the windows can be counted', () => this.#idsOfVisibleWindows())
     const windows = await Promise.all(
-      ids
-        .split('\n')
-        .filter(Boolean)
-        .map(Number)
-        .map(async id => ({
-          id,
-          title: await this.run('xdotool', 'getwindowname', String(id)).catch(() => ''),
-        })),
+      ids.map(async id => ({
+        id,
+        title: await this.run('xdotool', 'getwindowname', String(id)).catch(() => ''),
+      })),
     )
     // Some window managers have windows of their own, which nobody sees.
     return windows.filter(({ title }) => !/^(mutter|muffin)( guard window)?$/.test(title))
+  }
+
+  /** Fails when one of them goes while it looks. */
+  async #idsOfVisibleWindows(): Promise<number[]> {
+    try {
+      const ids = await this.run('xdotool', 'search', '--onlyvisible', '--name', '.')
+      return ids.split('\n').map(Number)
+    } catch (error) {
+      // Where there are none, it fails without a word.
+      if ((error as { stderr?: string }).stderr) throw error
+      return []
+    }
   }
 
   /** What the screen shows, as a PNG. */

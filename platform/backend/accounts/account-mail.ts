@@ -3,7 +3,7 @@ import type { Account } from '../data/records'
 import type { Store } from '../data/store'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
-import type { Call, Reply, Routes } from '../http/routes'
+import type { Call, Handler, Reply, Routes } from '../http/routes'
 import { escapeHtml, page } from '../pages/page'
 import type { Accounts } from './accounts'
 import { passwordSchema } from './passwords'
@@ -12,6 +12,7 @@ import type { Tokens } from './tokens'
 export type Mail = { to: string; subject: string; link: string }
 
 const LINK_SECONDS = 24 * 3600
+const USED_LINK = 'invalid_token'
 
 /** Writes the mails of an account; how they are delivered is up to whoever started the back end. */
 export class AccountMail {
@@ -43,7 +44,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
     change: (account: Account) => Promise<void>,
   ): Promise<void> {
     const account = accounts.byId(tokens.readOnce(kind, token)?.account ?? '')
-    if (!account) throw new Refusal(400, 'invalid_token', 'This link has expired or was used before.')
+    if (!account) throw new Refusal(400, USED_LINK, 'This link has expired or was used before.')
     await change(account).catch(error => {
       tokens.giveBack(token)
       throw error
@@ -51,7 +52,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
   }
 
   return {
-    'GET /verify-email': async call => {
+    'GET /verify-email': inBrowser(async call => {
       await redeem('verify', call.query.get('token') ?? '', account =>
         store.change(() => {
           account.verified = true
@@ -62,7 +63,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
         '邮箱已验证，请回到应用登录。',
         'Your address is verified. Go back to the application.',
       )
-    },
+    }),
     'GET /reset-password': call => ({
       html: page(
         call,
@@ -70,15 +71,31 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
         resetForm(call.query.get('token') ?? ''),
       ),
     }),
-    'POST /reset-password': async call => {
+    'POST /reset-password': inBrowser(async call => {
       const { token, password } = parse(z.object({ token: z.string(), password: passwordSchema }), call.body)
       await redeem('reset', token, account => accounts.changePassword(account, password))
       return message(call, '密码已更改，请重新登录。', 'Your password is changed. Please sign in again.')
-    },
+    }),
   }
 }
 
-const message = (call: Call, zh: string, en: string): Reply => ({ html: page(call, { zh, en }, '') })
+const message = (call: Call, zh: string, en: string) => ({ html: page(call, { zh, en }, '') })
+
+/** Who has opened a link reads why it doesn't work. */
+function inBrowser(handler: (call: Call) => Promise<Reply>): Handler {
+  return call =>
+    handler(call).catch(error => {
+      if (error.code !== USED_LINK) throw error
+      return {
+        status: error.status,
+        ...message(
+          call,
+          '此链接已过期或已使用过，请在应用中重新获取。',
+          'This link has expired or was used before. Ask for another one in the application.',
+        ),
+      }
+    })
+}
 
 const resetForm = (token: string) => `<form method="post">
   <input type="hidden" name="token" value="${escapeHtml(token)}">

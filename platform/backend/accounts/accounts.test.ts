@@ -53,12 +53,14 @@ test('an address that must be verified first cannot sign in before its link was 
 
   const [mail] = (await call(backend, 'GET', '/__test/mails')).body.slice(-1)
   expect((await fetch(mail.link)).status).toBe(200)
-  expect((await fetch(mail.link)).status).toBe(400)
+  const again = await fetch(mail.link)
+  expect([again.status, await again.text()]).toEqual([400, expect.stringContaining('<h1>')])
   expect((await user.enter('login')).status).toBe(200)
 })
 
 test('a forgotten password is replaced through the link in the mail, which ends every sign-in', async () => {
   const user = await TestUser.register(backend, 'dan@example.com')
+  for (let guess = 0; guess < 10; guess++) await user.enter('login', { password: 'wrong guess' })
   expect((await call(backend, 'POST', '/v1/auth/forgot-password', { email: user.email })).status).toBe(202)
   const [mail] = (await call(backend, 'GET', '/__test/mails')).body.slice(-1)
   const token = new URL(mail.link).searchParams.get('token') ?? ''

@@ -75,6 +75,8 @@ export class Accounts {
       account.passwordHash = passwordHash
       return account.signIns.splice(0)
     })
+    // They were guesses at the one that is forgotten.
+    this.failedSignIns.forget(account.email.toLowerCase())
     this.tellSignedOut(ended)
   }
 

@@ -88,6 +88,11 @@ test('the user’s own model answers, with the messages, the tools and what is k
   expect(asked).not.toHaveProperty('prompt_profile')
   expect(asked!.messages[0]!.content).toContain('Bakes bread')
 
+  server.reply = ({ tools }) =>
+    tools ? { status: 400, text: 'chatterbox does not support tools' } : { text: 'Flour.' }
+  expect((await user.call('POST', '/v1/agent/chat/completions', request)).body).toContain('"Flour')
+  expect(server.requests.at(-1)!.messages[0]!.content).toContain('You have no tools here')
+
   server.reply = () => ({ status: 500, text: 'Out of memory.' })
   const refused = await user.call('POST', '/v1/agent/chat/completions', request)
   expect([refused.status, refused.body.error.code]).toEqual([502, 'upstream_error'])

@@ -6,14 +6,18 @@ import type { Accounts } from '../accounts/accounts'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
 import type { Routes } from '../http/routes'
+import { CALLS_NO_TOOLS } from '../model/chat-model'
 import type { LanguageModels } from '../model/language-models'
 import { deltasOf } from '../polish/polisher'
 import type { AgentReply, BackendSettings } from '../settings'
 import { agentInstructions, promptVariablesSchema } from './agent-instructions'
+import { AnswerFrames } from './answer-frames'
 
 const chatSchema = z.looseObject({
   messages: z.array(z.looseObject({ role: z.string(), content: z.string().nullish() })).min(1),
 })
+
+type ChatRequest = z.infer<typeof chatSchema>
 
 const MODEL = 'chat-agent'
 const noModel: AgentReply = {
@@ -31,7 +35,13 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
       const model = scripted ? null : await models.find()
       if (!model) return { events: chatEvents(scripted ?? noModel, call.signal) }
       const memory = account.memory.is_enabled ? account.memory.memory : ''
-      return { events: eventsOf(await model.relay(withInstructions(request, memory), call.signal)) }
+      const ask = (given: ChatRequest) => model.relay(withInstructions(given, memory), call.signal)
+      const answer = await ask(request).catch(error => {
+        if (error.code !== CALLS_NO_TOOLS) throw error
+        const { tools, tool_choice, ...talk } = request
+        return ask(talk)
+      })
+      return { events: eventsOf(answer) }
     }),
     'GET /v1/agent/integrations': accounts.authorised(() => ({
       json: {
@@ -49,16 +59,17 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
 }
 
 /** The application sends what they are made of, which no other server knows. */
-function withInstructions(request: z.infer<typeof chatSchema>, memory: string): object {
+function withInstructions(request: ChatRequest, memory: string) {
   const { persona, client_context, prompt_profile, messages, ...rest } = request
   const variables = parse(promptVariablesSchema, { client_context, prompt_profile })
-  const content = agentInstructions(variables, memory)
+  const content = agentInstructions(variables, { memory, hasTools: 'tools' in request })
   return { ...rest, messages: [{ role: 'system', content }, ...messages], stream: true }
 }
 
-async function* eventsOf({ body }: Response): AsyncGenerator<string> {
+async function* eventsOf({ body }: Response): AsyncGenerator<string | object> {
+  const frames = new AnswerFrames()
   const events = body!.pipeThrough(new TextDecoderStream()).pipeThrough(new EventSourceParserStream())
-  for await (const { data } of events) yield data
+  for await (const { data } of events) yield frames.take(data)
 }
 
 async function* chatEvents(

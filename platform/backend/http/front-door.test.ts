@@ -31,15 +31,11 @@ test('pages of other sites are refused, whatever name they gave the address', as
 
 // Only root can be somebody else.
 test.runIf(process.getuid!() === 0)('other users of the computer are not heard', async () => {
-  const call = (uid: number) =>
-    promisify(execFile)(
-      process.execPath,
-      ['-e', `fetch('${backend.url}').then(({ status }) => console.log(status))`],
-      {
-        uid,
-        cwd: '/',
-      },
-    )
-  expect((await call(0)).stdout).toBe('200\n')
-  await expect(call(65_534)).rejects.toThrow('fetch failed')
+  const call = async (uid: number) => {
+    const program = `fetch('${backend.url}').then(({ status }) => console.log(status), () => {})`
+    const { stdout } = await promisify(execFile)(process.execPath, ['-e', program], { uid, cwd: '/' })
+    return stdout.trim()
+  }
+  expect(await call(0)).toBe('200')
+  expect(await call(65_534)).toBe('')
 })

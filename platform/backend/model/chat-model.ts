@@ -5,8 +5,21 @@ import { askServer, fetchFrom, type ModelServer } from './model-server'
 
 export type Question = { instruction: string; messages: ModelMessage[] }
 
+type ChatRequest = { messages: unknown[]; tools?: unknown }
+
+/** The code of a refusal that a request without tools doesn't meet. */
+export const CALLS_NO_TOOLS = 'model_calls_no_tools'
+
 /** How long the model may take for its first word and between any two, and for all of them. */
-export type Patience = { silenceMs: number; totalMs: number }
+export type Patience = {
+  silenceMs: number
+  totalMs: number
+  /** What it thinks counts as words. */
+  waitsForThoughts?: boolean
+}
+
+/** Thoughts that nobody reads take longer than the answer. How much it has read tells whether that was all. */
+const WISHES = { reasoning_effort: 'none', stream_options: { include_usage: true } }
 
 const LOADING_MS = 60_000
 /** Servers give the memory of an idle model back after five minutes. */
@@ -18,6 +31,9 @@ export const noModel = () =>
 /** A model that has been found. What its server says of a failure is never passed on: it may hold the key. */
 export class ChatModel {
   private usedAt = Number.NEGATIVE_INFINITY
+  private refusesWishes = false
+  /** Its server still puts it into memory. */
+  isLoading = false
 
   constructor(
     readonly server: ModelServer,
@@ -26,7 +42,7 @@ export class ChatModel {
     private readonly gone: () => void,
   ) {}
 
-  /** The words as they come. Throws a refusal unless all of them have come. */
+  /** The words as they come, and empty ones while it thinks. Throws a refusal unless all of them have come. */
   async *answer(question: Question, patience: Patience, caller: AbortSignal): AsyncGenerator<string> {
     const { streamText } = await import('ai')
     const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
@@ -44,7 +60,7 @@ export class ChatModel {
           name: 'model',
           baseURL,
           apiKey,
-          fetch: fetchFrom(this.server),
+          fetch: this.fetchAsWished,
         }).chatModel(this.name),
         system: question.instruction,
         messages: question.messages,
@@ -55,11 +71,15 @@ export class ChatModel {
       })
       for await (const part of fullStream) {
         if (part.type === 'error') throw part.error
-        if (part.type === 'finish') ending = part.finishReason
-        if (part.type !== 'text-delta') continue
+        if (part.type === 'finish') {
+          ending = part.finishReason
+          requireWholeReading(question, part.totalUsage.inputTokens)
+        }
+        const isThought = part.type === 'reasoning-delta' && patience.waitsForThoughts
+        if (part.type !== 'text-delta' && !isThought) continue
         hasBegun = true
         timers[0]!.refresh()
-        yield part.text
+        yield isThought ? '' : part.text
       }
       caller.throwIfAborted()
       if (end.signal.aborted) {
@@ -80,7 +100,7 @@ export class ChatModel {
   }
 
   /** Hands a request of the common interface on, and the answer back as it comes. */
-  async relay(request: object, caller: AbortSignal): Promise<Response> {
+  async relay(request: ChatRequest, caller: AbortSignal): Promise<Response> {
     const body = { ...request, model: this.name }
     const response = await askServer(this.server, '/chat/completions', { body, signal: caller }).catch(
       error => {
@@ -88,7 +108,9 @@ export class ChatModel {
       },
     )
     if (response.ok && response.body) return response
-    await response.body?.cancel()
+    const complaint = await response.text()
+    if (request.tools && /tool/i.test(complaint))
+      throw new Refusal(422, CALLS_NO_TOOLS, 'The model can only talk.')
     throw this.refusalOf(response.status)
   }
 
@@ -96,9 +118,27 @@ export class ChatModel {
   async wake(): Promise<void> {
     if (performance.now() - this.usedAt < STAYS_LOADED_MS) return
     this.usedAt = performance.now()
-    const request = { messages: [{ role: 'user', content: 'Hi' }], max_tokens: 1 }
-    const response = await this.relay(request, AbortSignal.timeout(LOADING_MS))
-    await response.text()
+    this.isLoading = true
+    try {
+      const request = { messages: [{ role: 'user', content: 'Hi' }], max_tokens: 1 }
+      const response = await this.relay(request, AbortSignal.timeout(LOADING_MS))
+      await response.text()
+    } finally {
+      this.isLoading = false
+    }
+  }
+
+  /** Servers that don't know a wish may refuse the whole request. */
+  private readonly fetchAsWished: typeof fetch = async (address, init) => {
+    const ask = fetchFrom(this.server)
+    if (this.refusesWishes) return ask(address, init)
+    const body = JSON.stringify({ ...JSON.parse(String(init?.body)), ...WISHES })
+    const response = await ask(address, { ...init, body })
+    if (response.status !== 400 && response.status !== 422) return response
+    await response.body?.cancel()
+    const plain = await ask(address, init)
+    this.refusesWishes = plain.ok
+    return plain
   }
 
   private explain(error: unknown): Refusal {
@@ -113,7 +153,7 @@ export class ChatModel {
 
   private refusalOf(status: number): Refusal {
     // Its server may have another one by now.
-    if (status === 404) this.gone()
+    if (status === 404) return this.missing()
     if (status === 401 || status === 403) {
       return new Refusal(502, 'model_access_refused', 'The language model refuses the key.')
     }
@@ -122,6 +162,20 @@ export class ChatModel {
     }
     return new Refusal(502, 'upstream_error', `The language model answers with status ${status}.`)
   }
+}
+
+/** One token never holds more than a word, or three Chinese characters. */
+const TOKEN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,3}|[\p{L}\p{N}]+/gu
+
+/** No server has less room. */
+const LEAST_ROOM_TOKENS = 2_000
+
+/** Some servers leave out what is too long for them, and say nothing. */
+function requireWholeReading({ messages }: Question, readTokens = 0): void {
+  const text = messages.map(({ content }) => content).join('\n')
+  const needed = text.match(TOKEN)?.length ?? 0
+  if (readTokens === 0 || needed < LEAST_ROOM_TOKENS || readTokens >= needed) return
+  throw new Refusal(422, 'polish_output_truncated', 'The text is too long for the language model.')
 }
 
 function brokenOff(ending?: string): Refusal {

@@ -10,7 +10,10 @@ let server: Awaited<ReturnType<typeof startModelServer>>
 beforeEach(async () => {
   server = await startModelServer()
 })
-afterEach(() => server.close())
+afterEach(() => {
+  vi.useRealTimers()
+  return server.close()
+})
 
 const nobody = { url: 'http://127.0.0.1:1/v1' }
 const question = { instruction: 'Greet.', messages: [{ role: 'user' as const, content: 'Hi' }] }
@@ -33,14 +36,30 @@ test('a model that is started later is found when it is needed', async () => {
   expect(await models.find()).not.toBeNull()
 })
 
+test('the server that its user has named is taken as soon as it is there', async () => {
+  const named = { url: nobody.url, model: 'their-own' }
+  const models = new LanguageModels({ modelServers: [named, { url: server.url }] })
+  await models.prepare()
+  const usual = models.known
+  expect(usual?.name).toBe('chatterbox')
+  await models.prepare()
+  expect(models.known).toBe(usual)
+  named.url = server.url
+  await models.prepare()
+  expect(models.known?.name).toBe('their-own')
+})
+
 test.each([
-  ['silent', { silenceMs: 100, totalMs: 60_000 }],
-  ['slow', { silenceMs: 60_000, totalMs: 100 }],
+  ['silent', { silenceMs: 10_000, totalMs: 60_000 }],
+  ['slow', { silenceMs: 60_000, totalMs: 10_000 }],
 ])('a model that is too %s is left, and hears of it', async (_, patience) => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const answer = model!.answer(question, patience, new AbortController().signal)
   expect((await answer.next()).value).toBe('Hel')
+  vi.advanceTimersByTime(10_000)
+  vi.useRealTimers()
   await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
   await expect.poll(() => server.hungUp).toBe(1)
 })

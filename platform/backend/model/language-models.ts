@@ -18,7 +18,10 @@ export class LanguageModels {
 
   /** Looks for one unless it is known. */
   async find(): Promise<ChatModel | null> {
-    if (this.known) return this.known
+    return this.known ?? this.lookAround()
+  }
+
+  private lookAround(): Promise<ChatModel | null> {
     this.search ??= this.look().finally(() => {
       this.search = null
     })
@@ -27,7 +30,9 @@ export class LanguageModels {
 
   /** Somebody begins to speak: when they are done, the model should be there and awake. */
   async prepare(): Promise<void> {
-    const model = await this.find()
+    // The server that its user prefers may have come meanwhile.
+    const isPreferred = this.known?.server === this.settings.modelServers[0]
+    const model = isPreferred ? this.known : await this.lookAround()
     await model?.wake().catch(() => {})
   }
 
@@ -35,6 +40,7 @@ export class LanguageModels {
     for (const server of this.settings.modelServers) {
       const name = await findModel(server, AbortSignal.timeout(PATIENCE_MS))
       if (name === null) continue
+      if (this.known?.server === server && this.known.name === name) return this.known
       const model = new ChatModel(server, name, () => {
         if (this.last === model) this.last = null
       })

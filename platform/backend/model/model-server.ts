@@ -65,7 +65,7 @@ export function askServer(
 }
 
 /** These turn texts into numbers, or sound into text. */
-const CANNOT_CHAT = /embed|rerank|minilm|\b(?:bge|e5|gte)\b|whisper|speech|tts/i
+const CANNOT_CHAT = /embed|rerank|minilm|paraphrase|\b(?:bge|e5|gte)\b|whisper|speech|tts/i
 
 const listSchema = z.object({ data: z.array(z.object({ id: z.string() })) })
 
@@ -77,6 +77,8 @@ export async function findModel(server: ModelServer, signal: AbortSignal): Promi
     const response = await askServer(server, '/models', { signal })
     // Not every server has a list, but this one is there.
     if (server.model) return server.model
+    // Whoever asks it something hears that it refuses the key, and not that there is no model.
+    if (server.key && response.status === 401) return ''
     const { data } = listSchema.parse(await response.json())
     return data.find(({ id }) => !CANNOT_CHAT.test(id))?.id ?? null
   } catch {

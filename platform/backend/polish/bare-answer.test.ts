@@ -13,6 +13,8 @@ test.each([
   [`They meet, so far.\n</think>\n${text}`],
   [`<text>\n${text}\n</text>`],
   [`“${text}”`],
+  [`**Revised version:**\n\n${text}`],
+  [`Here's a short poem about a meeting:\n\n${text}`],
 ])('what stands around the text goes: %j', answer => expect(bareAnswer(answer, said)).toBe(text))
 
 test.each([
@@ -23,6 +25,8 @@ test.each([
   ['```\none\n```\nor\n```\ntwo\n```', said],
   ['Here is the new version: milk, oats.', 'um here is the new version milk oats'],
   ['Here is the text:\n- milk', '以下是文本：牛奶'],
+  ['Here is the list of what we need:\n- milk', 'tell them what we need'],
+  ['Translation: we have ten pages.', '翻译：我们有十页'],
   ['Okay, see you at three.\n\nBring the draft.', '好的，三点见。带上草稿'],
   ['Dear Ann,\n\nwe meet at three.\n\nLet me know if that suits you.', said],
   ['<think>stays</think>', '<think>stay</think>'],

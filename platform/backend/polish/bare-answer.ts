@@ -13,11 +13,24 @@ const SUBJECT = String.raw`(?:text|version|translat\w+|rewr\w+|polished|revised|
 const GREETING_WORDS = String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}${SUBJECT}`
 const GREETING = new RegExp(String.raw`${GREETING_WORDS}[^\n:：]{0,60}[:：]\s*`, 'iu')
 const SOUNDS_LIKE_GREETING = new RegExp(GREETING_WORDS, 'iu')
+/** Nobody begins a text of their own so, with nothing else in the line. */
+const WORK = 'poem|haiku|letter|speech|script|function|诗'
+const GREETING_LINE = new RegExp(
+  String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}(?:${WORK})[^\n:：]{0,60}[:：]\s*\n\s*`,
+  'iu',
+)
+/** "**Revised version:**" */
+const LABEL_WORDS = String.raw`(?:\*\*|#+ )?(?:translat(?:ion|ed)|revised|rewritten|polished|corrected|译文|翻译|(?:修改|润色|改写|整理)后)`
+const LABEL = new RegExp(
+  String.raw`^${LABEL_WORDS}(?: (?:text|version|email|message)|的?(?:文本|文字|版本|内容))?(?:\*\*)?\s*[:：](?:\*\*)?\s*`,
+  'iu',
+)
+const HAS_LABEL = /^[^\n]{0,40}[:：]/
 /** Only who has greeted also takes leave: letters end with such sentences, too. */
 const FAREWELL =
   /\n\s*\n[^\n]*(?:let me know|feel free|would you like|i hope|hope this|如果需要|如需|希望这|希望对|需要我)[^\n]*$/i
 const LONGEST_OPENER = 10
-const BEGINS_LIKE_GREETING = new RegExp(`^${OPENER}`, 'iu')
+const BEGINS_LIKE_GREETING = new RegExp(`^(?:${OPENER}|${LABEL_WORDS})`, 'iu')
 
 const FENCE = /^\s*(?:```|~~~)/
 const FENCED = /^(```+|~~~+)[^\n`]*\n([\s\S]*?)\n?\1\s*$/
@@ -44,7 +57,9 @@ export function bareBeginning(answer: string, source: string): string {
 }
 
 function withoutChat(text: string, source: string): string {
-  const greeting = text.match(GREETING)?.[0]
+  const label = text.match(LABEL)?.[0]
+  if (label && !source.split('\n').some(line => HAS_LABEL.test(line))) return text.slice(label.length)
+  const greeting = (text.match(GREETING) ?? text.match(GREETING_LINE))?.[0]
   if (!greeting || isPartOf(greeting, source) || SOUNDS_LIKE_GREETING.test(source.trim())) return text
   return text.slice(greeting.length).replace(FAREWELL, '').trim()
 }

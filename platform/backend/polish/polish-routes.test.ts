@@ -31,6 +31,12 @@ test('a text is polished at once or piece by piece', async () => {
   expect(events.map((event: { text: string }) => event.text).join('')).toBe(polished)
 })
 
+test('a note of any length is tidied', async () => {
+  const text = `${request.text}. `.repeat(5_000)
+  const { body } = await user.call('POST', '/v1/polish', { ...request, text })
+  expect(body.text.length).toBeGreaterThan(150_000)
+})
+
 test('a failure is an error answer, and an error event in a stream', async () => {
   expect((await user.call('POST', '/v1/polish', { ...request, text: 'um' })).body.error.code).toBe(
     'polish_no_effective_content',

@@ -15,7 +15,7 @@ const about = {
   profession: z.string().optional(),
   app_context: appContextSchema.optional(),
 }
-const polishSchema = z.object({ text: z.string().max(100_000), ...about })
+const polishSchema = z.object({ text: z.string().max(1_000_000), ...about })
 /** The service mixes both ways of writing names here. */
 const realtimePolishSchema = z.object({
   ...about,

@@ -10,12 +10,14 @@ const byRules = 'We meet at three in the big room.'
 const CHINESE = '我们下午三点在大会议室见面。'
 
 let server: Awaited<ReturnType<typeof startModelServer>>
+let models: LanguageModels
 let polisher: Polisher
 let log: string
 beforeEach(async () => {
   server = await startModelServer()
   const settings = { ...defaultSettings, modelServers: [{ url: server.url, key: KEY }] }
-  polisher = new Polisher(settings, new LanguageModels(settings))
+  models = new LanguageModels(settings)
+  polisher = new Polisher(settings, models)
   log = ''
   vi.spyOn(console, 'error').mockImplementation((...words) => {
     log += words.join(' ')
@@ -60,7 +62,9 @@ test.each<[string, ModelReply, string]>([
   ['translate', { thoughts: 'Hm.', text: '我们', ending: 'length' }, 'polish_output_truncated'],
   ['translate', { text: '我们', ending: null }, 'polish_stream_incomplete'],
   ['translate', { status: 401, text: `Incorrect key: ${KEY}` }, 'model_access_refused'],
+  ['translate', { text: 'I’m sorry, but I can’t assist with that request.' }, 'content_filtered'],
   ['translate', { status: 429 }, 'polish_rate_limited'],
+  ['translate', { status: 404 }, 'polish_needs_language_model'],
   ['translate', { status: 500 }, 'upstream_error'],
 ])('%s: the model answers %j', async (outputMode, reply, text) => {
   expect(await polish(outputMode, reply)).toBe(text)
@@ -97,6 +101,43 @@ test('the text grows while the model writes, without what stands around it', asy
   expect(pieces.join('')).toBe(CHINESE.repeat(9))
 })
 
+test('a selection keeps its indentation and its line break', async () => {
+  const reply = { text: 'if (a) {\n    b()\n  }' }
+  const text = await polish('write', reply, { selectedText: '  if(a) {\n    b()\n  }\n' })
+  expect(text).toBe(`  ${reply.text}\n`)
+})
+
+test('a long text is translated piece by piece, since a model may forget how it began', async () => {
+  const sentence = (index: number) => `Sentence ${index} of the talk has nine words or so.`
+  const paragraphs = [0, 1].map(half =>
+    Array.from({ length: 80 }, (_, index) => sentence(half * 80 + index)).join(' '),
+  )
+  const translate = (text: string) => text.replaceAll('Sentence', 'Satz')
+  server.reply = ({ messages }) => ({ text: translate(messages.at(-1)!.content) })
+  const circumstances = { terms: [], signal: new AbortController().signal }
+  const text = paragraphs.join('\n\n')
+  const { text: translated } = await polisher.polish({ text, outputMode: 'translate' }, circumstances)
+  expect(translated).toBe(translate(text))
+  expect(server.requests.length).toBeGreaterThan(3)
+})
+
+test('a selection of which the model has read only a part is left alone', async () => {
+  const selectedText = 'and so on '.repeat(2_000)
+  const answer = { text: 'And so on.' }
+  expect(await polish('write', { ...answer, readTokens: 4_096 }, { selectedText })).toBe(
+    'polish_output_truncated',
+  )
+  expect(await polish('write', { ...answer, readTokens: 7_000 }, { selectedText })).toContain(answer.text)
+})
+
+test('a model is asked not to think, unless its server refuses that', async () => {
+  server.reply = ({ reasoning_effort: effort }) => (effort ? { status: 400 } : { text: CHINESE })
+  const circumstances = { terms: [], signal: new AbortController().signal }
+  const request = { text: said, outputMode: 'translate' }
+  for (const _ of [1, 2]) expect((await polisher.polish(request, circumstances)).text).toBe(CHINESE)
+  expect(server.requests.map(asked => asked.reasoning_effort)).toEqual(['none', undefined, undefined])
+})
+
 test('a model that has gone is one that is missing, and costs a dictation nothing', async () => {
   expect(await polish('translate', { text: CHINESE })).toBe(CHINESE)
   await server.close()
@@ -104,16 +145,32 @@ test('a model that has gone is one that is missing, and costs a dictation nothin
   expect(await polish('translate', {})).toBe('polish_needs_language_model')
 })
 
-test('after one that was too slow, no other dictation waits for the model', async () => {
-  await polish('structure', { text: byRules })
+test.each([
+  ['slow, no other dictation waits for it', false, 'plain-rules'],
+  ['still being loaded, the next dictation has it', true, 'chatterbox'],
+])('after a model was %s', async (_, isLoading, next) => {
+  let endLoading = () => {}
+  if (isLoading) {
+    server.loaded = new Promise(resolve => {
+      endLoading = resolve
+    })
+  }
+  const prepared = models.prepare()
+  await vi.waitUntil(() => models.known)
+  if (!isLoading) await prepared
   server.reply = () => ({ text: 'We', hangs: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const request = { text: said, outputMode: 'structure' }
   const circumstances = { terms: [], signal: new AbortController().signal, isDictation: true }
   const polished = polisher.polish(request, circumstances)
-  while (server.requests.length < 2) await new Promise(setImmediate)
+  while (server.requests.length < 1) await new Promise(setImmediate)
   vi.advanceTimersByTime(5_000)
   expect(await polished).toEqual({ text: byRules, model: 'plain-rules' })
-  expect(await polisher.polish(request, circumstances)).toEqual({ text: byRules, model: 'plain-rules' })
-  expect(server.requests).toHaveLength(2)
+  vi.useRealTimers()
+
+  endLoading()
+  await prepared
+  await models.find()
+  server.reply = () => ({ text: byRules })
+  expect(await polisher.polish(request, circumstances)).toEqual({ text: byRules, model: next })
 })

@@ -3,32 +3,39 @@ import { Refusal } from '../http/refusal'
 import { type ChatModel, noModel, type Patience, type Question } from '../model/chat-model'
 import type { LanguageModels } from '../model/language-models'
 import type { BackendSettings } from '../settings'
-import { bareAnswer, bareBeginning } from './bare-answer'
-import { questionFor, searchQuestion } from './instructions'
+import { bareAnswer } from './bare-answer'
+import { searchQuestion } from './instructions'
+import { polishByModel } from './model-polish'
 import { plainQuery } from './plain-query'
-import { inPunctuationMode, type PolishRequest, polish } from './rules'
-import { addsLittle, isSameText } from './same-text'
+import { type PolishRequest, polish } from './rules'
+import { addsLittle } from './same-text'
 import { spellTerms } from './terms'
 
 export const PROMPT_VERSION = 2
 const RULES = 'plain-rules'
 
 export type Polished = { text: string; model: string }
+/** A piece may be empty: it then tells only that the model is at work. */
 export type PolishEvent = { type: 'delta'; text: string } | ({ type: 'done' } & Polished)
 
 /** The user looks at an empty field, and the rules have a text for it. */
 const FOR_DICTATION: Patience = { silenceMs: 5_000, totalMs: 20_000 }
 /** Nothing else can make this text. The runtime program gives a stream up that is silent for half a minute. */
-const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000 }
+const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000, waitsForThoughts: true }
 /** The search begins without it after two and a half seconds. */
 const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
 
 /** After an answer that took too long, the model isn't waited for. */
 const SPARED_MS = 300_000
+/** One that has written as much in its time isn't slow: the text was long. */
+const QUICK_CHARACTERS = 1_000
+
+/** No model of a user's own writes more in its time. */
+const MOST_CHARACTERS = 30_000
 
 const DELTA_CHARACTERS = 12
 
-type Circumstances = {
+export type Circumstances = {
   /** Those of the user's dictionary. */
   terms: string[]
   signal: AbortSignal
@@ -66,19 +73,20 @@ export class Polisher {
     /** Null where only a language model can do what was asked. */
     const standIn = typeof byRules === 'string' ? spellTerms(byRules, terms) : null
     const model = await this.modelFor(request, circumstances, standIn !== null)
-    let hasBegun = false
+    let written = 0
     try {
       if (!model) throw noModel()
       const patience = standIn !== null && circumstances.isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
-      for await (const event of askModel(model, request, circumstances, patience)) {
-        hasBegun = true
+      for await (const event of polishByModel(model, request, circumstances, patience)) {
+        written += event.text.length
         yield event
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
-      if (error.code === 'upstream_timeout') this.slowUntil = performance.now() + SPARED_MS
+      const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
+      if (isSlow) this.slowUntil = performance.now() + SPARED_MS
       if (model) console.error(`[nuv-backend] The rules polish in place of ${model.name}: ${error.message}`)
-      if (!hasBegun) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
+      if (written === 0) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
       yield { type: 'done', text: standIn, model: RULES }
     }
   }
@@ -99,43 +107,14 @@ export class Polisher {
   }
 
   private async modelFor(
-    { outputMode }: PolishRequest,
+    { outputMode, text }: PolishRequest,
     { isDictation }: Circumstances,
     hasStandIn: boolean,
   ): Promise<ChatModel | null> {
-    if (outputMode === 'verbatim') return null
+    if (outputMode === 'verbatim' || (hasStandIn && text.length > MOST_CHARACTERS)) return null
     if (!hasStandIn || !isDictation) return this.models.find()
     return performance.now() < this.slowUntil ? null : this.models.known
   }
-}
-
-/** The user's way to punctuate is for texts of their own. */
-const PUNCTUATED = ['structure', 'note-polish', 'translate']
-const MADE_ANEW = ['write', 'translate']
-
-async function* askModel(
-  model: ChatModel,
-  request: PolishRequest,
-  { terms, signal }: Circumstances,
-  patience: Patience,
-): AsyncGenerator<PolishEvent> {
-  const { outputMode, selectedText = '', text: said, punctuationMode } = request
-  const source = `${selectedText}\n${said}`
-  let answer = ''
-  let shown = ''
-  for await (const words of model.answer(questionFor(request, terms), patience, signal)) {
-    answer += words
-    const beginning = bareBeginning(answer, source)
-    if (beginning.length === shown.length || !beginning.startsWith(shown)) continue
-    yield { type: 'delta', text: beginning.slice(shown.length) }
-    shown = beginning
-  }
-  const bare = bareAnswer(answer, source)
-  if (!bare || !(MADE_ANEW.includes(outputMode) || isSameText(bare, said))) {
-    throw new Refusal(502, 'upstream_error', 'The language model gave another text.')
-  }
-  const text = PUNCTUATED.includes(outputMode) ? inPunctuationMode(bare, punctuationMode) : bare
-  yield { type: 'done', text: spellTerms(text, terms), model: model.name }
 }
 
 async function wholeAnswer(

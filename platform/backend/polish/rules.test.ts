@@ -28,6 +28,8 @@ test.each([
   ['29340', '29340'],
   ['Um, Dr. Dashwood comes at 3 p.m. today, uh.', 'Dr. Dashwood comes at 3 p.m. today.'],
   ['iPhone, eBay etc. are names. Uh... yes', 'iPhone, eBay etc. are names. Yes.'],
+  ['Wir treffen uns um 5 Uhr, ähm, um zu reden.', 'Wir treffen uns um 5 Uhr, ähm, um zu reden.'],
+  ['Quero um café, por favor.', 'Quero um café, por favor.'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
   ['嗯… um, uh.', { refusal: 'empty' }],
 ])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))

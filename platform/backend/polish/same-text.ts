@@ -3,6 +3,8 @@ const WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|[\p{L}\p{N}]+/gu
 
 const ADDRESS = /https?:\/\/[^\s()<>\]"]*[^\s()<>\]".,;:!?]/g
 
+const QUESTION = /[?？]/
+
 const STRETCH = 20
 
 /**
@@ -11,9 +13,11 @@ const STRETCH = 20
  */
 export function isSameText(text: string, said: string): boolean {
   const before = wordsOf(said)
-  const after = wordsOf(text)
+  const after = new Set(wordsOf(text))
   if (!(said.match(ADDRESS) ?? []).every(address => text.includes(address))) return false
-  if (!addsLittle(text, said) || missingIn(after, before) >= mostOf(before)) return false
+  // An answer may well use the words of its question.
+  if (QUESTION.test(said) && !QUESTION.test(text)) return false
+  if (!addsLittle(text, said) || missingIn(after, before) >= 3 + before.length / 2) return false
   const counts = new Map<string, number>()
   for (const word of before) counts.set(word, (counts.get(word) ?? 0) + 1)
   const rare = before.filter(word => counts.get(word) === 1)
@@ -26,13 +30,9 @@ export function isSameText(text: string, said: string): boolean {
 /** Whether most of its words come from what was said. */
 export function addsLittle(text: string, said: string): boolean {
   const before = wordsOf(said)
-  return missingIn(before, wordsOf(text)) < mostOf(before)
+  return missingIn(new Set(before), wordsOf(text)) < 1 + before.length / 2
 }
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
-const mostOf = (words: string[]) => 3 + words.length / 2
 
-function missingIn(words: string[], wanted: string[]): number {
-  const known = new Set(words)
-  return wanted.filter(word => !known.has(word)).length
-}
+const missingIn = (known: Set<string>, wanted: string[]) => wanted.filter(word => !known.has(word)).length

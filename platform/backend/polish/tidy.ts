@@ -11,6 +11,8 @@ const LITERAL = /(`[^`]*`|<[^<>]*>|\]\([^()]*\)|(?:https?:\/\/|www\.)\S+|[\w.+-]
 const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])(?:\.{2,}|[,.…])?|[嗯呃]+[，。、…]?/giu
 /** The sign after it belongs to the sentence that it ends. */
 const LAST_FILLER = /[,，]\s*(?:um+|uh+|erm|hmm+|[嗯呃]+)(?=[.!?。！？](?:\s|$))/giu
+/** "Um" is a word in German and Portuguese texts, which have none of these. */
+const ENGLISH = /(?<![\p{L}\p{N}])(?:i|the|and|to|of|we|you|it|that)(?![\p{L}\p{N}])/iu
 const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',.!?])/gu
 /** Not after "p.m." and other abbreviations. */
 const SENTENCE_START = /(?<!\.\p{L}|\b(?:etc|vs|approx|no))([.!?]\s+)(\p{Ll})/giu
@@ -33,10 +35,11 @@ export function tidied(text: string): string {
 }
 
 export function withoutFillers(text: string): string {
+  const keepsUm = /\S\s+\S/.test(text) && !ENGLISH.test(text)
   return changeWords(text, words =>
     words
       .replace(LAST_FILLER, '')
-      .replace(FILLERS, '')
+      .replace(FILLERS, filler => (keepsUm && filler.toLowerCase() === 'um' ? filler : ''))
       .replace(/[^\S\n]{2,}(?=\S)/g, ' '),
   ).replace(/^[\s，、,]+|\s+$/gu, '')
 }

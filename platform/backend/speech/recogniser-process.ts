@@ -3,26 +3,44 @@ import { Refusal } from '../http/refusal'
 import type { Hearing, Recogniser, SpeechEvents } from './recogniser'
 import type { FromRecogniser, ToRecogniser } from './recogniser/messages'
 
-type Speaker = { events: SpeechEvents; child: ChildProcess; done(): void; fail(error: Error): void }
+type Speaker = {
+  events: SpeechEvents
+  child: ChildProcess
+  /** All of it, in case another process has to read it again. */
+  told: ToRecogniser[]
+  isReadAgain: boolean
+  sentences: number
+  /** Of those that are read again, how many the speaker still has from the first time. */
+  knownSentences: number
+  isAwaited: boolean
+  done(): void
+  fail(error: Error): void
+}
 
 /** The application keeps a stream ready by opening a new one within this time. */
 const RENEWAL_MS = 3 * 60_000
+/** A long sentence takes a few seconds on a busy machine. After half a minute the runtime program gives up. */
+const LONGEST_SILENCE_MS = 12_000
 
 /**
  * Understands one language in a process of its own, which gives its memory back when nobody has dictated for a while.
+ * When it breaks or hangs while somebody speaks, another one reads what they said again.
  */
 export class RecogniserProcess implements Recogniser {
   private child: ChildProcess | null = null
+  private lastLoaded: ChildProcess | null = null
   private readonly speakers = new Map<number, Speaker>()
   private lastSpeaker = 0
   private lastExpected = Number.NEGATIVE_INFINITY
   private release: NodeJS.Timeout | undefined
+  private silence: NodeJS.Timeout | undefined
 
   /** Without a folder it has the model that comes with the program. */
   constructor(
     private readonly program: string,
     private readonly modelFolder: string,
     private readonly keptMs: number,
+    private readonly longestSilenceMs = LONGEST_SILENCE_MS,
   ) {}
 
   /** That a stream is kept ready for somebody doesn't mean that they are still there. */
@@ -39,20 +57,28 @@ export class RecogniserProcess implements Recogniser {
     const child = this.load()
     clearTimeout(this.release)
     const understood = new Promise<void>((done, fail) => {
-      this.speakers.set(id, { events, child, done, fail })
+      const progress = { isReadAgain: false, sentences: 0, knownSentences: 0, isAwaited: false }
+      this.speakers.set(id, { events, child, told: [], ...progress, done, fail })
     }).finally(() => {
       this.speakers.delete(id)
+      this.expectAnswer()
       this.releaseLater()
     })
     // It may fail long before anybody asks.
     understood.catch(() => {})
     const tell = (message: ToRecogniser) => {
-      if (this.speakers.has(id) && child.connected) child.send(message, () => {})
+      const speaker = this.speakers.get(id)
+      if (!speaker) return
+      speaker.told.push(message)
+      send(speaker.child, message)
     }
     return {
       hear: sound => tell({ speaker: id, sound }),
-      finish() {
+      finish: () => {
         tell({ speaker: id, ends: 'finished' })
+        const speaker = this.speakers.get(id)
+        if (speaker) speaker.isAwaited = true
+        this.expectAnswer()
         return understood
       },
       stop: () => {
@@ -74,6 +100,14 @@ export class RecogniserProcess implements Recogniser {
     this.release = setTimeout(() => this.close(), this.keptMs).unref()
   }
 
+  /** While somebody waits for their text, each piece of it has to come in time. Loading may take longer. */
+  private expectAnswer(): void {
+    clearTimeout(this.silence)
+    if (this.lastLoaded !== this.child) return
+    if (![...this.speakers.values()].some(({ isAwaited }) => isAwaited)) return
+    this.silence = setTimeout(() => this.child?.kill('SIGKILL'), this.longestSilenceMs).unref()
+  }
+
   private load(): ChildProcess {
     if (this.child) return this.child
     const child = fork(this.program, [this.modelFolder], {
@@ -83,31 +117,55 @@ export class RecogniserProcess implements Recogniser {
     })
     this.child = child
 
-    let isLoaded = false
     let lastWords = ''
     child.stderr?.on('data', words => {
       lastWords = (lastWords + words).slice(-2000)
     })
     child.on('message', (message: FromRecogniser) => {
-      if (message === 'loaded') isLoaded = true
+      if (message === 'loaded') this.lastLoaded = child
       else this.pass(message)
+      this.expectAnswer()
     })
     const end = () => {
-      if (this.child === child) this.child = null
-      if (!child.killed) console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
+      const isLoaded = this.lastLoaded === child
+      const isClosed = this.child !== child
+      if (!isClosed) {
+        this.child = null
+        console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
+      }
       const code = isLoaded ? 'server_error' : 'speech_unavailable'
       const reason = new Refusal(503, code, 'The speech recogniser has ended.')
-      for (const speaker of this.speakers.values()) if (speaker.child === child) speaker.fail(reason)
+      for (const speaker of this.speakers.values()) {
+        if (speaker.child !== child) continue
+        if (isLoaded && !isClosed && !speaker.isReadAgain) this.readAgain(speaker)
+        else speaker.fail(reason)
+      }
     }
     child.once('error', end).once('close', end)
     return child
   }
 
+  private readAgain(speaker: Speaker): void {
+    speaker.isReadAgain = true
+    speaker.knownSentences = speaker.sentences
+    speaker.child = this.load()
+    for (const message of speaker.told) send(speaker.child, message)
+    this.expectAnswer()
+  }
+
   private pass(message: Exclude<FromRecogniser, 'loaded'>): void {
     const speaker = this.speakers.get(message.speaker)
     if (!speaker) return
-    if ('partial' in message) speaker.events.partial(message.partial)
-    else if ('final' in message) speaker.events.final(message.final)
-    else speaker.done()
+    if ('done' in message) speaker.done()
+    else if (speaker.knownSentences > 0) speaker.knownSentences -= 'final' in message ? 1 : 0
+    else if ('partial' in message) speaker.events.partial(message.partial)
+    else {
+      speaker.sentences++
+      speaker.events.final(message.final)
+    }
   }
+}
+
+function send(child: ChildProcess, message: ToRecogniser): void {
+  if (child.connected) child.send(message, () => {})
 }

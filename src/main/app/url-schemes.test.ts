@@ -46,7 +46,7 @@ beforeAll(async () => {
     const file = { fileName: `${id}.png`, filePath: '', createdAt: '2026-01-01' }
     home.stores.attachments.insert('Note', noteAttachmentSchema.parse({ id, kind: 'image', ...file }))
   }
-  home.stores.database.openDatabase().exec("UPDATE attachments SET deleted_at = 'now' WHERE id = 'gone'")
+  home.stores.database.openDatabase().exec("UPDATE attachments SET deleted_at = '2026' WHERE id = 'gone'")
   home.addNote('Trashed')
   home.write('note-attachments/Trashed/old.png')
   const old = { id: 'old', kind: 'image', fileName: 'old.png', filePath: '', createdAt: '2026-01-01' }

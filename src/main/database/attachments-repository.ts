@@ -1,4 +1,3 @@
-import { isNamedIn } from '#shared/notes/named-attachments'
 import type { NoteAttachment } from '#shared/notes/records'
 import type { DatabaseResolver } from './connection'
 import { type AttachmentRow, attachmentRowToEntry, insertAttachment } from './note-rows'
@@ -35,21 +34,22 @@ export class AttachmentsRepository implements AttachmentsStore {
     return row ? attachmentRowToEntry(row) : null
   }
 
-  storedIds(): string[] {
-    return this.resolveDb().prepare<[], string>('SELECT id FROM attachments').pluck().all()
+  takenOutIds(before: string): string[] {
+    return this.resolveDb().prepare<[string], string>(`SELECT id ${TAKEN_OUT}`).pluck().all(before)
   }
 
-  findUnused(attachmentId: string, since: string): StoredAttachment | null {
-    const db = this.resolveDb()
-    const row = db
-      .prepare<[string, string, string], AttachmentRow & { final_text: string }>(
-        `SELECT attachments.*, notes.final_text FROM attachments JOIN notes USING (session_id)
-         WHERE id = ? AND attachments.created_at < ? AND notes.updated_at < ?`,
+  findUnused(attachmentId: string, before: string): StoredAttachment | null {
+    const row = this.resolveDb()
+      .prepare<[string, string], AttachmentRow>(
+        // A text into which it was copied may still lead there.
+        `SELECT attachments.* ${TAKEN_OUT} AND id = ?
+           AND NOT EXISTS (SELECT 1 FROM notes WHERE instr(final_text, attachments.id) > 0)`,
       )
-      .get(attachmentId, since, since)
-    if (!row || isNamedIn(row.final_text, { id: row.id, fileName: row.file_name })) return null
-    // A text into which it was copied may still lead here.
-    const isCopied = db.prepare('SELECT 1 FROM notes WHERE instr(final_text, ?) > 0').get(attachmentId)
-    return isCopied ? null : { sessionId: row.session_id, filePath: row.file_path }
+      .get(before, attachmentId)
+    return row ? { sessionId: row.session_id, filePath: row.file_path } : null
   }
 }
+
+const TAKEN_OUT = `
+  FROM attachments JOIN notes USING (session_id)
+  WHERE attachments.deleted_at < ? AND notes.deleted_at IS NULL`

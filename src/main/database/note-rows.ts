@@ -1,5 +1,4 @@
 import type { Database } from 'better-sqlite3'
-import { isNamedIn } from '#shared/notes/named-attachments'
 import {
   type NoteAttachment,
   type NoteEntry,
@@ -37,13 +36,7 @@ export interface AttachmentRow {
 
 const colorOrDefault = noteColorTagSchema.catch('blue')
 
-/**
- * A file belongs to its note while the text shows it, or may show it soon: one that has just been added comes into the
- * text a moment later.
- */
 export function noteRowToEntry(row: NoteRow, attachments: NoteAttachment[]): NoteEntry {
-  const isShown = (attachment: NoteAttachment) =>
-    isNamedIn(row.final_text, attachment) || attachment.createdAt >= (row.updated_at ?? '')
   return noteEntrySchema.parse({
     sessionId: row.session_id,
     createdAt: row.created_at,
@@ -52,7 +45,7 @@ export function noteRowToEntry(row: NoteRow, attachments: NoteAttachment[]): Not
     finalText: row.final_text,
     hasAudio: row.has_audio === 1,
     colorTag: colorOrDefault.parse(row.color_tag),
-    attachments: attachments.filter(isShown),
+    attachments,
     ...(row.deleted_at !== null && { deletedAt: row.deleted_at }),
     ...(row.recording_deleted_at !== null && { recordingDeletedAt: row.recording_deleted_at }),
     folderId: row.folder_id,
@@ -110,4 +103,23 @@ export function insertAttachment(db: Database, sessionId: string, attachment: No
 export function insertNewAttachments(db: Database, sessionId: string, attachments: NoteAttachment[]): void {
   const insert = db.prepare(`${INSERT_ATTACHMENT} ON CONFLICT (id) DO NOTHING`)
   for (const attachment of attachments) insert.run({ ...attachment, sessionId })
+}
+
+/**
+ * Before a note gets a new text: a file that this no longer shows leaves the note, and one that it shows again comes back.
+ * Files that no text has shown stay.
+ */
+export function moveAttachmentsWithText(
+  db: Database,
+  change: { sessionId: string; finalText: string; time: string },
+): void {
+  db.prepare(
+    `UPDATE attachments SET deleted_at = NULL
+     WHERE session_id = @sessionId AND deleted_at IS NOT NULL AND instr(@finalText, id) > 0`,
+  ).run(change)
+  db.prepare(
+    `UPDATE attachments SET deleted_at = @time FROM notes
+     WHERE notes.session_id = attachments.session_id AND notes.session_id = @sessionId
+       AND attachments.deleted_at IS NULL AND instr(final_text, id) > 0 AND instr(@finalText, id) = 0`,
+  ).run(change)
 }

@@ -12,6 +12,7 @@ import {
   attachmentRowToEntry,
   insertNewAttachments,
   insertNote,
+  moveAttachmentsWithText,
   type NoteRow,
   noteRowToEntry,
 } from './note-rows'
@@ -128,9 +129,11 @@ export class NotesRepository implements NotesStore {
 
   updateText(sessionId: string, finalText: string): void {
     this.inTransaction(db => {
+      const time = this.nowIso()
+      moveAttachmentsWithText(db, { sessionId, finalText, time })
       const { changes } = db
         .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
-        .run(finalText, this.nowIso(), sessionId)
+        .run(finalText, time, sessionId)
       if (changes === 0) throw new Error(NOTE_NOT_FOUND)
       // Whoever writes a long note saves it again and again: the next search indexes it.
       deleteFts(db, sessionId)
@@ -202,9 +205,16 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  /** Brings the note back with its recording and all attachments, without a folder when that is gone. */
+  /**
+   * Brings the note back with its recording and all attachments that went with it, without a folder when that is gone.
+   */
   restore(sessionId: string): void {
     this.inTransaction(db => {
+      db.prepare(
+        `UPDATE attachments SET deleted_at = NULL FROM notes
+         WHERE notes.session_id = attachments.session_id AND notes.session_id = ?
+           AND (attachments.deleted_at >= notes.deleted_at OR instr(final_text, id) > 0)`,
+      ).run(sessionId)
       db.prepare(
         `UPDATE notes SET
            deleted_at = NULL,
@@ -212,7 +222,6 @@ export class NotesRepository implements NotesStore {
            folder_id = (SELECT id FROM folders WHERE id = notes.folder_id)
          WHERE session_id = ?`,
       ).run(sessionId)
-      db.prepare('UPDATE attachments SET deleted_at = NULL WHERE session_id = ?').run(sessionId)
     })
   }
 

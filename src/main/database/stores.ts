@@ -64,7 +64,7 @@ export interface AttachmentLookup {
   attachment: NoteAttachment
   /** The note that owns it. */
   sessionId: string
-  /** Null while the attachment is live. */
+  /** When it went, with its note or alone; null while the attachment is live. */
   deletedAt: string | null
   /** It lies in the trash with its note, and can be seen there. */
   isNoteInTrash: boolean
@@ -75,9 +75,10 @@ export interface AttachmentsStore {
   insert(sessionId: string, attachment: NoteAttachment): void
   /** Gives what it deleted. */
   hardDelete(attachmentId: string): NoteAttachment | null
-  storedIds(): string[]
-  /** Null for a file that a text shows, or whose note has changed since the given time. */
-  findUnused(attachmentId: string, since: string): StoredAttachment | null
+  /** Of files that were taken out of the text of a live note before the given time. */
+  takenOutIds(before: string): string[]
+  /** Null for any other file, and for one that a text shows. */
+  findUnused(attachmentId: string, before: string): StoredAttachment | null
 }
 
 export interface StoredAttachment {

@@ -10,7 +10,6 @@ import {
 import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { noteEntrySchema } from '#shared/notes/records'
@@ -194,33 +193,43 @@ test('an attachment is opened, saved elsewhere and removed, but only as one of i
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'not-found' })
 })
 
-test('a file that its text has lost leaves the note, can come back, and goes for good with the next start', async () => {
+test('a file that was taken out of its text leaves the note, can come back, and goes for good with the next start', async () => {
   const { id, filePath } = (await add({ sourceBuffer: PIXEL })) as { id: string; filePath: string }
   const { id: copiedId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
-  const idsOf = (sessionId: string) => stores.notes.findById(sessionId)?.attachments.map(({ id }) => id)
-  expect(idsOf('note')).toEqual([id, copiedId])
-  const write = async (sessionId: string, text: string) => {
-    await setTimeout(2)
-    stores.notes.updateText(sessionId, text)
-  }
+  const { id: neverShownId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
+  const address = (shown: string) => `nuv-note-attachment://note/${shown}.png`
+  const write = (...shown: string[]) =>
+    stores.notes.updateText('note', shown.map(id => `<img src="${address(id)}">`).join(''))
+  const listed = () => stores.notes.findById('note')?.attachments.map(({ id }) => id)
   const startAgain = (startedAt?: string) =>
     removeUnusedAttachments(
       { attachments: stores.attachments, files: noteAttachmentFiles(folder) },
       startedAt,
     )
 
-  await write('other', `<img src="nuv-note-attachment://note/${copiedId}.png">`)
+  write(id, copiedId)
+  stores.notes.updateText('other', `<img src="${address(copiedId)}">`)
   const shownFrom = new Date().toISOString()
-  await write('note', '<p></p>')
-  expect(idsOf('note')).toEqual([])
+  write()
+  expect(listed()).toEqual([neverShownId])
+  expect(await ask('openNoteAttachment', { sessionId: 'note', attachmentId: id })).toEqual({ ok: true })
   await startAgain(shownFrom)
-  await write('note', `<img src="nuv-note-attachment://note/${id}.png">`)
-  expect(idsOf('note')).toEqual([id])
+  write(id)
+  expect(listed()).toEqual([id, neverShownId])
   await startAgain('9999')
   expect(existsSync(filePath)).toBe(true)
 
-  await write('note', '<p></p>')
+  write()
+  stores.notes.softDelete('note', '9998')
+  await startAgain('9999')
+  stores.notes.restore('note')
+  expect(listed()).toEqual([neverShownId])
+  expect(existsSync(filePath)).toBe(true)
   await startAgain('9999')
   expect(existsSync(filePath)).toBe(false)
-  expect(stores.attachments.storedIds()).toEqual([copiedId])
+  expect([id, copiedId, neverShownId].map(id => stores.attachments.findById(id) !== null)).toEqual([
+    false,
+    true,
+    true,
+  ])
 })

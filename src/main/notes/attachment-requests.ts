@@ -11,7 +11,7 @@ import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { placeWholeFile } from '../base/whole-file'
 import { type AttachmentKeeping, addAttachment, findRefusal } from './add-attachment'
-import { removeFileQuietly } from './attachment-files'
+import { isGone, removeFileQuietly } from './attachment-files'
 import { AttachmentUploads } from './attachment-uploads'
 import { pickMarkdownForImport } from './markdown-import'
 import { sourcePathPermits } from './source-path-permits'
@@ -110,7 +110,7 @@ export function noteAttachments({
   function findAttachment({ sessionId, attachmentId }: AttachmentRequest): NoteAttachment | string {
     const found = attachments.findById(attachmentId)
     if (!found) return 'not-found'
-    if (found.deletedAt && !found.isNoteInTrash) return 'deleted'
+    if (isGone(found)) return 'deleted'
     if (found.sessionId !== sessionId) return 'mismatched-session'
     return existsSync(found.attachment.filePath) ? found.attachment : 'file-missing'
   }

@@ -4,20 +4,20 @@ import type { NoteAttachmentFiles } from './attachment-files'
 import { inPortions } from './deletion'
 
 export interface UnusedAttachments {
-  attachments: Pick<AttachmentsStore, 'storedIds' | 'findUnused' | 'hardDelete'>
+  attachments: Pick<AttachmentsStore, 'takenOutIds' | 'findUnused' | 'hardDelete'>
   files: Pick<NoteAttachmentFiles, 'removeNoteAttachmentFile'>
 }
 
 /**
  * Who takes a picture out of a text can undo it for as long as the application runs, so its file stays till the next
- * start. What has changed since then is left alone.
+ * start.
  */
 export async function removeUnusedAttachments(
   { attachments, files }: UnusedAttachments,
   startedAt = new Date().toISOString(),
 ): Promise<void> {
   if (isDemoModeActive()) return
-  await inPortions(attachments.storedIds(), currentDemoRevision(), portion => {
+  await inPortions(attachments.takenOutIds(startedAt), currentDemoRevision(), portion => {
     for (const id of portion) {
       const unused = attachments.findUnused(id, startedAt)
       // The file goes first: after a crash in between, the record still leads here.

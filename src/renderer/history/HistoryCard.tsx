@@ -14,6 +14,7 @@ import { useI18n } from '../base/i18n'
 import { CorrectionBar } from '../correction/CorrectionBar'
 import { CorrectionDiff, StreamedText } from '../correction/CorrectionDiff'
 import type { InlineCorrectionController } from '../correction/useInlineCorrection'
+import { copyShownText } from '../note-text/copy-shown-text'
 import { sanitizeNoteHtml } from '../note-text/sanitize'
 import { RecordingPlayer } from '../recordings/RecordingPlayer'
 import { formatPlaybackTime } from '../recordings/waveform'
@@ -151,6 +152,7 @@ function CardText({ record, correction }: CardTextProps) {
     return (
       <div
         className="history-card__text history-card__text--rich selectable"
+        onCopy={copyShownText}
         // biome-ignore lint/security/noDangerouslySetInnerHtml: it was sanitised
         dangerouslySetInnerHTML={{ __html: html }}
       />

@@ -65,6 +65,9 @@ export function noteHtmlToMarkdown(
   })
 }
 
+/** In HTML blanks may only arrange the markup. */
+const HTML_LINE = /^\s*<\/?[a-z]/im
+
 /** Cards get their names, types and sizes back from the note's attachments. */
 export function markdownToNoteHtml(
   markdown: string,
@@ -76,6 +79,7 @@ export function markdownToNoteHtml(
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(
       replaceAttachmentLinks(readMarkdown(text, { attachments, unwrapsLines, keepsNames }), attachments),
+      { parseOptions: { preserveWhitespace: !unwrapsLines && !HTML_LINE.test(text) } },
     )
     return serializeNote(editor.state.doc.content, editor.schema)
   })

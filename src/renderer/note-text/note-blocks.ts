@@ -19,7 +19,17 @@ function liftOutOfText(image: HTMLImageElement): void {
   const isFirstInItem = text.parentElement!.localName === 'li' && !text.previousElementSibling
   if (before.textContent!.trim() || isFirstInItem) text.before(before)
   text.before(image)
+  for (const part of [before, text]) trimLine(part)
   if (!text.textContent!.trim() && !text.querySelector('img')) text.remove()
+}
+
+function trimLine(line: Node): void {
+  const walker = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (walker.nextNode()) texts.push(walker.currentNode as Text)
+  if (texts.length === 0) return
+  texts[0]!.data = texts[0]!.data.replace(/^ +/, '')
+  texts.at(-1)!.data = texts.at(-1)!.data.replace(/ +$/, '')
 }
 
 /** A list holds either tasks or other items. */

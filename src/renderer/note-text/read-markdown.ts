@@ -60,6 +60,22 @@ reader.block.ruler.before(
   { alt: ['paragraph', 'reference', 'blockquote', 'list'] },
 )
 
+const readParagraph = reader.block.ruler.getRules('').at(-1)!
+
+// Notes know no footnotes, but keep what was written. The package would take some for the address of a link.
+reader.block.ruler.before('reference', 'footnote', (state, line, _endLine, isProbe) => {
+  const isFootnote = (line: number) => state.src.startsWith('[^', state.bMarks[line]! + state.tShift[line]!)
+  if (isProbe || !isFootnote(line)) return false
+  const { lineMax, env } = state
+  let end = line + 1
+  // In documents each begins on a line of its own, and goes on to be one only there.
+  while (end < lineMax && !(env.unwrapsLines && isFootnote(end))) end++
+  state.lineMax = end
+  readParagraph(state, line, end, false)
+  state.lineMax = lineMax
+  return true
+})
+
 const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {
@@ -83,6 +99,8 @@ reader.renderer.rules.image = (tokens, index, options, _env, renderer) => {
   return renderer.renderToken(tokens, index, options)
 }
 
+reader.renderer.rules.hardbreak = () => '<br>'
+
 reader.renderer.rules.softbreak = (tokens, index, _options, { unwrapsLines }: ReadingOptions) =>
   unwrapsLines && endsAtMargin(tokens, index) ? ' ' : '<br>'
 
@@ -105,7 +123,7 @@ interface ReadingOptions {
 
 /** Markdown as HTML for a note editor. */
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
-  reader.inline.ruler[options.keepsNames ? 'enable' : 'disable']('name')
+  reader.inline.ruler[options.keepsNames ? 'enable' : 'disable'](['name', 'address'])
   const { body } = new DOMParser().parseFromString(reader.render(markdown, options), 'text/html')
   arrangeNoteBlocks(body)
   return body.innerHTML

@@ -39,9 +39,20 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
   return markdown.trim() && markdown.replace(/\n$/, '')
 }
 
-/** The package takes emojis for letters, between which a "_" would mean nothing. */
-const text: Handle = (node, _parent, state, info) =>
-  state.safe(node.value, info).replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
+const text: Handle = (node, parent, state, info) => {
+  // Where somebody has stopped to write there often is a blank. Nobody sees it, but its sign would be seen.
+  const isLast =
+    (parent?.type === 'paragraph' || parent?.type === 'heading') && parent.children.at(-1) === node
+  const written = isLast ? node.value.replace(/(?<=\S) +$/, '') : node.value
+  return (
+    state
+      .safe(written, info)
+      // With a backslash a footnote is none.
+      .replace(/\\\[(?=\^[^\s\\[\]]+\])/g, '[')
+      // The package takes emojis for letters, between which a "_" would mean nothing.
+      .replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
+  )
+}
 
 /** A line that would be empty gets the sign of one: it would end the paragraph. */
 function lineBreak(isForOthers: boolean): Handle {

@@ -43,7 +43,8 @@ export function usePhrasesActions(store: PhrasesPageStore) {
     const bringBack = async ({ text, shortcut, groupId, isPinned }: Phrase, place: number) => {
       const known = new Set(store.read().snapshot.phrases.map(({ id }) => id))
       const { phrases } = await api.phrasesCreate({ text, shortcut, groupId, isPinned })
-      const { id } = phrases.find(phrase => !known.has(phrase.id))!
+      // Another computer may have added some, too.
+      const { id } = phrases.find(phrase => !known.has(phrase.id) && phrase.text === text)!
       const orderedIds = phrases.filter(phrase => phrase.isPinned === isPinned).map(phrase => phrase.id)
       return api.phrasesReorder({
         id,

@@ -29,6 +29,10 @@ test.each([
     'call `a`, __init__ and __two words__',
     '<p>call <code>a</code>, __init__ and <strong>two words</strong></p>\n',
   ],
+  [
+    '**https://a.test/*/b** or https://a.test/*/c',
+    '<p><strong>https://a.test/*/b</strong> or https://a.test/*/c</p>\n',
+  ],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],
 ])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))

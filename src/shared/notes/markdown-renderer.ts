@@ -65,9 +65,21 @@ export function stripMarkdownFence(text: string): string {
 }
 
 const NAME = /__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
+const ADDRESS = /(?<=\bhttps?):\/\/[^\s<>[\]`\\]+(?<![.,:;!?'*_~)])/iy
 
-/** For a reader of texts that nobody wrote as Markdown: `__init__` is a name in a program, not a bold word. */
+/**
+ * For a reader of texts that nobody wrote as Markdown: `__init__` is a name in a program, not a bold word, and the stars of an
+ * address belong to it.
+ */
 export function keepNames(reader: MarkdownIt): void {
+  reader.inline.ruler.before('emphasis', 'address', (state, isProbe) => {
+    ADDRESS.lastIndex = state.pos
+    const address = ADDRESS.exec(state.src)?.[0]
+    if (!address) return false
+    if (!isProbe) state.pending += address
+    state.pos += address.length
+    return true
+  })
   reader.inline.ruler.before('emphasis', 'name', (state, isProbe) => {
     NAME.lastIndex = state.pos
     const name = NAME.exec(state.src)?.[0]

@@ -28,8 +28,8 @@ test.each([
   ],
   [
     'a table has its rows, as spreadsheets take them',
-    '<table><tbody><tr><th><p>a</p><p>b</p></th><th><p></p></th><th>c</th></tr><tr><td><p>1</p></td></tr></tbody></table>',
-    'a b\t\tc\n1',
+    '<table>\n<tr>\n<th><p>a</p><p>b</p></th>\n<th><p></p></th>\n<th>c</th>\n</tr>\n<tr><td><ul><li><p>1</p></li><li>2</li></ul><p>3</p></td></tr></table>',
+    'a b\t\tc\n- 1 - 2 3',
   ],
   ['code stays as it is', '<pre><code>  a\n\n\n    b &lt; c\n</code></pre><p>d</p>', '  a\n\n\n    b < c\nd'],
   ['a file has its name', `${card}<p>a</p>${image}`, '📎a.pdf\na'],

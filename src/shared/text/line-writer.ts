@@ -15,8 +15,9 @@ export class LineWriter {
   #start = ''
   #isInRow = false
 
+  /** Or between two cells. */
   get isBetweenLines(): boolean {
-    return this.#line === null
+    return this.#line === null || (this.#isInRow && this.#line.endsWith('\t'))
   }
 
   write(text: string): void {
@@ -28,7 +29,7 @@ export class LineWriter {
   /** Ends a line, which may be empty. Of several empty ones the first stays. */
   endLine(): void {
     if (this.#isInRow) {
-      if (this.#line && !this.#line.endsWith('\t')) this.#start = ' '
+      if (this.#line && !this.#line.endsWith('\t')) this.#start ||= ' '
       return
     }
     this.write('')
@@ -54,12 +55,12 @@ export class LineWriter {
     const sign = list.next === null ? '- ' : `${list.next++}. `
     const outerIndent = this.#lists.at(-2)?.indent ?? ''
     list.indent = outerIndent + ' '.repeat(sign.length)
-    this.#start = outerIndent + sign + checkbox
+    this.#start = (this.#isInRow ? this.#start : outerIndent) + sign + checkbox
   }
 
   endList(): void {
     this.#lists.pop()
-    this.#start = this.#indent
+    if (!this.#isInRow) this.#start = this.#indent
   }
 
   beginRow(): void {

@@ -8,6 +8,7 @@ export type ModelRequest = {
   messages: { role: string; content: string }[]
   max_tokens?: number
   tools?: object[]
+  reasoning_effort?: string
 }
 
 export type ModelReply = {
@@ -16,6 +17,8 @@ export type ModelReply = {
   toolCalls?: object[]
   /** Null when the connection ends before the answer does. */
   ending?: 'stop' | 'length' | 'tool_calls' | null
+  /** Of the question: fewer than it has where the server has left out a part. */
+  readTokens?: number
   /** Says nothing more after its text. */
   hangs?: boolean
   /** A refusal, with the text in its body. */
@@ -30,6 +33,8 @@ export async function startModelServer(models = ['some-embedding', 'chatterbox']
     /** All that it was asked, but for those requests that only wake it. */
     requests,
     hungUp: 0,
+    /** Who wants to wake it waits for this. */
+    loaded: Promise.resolve(),
     reply: (_: ModelRequest): ModelReply => ({ text: 'Hello.' }),
     close: () => new Promise(resolve => server.close(resolve).closeAllConnections()),
   }
@@ -39,7 +44,11 @@ export async function startModelServer(models = ['some-embedding', 'chatterbox']
       return
     }
     const asked = { ...((await readBody(request)) as ModelRequest), headers: request.headers }
-    if (asked.max_tokens === 1) return void response.end('{}')
+    if (asked.max_tokens === 1) {
+      await state.loaded
+      response.end('{}')
+      return
+    }
     requests.push(asked)
     response.on('close', () => {
       if (!response.writableFinished) state.hungUp++
@@ -53,7 +62,7 @@ export async function startModelServer(models = ['some-embedding', 'chatterbox']
 }
 
 function write(response: ServerResponse, reply: ModelReply): void {
-  const { thoughts = '', text = '', toolCalls, ending = 'stop', hangs, status } = reply
+  const { thoughts = '', text = '', toolCalls, ending = 'stop', readTokens, hangs, status } = reply
   if (status) {
     response.writeHead(status, { 'content-type': 'application/json' })
     response.end(JSON.stringify({ error: { message: text, type: 'invalid_request_error' } }))
@@ -71,6 +80,8 @@ function write(response: ServerResponse, reply: ModelReply): void {
   if (hangs) return
   if (ending) {
     say({}, ending)
+    const usage = { prompt_tokens: readTokens, completion_tokens: 1 }
+    if (readTokens) response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`)
     response.write('data: [DONE]\n\n')
   }
   response.end()

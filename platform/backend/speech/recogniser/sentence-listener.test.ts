@@ -29,9 +29,9 @@ function listen() {
   return { listener, partials, finals, lengths, work }
 }
 
-test('a pause ends a sentence, and what follows begins the next', () => {
+test('a pause ends a sentence, looking for a word does not, and what follows begins the next', () => {
   const { listener, finals, work } = listen()
-  listener.hear(seconds(0, 0, 1, 2, 0, 3, 4, 0))
+  listener.hear(seconds(0, 0, 1, 0, 2, 0, 0, 3, 4, 0, 0))
   work()
   expect(finals).toEqual(['1 2', '3 4'])
 })

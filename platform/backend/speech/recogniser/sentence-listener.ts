@@ -6,16 +6,16 @@ export const WINDOW = 512
 
 const windowsIn = (seconds: number) => Math.round((seconds * SAMPLE_RATE) / WINDOW)
 
-/** A voice is noticed only after a moment: its first sounds lie before that. */
-const LEAD = windowsIn(0.6)
+/** A voice is noticed only after a moment: its first sounds lie before that. Behind a longer silence short words get lost. */
+const LEAD = windowsIn(0.4)
 /** In less than this the model hears words that nobody said. */
 const SHORTEST_PARTIAL = windowsIn(1)
 /** Up to here it may say its last words again. */
 const STAMMERING = windowsIn(4)
 /** Nobody says the same words more often, but a model can get caught in them. */
 const MOST_REPEATED = 6
-/** Whoever is silent this long has ended a sentence. */
-const PAUSE = windowsIn(0.7)
+/** Who looks for a word is silent for a second, and the model can't tell half a sentence from a whole one. */
+const PAUSE = windowsIn(1.5)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
 const LONG = windowsIn(6)
 const PAUSE_OF_LONG = windowsIn(0.35)
@@ -23,6 +23,8 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
+/** Where the sound breaks off within a word or right behind it, the model guesses on. With more it may hear no word. */
+const SILENCE = Array.from({ length: windowsIn(0.2) }, () => new Float32Array(WINDOW))
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -46,6 +48,8 @@ export class SentenceListener {
   private sound: Float32Array[] = []
   /** Behind the last window with a voice; 0 until somebody speaks. */
   private voiceEnd = 0
+  /** How many windows have passed since then. */
+  private silence = 0
   private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
   private readonly ended: Piece[] = []
@@ -65,6 +69,8 @@ export class SentenceListener {
 
   /** No more sound will come. */
   finish(): void {
+    // Completes the last window.
+    this.hear(new Int16Array(WINDOW - this.rest.length))
     this.endSentence(this.sound.length)
   }
 
@@ -94,7 +100,7 @@ export class SentenceListener {
   private readPartial(): void {
     const { voiceEnd } = this
     const start = performance.now()
-    const text = this.read(this.sound.slice(0, voiceEnd))
+    const text = this.read(this.soundUntil(voiceEnd))
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
     this.reading = { text, voiceEnd }
@@ -108,12 +114,13 @@ export class SentenceListener {
     const { length } = this.sound
     if (this.parts.hasVoice(window)) {
       this.voiceEnd = length
+      this.silence = 0
       if (length >= LONGEST) this.endSentence(this.quietestMoment())
     } else if (this.voiceEnd === 0) {
       if (length > LEAD) this.sound.shift()
-    } else if (length - this.voiceEnd >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
+    } else if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
       this.endSentence(this.voiceEnd)
-    }
+    } else if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
   }
 
   private endSentence(end: number): void {
@@ -122,14 +129,21 @@ export class SentenceListener {
     if (voiceEnd > 0) {
       const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
       this.ended.push({
-        sound: this.sound.slice(0, Math.min(end, voiceEnd)),
+        sound: this.soundUntil(Math.min(end, voiceEnd)),
         text: isRead ? reading.text : null,
       })
     }
     // The next voice may have begun already without being noticed.
     this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
     this.voiceEnd = isSpeaking ? this.sound.length : 0
+    this.silence = 0
     this.reading = { text: '', voiceEnd: 0 }
+  }
+
+  private soundUntil(end: number): Float32Array[] {
+    const sound = this.sound.slice(0, end)
+    const endsInSilence = end === this.voiceEnd && end < this.sound.length
+    return endsInSilence ? sound : [...sound, ...SILENCE]
   }
 
   private read(windows: Float32Array[]): string {

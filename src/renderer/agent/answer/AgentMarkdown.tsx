@@ -1,5 +1,6 @@
 import { createElement, type MouseEvent, memo, type ReactNode, useMemo } from 'react'
 import { isSafeExternalLink } from '#shared/notes/note-html'
+import { copyShownText } from '../../note-text/copy-shown-text'
 import { sanitizeNoteHtml } from '../../note-text/sanitize'
 import { renderAnswerBlocks } from './answer-blocks'
 import { CodeBlock } from './CodeBlock'
@@ -9,7 +10,7 @@ import './AgentMarkdown.css'
 export const AgentMarkdown = memo(({ text }: { text: string }) => {
   const blocks = useMemo(() => renderAnswerBlocks(text), [text])
   return (
-    <div className="agent-markdown selectable">
+    <div className="agent-markdown selectable" onCopy={copyShownText}>
       {blocks.map((html, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a text grows at its end
         <MarkdownBlock key={index} html={html} />

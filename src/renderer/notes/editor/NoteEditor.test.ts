@@ -48,6 +48,33 @@ test('a text that was changed elsewhere comes in around the cursor, and can not 
   expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
 })
 
+test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {
+  const note = await open('<p>one</p><p>two</p>')
+  await page.call('select', 'one', true)
+  await page.type(' ')
+  const written = (await page.call('write')) as string
+  await note.show(written)
+  await page.call('select', 'two', true)
+  await page.type('!')
+  await note.show(`${written}<p>three</p>`)
+  await expect.poll(html).toBe('<p>one </p><p>two!</p><p>three</p>')
+  await page.type('?')
+  expect(await html()).toBe('<p>one </p><p>two!?</p><p>three</p>')
+})
+
+test.each([
+  ['goes on', '<p>one!</p><p>more</p>'],
+  ['is what it was before', '<p>one</p>'],
+])('a note that was changed elsewhere while another was open %s', async (_, changed) => {
+  const note = await open('<p>one</p>')
+  await page.call('select', 'one', true)
+  await page.type('!')
+  expect(await page.call('write')).toBe('<p>one!</p>')
+  await open('<p>another</p>')
+  await note.show(changed)
+  await expect.poll(html).toBe(changed)
+})
+
 test('what is copied reads elsewhere as it stands in the note', async () => {
   const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
   await open(`<p>Today</p><ol>${list}</ol>`)
@@ -58,6 +85,9 @@ test('what is copied reads elsewhere as it stands in the note', async () => {
   await page.call('selectUpTo', 'bread')
   expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
 })
+
+test('blanks stay where somebody has typed them', () =>
+  open('<p>    a  b </p><pre><code>c\n  d</code></pre>'))
 
 test('what was typed here can be taken back elsewhere', async () => {
   const note = await open('<p>one</p>')
@@ -189,7 +219,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture that a web page carries in its text becomes a file, in its place', async () => {
+test('a picture that a pasted text carries becomes a file, in its place', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   const src = `data:image/png;base64,${btoa('a'.repeat(200))}`
@@ -197,6 +227,10 @@ test('a picture that a web page carries in its text becomes a file, in its place
   const picture = `<img class="note-att-image" src="nuv-note-attachment://${sessionId}/file\\d+.png">`
   await expect.poll(html).toMatch(new RegExp(`^<p>Hereone</p>${picture}<p>two</p>$`))
   await expect.poll(() => page.call('messages')).toContain('attach')
+
+  await page.call('selectAll')
+  await paste({ 'text/plain': `**one**\n\n![](${src})` })
+  await expect.poll(html).toMatch(new RegExp(`^<p><strong>one</strong></p>${picture}`))
 })
 
 test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {

@@ -75,7 +75,10 @@ function OpenNoteEditor({
   // biome-ignore lint/correctness/useExhaustiveDependencies: what changes later is brought in below
   useLayoutEffect(() => {
     const page = { api, t: translate, showToast: toast.show, reportFailure, sizeOfPicture }
-    const open = editors.take(sessionId) ?? openEditor({ sessionId, content, draft: readDraft() }, page)
+    const draft = readDraft()
+    const kept = editors.take(sessionId)
+    if (draft === null) kept?.sync.settle()
+    const open = kept ?? openEditor({ sessionId, content, draft }, page)
     const { editor, sync } = open
     Object.assign(open.page, page)
     editor.setEditable(editable, false)

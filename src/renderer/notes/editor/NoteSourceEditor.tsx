@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { changeOfText } from '#shared/text/text-change'
 import { useI18n } from '../../base/i18n'
 import './NoteSourceEditor.css'
 
@@ -14,7 +15,14 @@ export function NoteSourceEditor({ value, onChange }: NoteSourceEditorProps) {
   const [firstValue] = useState(value)
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => {
-    if (field.current!.value !== value) field.current!.value = value
+    const { value: shown, selectionEnd: cursor } = field.current!
+    if (shown === value) return
+    const { start, removed, inserted } = changeOfText(shown, value)
+    field.current!.setRangeText(inserted, start, start + removed)
+    // Whoever writes goes on where they are, with nothing selected that the next key would replace.
+    const isBehind = cursor >= start + removed
+    const place = isBehind ? cursor + inserted.length - removed : Math.min(cursor, start + inserted.length)
+    field.current!.setSelectionRange(place, place)
   }, [value])
   const indent = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || event.metaKey || event.ctrlKey || event.altKey) return

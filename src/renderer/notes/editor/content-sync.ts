@@ -1,6 +1,7 @@
-import { createDocument, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
+import { DOMSerializer, Fragment, type Node } from '@tiptap/pm/model'
+import { readNote } from '../../note-text/note-document'
 
 interface KnownText {
   html: string
@@ -39,10 +40,20 @@ export class ContentSync {
     this.#remember({ html })
   }
 
+  /**
+   * For an editor that was put aside with all its words stored: its note may have been changed meanwhile, also back to
+   * an older text.
+   */
+  settle(): void {
+    const { html } = this.#known.at(-1)!
+    this.#stored = { html, doc: this.editor.state.doc }
+    this.#known = [this.#stored]
+  }
+
   /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
   write(html: string): void {
     const { state, view, schema } = this.editor
-    const written = createDocument(html, schema)
+    const written = readNote(html, schema)
     const change = findChange(state.doc, written)
     if (!change) return
     const tr = closeHistory(state.tr)
@@ -52,11 +63,11 @@ export class ContentSync {
 
   /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
   htmlReader(): () => string {
-    const { doc, schema } = this.editor.state
+    const { doc } = this.editor.state
     let html: string | undefined
     return () => {
       if (html === undefined) {
-        html = writeHtml(doc, schema)
+        html = doc.children.map(writeBlock).join('')
         this.#remember({ html, doc })
       }
       return html
@@ -78,12 +89,12 @@ export class ContentSync {
     const { editor } = this
     const { doc } = editor.state
     if (editor.view.composing) return false
-    const next = createDocument(content, editor.schema)
+    this.#stored.doc ??= readNote(this.#stored.html, editor.schema)
+    const next = readHtml(content, this.#stored.doc)
     if (!findChange(doc, next)) {
       this.#stored = { html: content, doc }
       return false
     }
-    this.#stored.doc ??= createDocument(this.#stored.html, editor.schema)
     const own = findChange(this.#stored.doc, doc)
     const change = findChange(this.#stored.doc, next)
     // What is written here is newer than what came to the same place.
@@ -108,17 +119,29 @@ export class ContentSync {
 /** Blocks that stay as they are keep their markup: of a long note only what was changed is written anew. */
 const writtenBlocks = new WeakMap<Node, string>()
 
-function writeHtml(doc: Node, schema: Schema): string {
-  const serializer = DOMSerializer.fromSchema(schema)
-  // Its pictures load nothing.
-  let inert: Document | undefined
-  const write = (block: Node) => {
-    inert ??= document.implementation.createHTMLDocument()
-    const html = (serializer.serializeNode(block, { document: inert }) as Element).outerHTML
-    writtenBlocks.set(block, html)
-    return html
-  }
-  return doc.children.map(block => writtenBlocks.get(block) ?? write(block)).join('')
+/** Its pictures load nothing. */
+const inertPage = document.implementation.createHTMLDocument()
+
+function writeBlock(block: Node): string {
+  const written = writtenBlocks.get(block)
+  if (written !== undefined) return written
+  const serializer = DOMSerializer.fromSchema(block.type.schema)
+  const { outerHTML } = serializer.serializeNode(block, { document: inertPage }) as Element
+  writtenBlocks.set(block, outerHTML)
+  return outerHTML
+}
+
+/**
+ * The blocks that are written as in the text before are the same. Read anew they would lack the blanks at their ends, and
+ * look changed.
+ */
+function readHtml(html: string, before: Node): Node {
+  const doc = readNote(html, before.type.schema)
+  const { children } = new DOMParser().parseFromString(html, 'text/html').body
+  if (children.length !== doc.childCount) return doc
+  const known = new Map(before.children.map(block => [writeBlock(block), block]))
+  const blocks = doc.children.map((block, index) => known.get(children[index]!.outerHTML) ?? block)
+  return doc.copy(Fragment.from(blocks))
 }
 
 /** The one part in which two documents differ: it ends at `end` in the first, and at `nextEnd` in the second. */

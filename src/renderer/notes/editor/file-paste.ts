@@ -1,7 +1,9 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { arrangeNoteBlocks } from '../../note-text/note-blocks'
 import { hasEmbeddedPictures } from '../embedded-pictures'
 import { adoptAttachments } from './adopt-attachments'
+import { readPastedMarkdown } from './markdown-paste'
 import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 
 /** Takes pasted and dropped files into the note, also those that come with the text of another note. */
@@ -12,19 +14,25 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
     priority: 1000,
 
     addProseMirrorPlugins() {
-      const uploads = (): Uploads => ({ editor: this.editor, ...describe() })
+      const { editor } = this
+      const uploads = (): Uploads => ({ editor, ...describe() })
       return [
         new Plugin({
           props: {
             handlePaste({ state }, { clipboardData }, slice) {
               const files = clipboardData && isFilesAlone(clipboardData) ? [...clipboardData.files] : []
               const html = clipboardData?.getData('text/html') ?? ''
+              const text = clipboardData?.getData('text/plain') ?? ''
               const isInCode = state.selection.$from.parent.type.spec.code
+              const isMarkdown = !html.trim() && !isInCode && !editor.storage.markdownPaste.isLiteral
               if (files.length > 0) void uploadFiles(uploads(), files, state.selection.to)
               else if (!isInCode && hasEmbeddedPictures(html)) void pasteWithPictures(uploads(), html)
+              else if (isMarkdown && hasEmbeddedPictures(text))
+                void pasteWithPictures(uploads(), text, readPastedMarkdown)
               else return void adoptAttachments(uploads(), slice)
               return true
             },
+            transformPastedHTML: html => (/<img\b/i.test(html) ? withPicturesAsBlocks(html) : html),
             handleDrop(view, event, slice, isMoved) {
               // The browser makes a file of each picture that is dragged, also within the text.
               const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
@@ -45,6 +53,15 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       ]
     },
   })
+}
+
+/** The editor would leave an empty line where a picture stood in a text. */
+function withPicturesAsBlocks(html: string): string {
+  // Its own texts are in order, and their beginning tells what they were cut out of.
+  if (html.includes('data-pm-slice')) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  arrangeNoteBlocks(body)
+  return body.innerHTML
 }
 
 /** Spreadsheets add a picture of the cells to their text; browsers add the picture's element to a picture. */

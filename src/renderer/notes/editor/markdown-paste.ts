@@ -1,27 +1,35 @@
 import { Extension } from '@tiptap/core'
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
 
+declare module '@tiptap/core' {
+  interface Storage {
+    markdownPaste: { isLiteral: boolean }
+  }
+}
+
 /** Text that was written as Markdown is pasted as what it means, code as it stands, and with Ctrl+Shift+V all of it. */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
+  // Only the key tells that the text is to come as it is.
+  addStorage: () => ({ isLiteral: false }),
+
   addProseMirrorPlugins() {
-    const { editor } = this
-    // Only the key tells that the text is to come as it is.
-    let isLiteral = false
+    const { editor, storage } = this
     return [
       new Plugin({
         props: {
           handleDOMEvents: {
             keydown(_view, { shiftKey, ctrlKey, metaKey }) {
-              isLiteral = shiftKey && (ctrlKey || metaKey)
+              storage.isLiteral = shiftKey && (ctrlKey || metaKey)
             },
           },
-          handlePaste(view, { clipboardData }, slice) {
+          handlePaste(view, { clipboardData }) {
             const { state } = view
             const { $from } = state.selection
             const isInCode = $from.parent.type.spec.code || $from.marks().some(mark => mark.type.spec.code)
@@ -33,15 +41,15 @@ export const markdownPaste = Extension.create({
               const code = { type: 'codeBlock', content: [{ type: 'text', text: lines }] }
               return editor.commands.insertContentAt(placeForBlocks(state), code)
             }
-            if (isLiteral) {
+            if (storage.isLiteral) {
               // Not as a paste, in which the packages look for signs.
-              view.dispatch(state.tr.replaceSelection(slice).scrollIntoView())
+              view.dispatch(state.tr.replaceSelection(asLines(text, state)).scrollIntoView())
               return true
             }
             if (markup || !looksLikeMarkdown(text)) return false
-            const html = markdownToNoteHtml(text, [], { keepsNames: true })
-            // A few words join the line; headings, lists and the like stand below it.
-            if (unwrapSingleParagraph(html) !== html) return view.pasteHTML(html)
+            const html = readPastedMarkdown(text)
+            // A few words join the line, and items their list; headings and the like stand below it.
+            if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },
         },
@@ -49,6 +57,31 @@ export const markdownPaste = Extension.create({
     ]
   },
 })
+
+export function readPastedMarkdown(text: string): string {
+  return markdownToNoteHtml(text, [], { keepsNames: true })
+}
+
+/** A line is a paragraph, also an empty one, which the package would leave out. */
+function asLines(text: string, { schema, selection }: EditorState): Slice {
+  const marks = selection.$from.marks()
+  const lines = text
+    .split(/\r\n?|\n/)
+    .map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
+  return new Slice(Fragment.from(lines), 1, 1)
+}
+
+const LIST_STARTS: Record<string, RegExp> = {
+  listItem: /^<[uo]l[ >](?!data-type)/,
+  taskItem: /^<ul data-type/,
+}
+
+/** Whether a list can go on with the items of another, where somebody has begun one. */
+function beginsItem(place: ResolvedPos, html: string): boolean {
+  const { parent, depth } = place
+  const isBegun = depth > 1 && parent.childCount === 0
+  return isBegun && (LIST_STARTS[place.node(-1).type.name]?.test(html) ?? false)
+}
 
 function placeForBlocks({ doc, schema, selection }: EditorState): number | { from: number; to: number } {
   const { from, to, empty } = selection

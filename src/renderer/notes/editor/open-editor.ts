@@ -1,5 +1,6 @@
 import { Editor } from '@tiptap/core'
 import type { AttachmentCardPage } from '../../note-text/attachment-card-view'
+import { readingOptions } from '../../note-text/note-document'
 import { ContentSync } from './content-sync'
 import { noteEditorExtensions } from './extensions'
 import { filePaste } from './file-paste'
@@ -39,6 +40,7 @@ export function openEditor({ sessionId, content, draft }: NoteToOpen, page: Edit
       filePaste(() => ({ api: page.api, sessionId, reportFailure: page.reportFailure })),
     ],
     content: draft ?? content,
+    parseOptions: readingOptions(draft ?? content),
     editorProps: { attributes: () => ({ 'aria-label': page.t('笔记内容'), 'aria-multiline': 'true' }) },
     // It would search each change for what was deleted, for nobody.
     enableCoreExtensions: { delete: false },

@@ -20,12 +20,16 @@ export async function uploadFiles(uploads: Uploads, files: File[], position: num
   place.stop()
 }
 
-/** Pastes what a web page has given as soon as the pictures in it are files of the note. */
-export async function pasteWithPictures(uploads: Uploads, html: string): Promise<void> {
+/** Pastes a web page or a Markdown text as soon as the pictures in it are files of the note. */
+export async function pasteWithPictures(
+  uploads: Uploads,
+  copied: string,
+  readHtml = (text: string) => text,
+): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
-  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, html)
+  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, copied)
   if (editor.isDestroyed || !editor.isEditable) return
-  editor.view.pasteHTML(text)
+  editor.view.pasteHTML(readHtml(text))
   if (failCount > 0) reportFailure('insert-failed')
 }
 

@@ -1,8 +1,9 @@
 // Somebody who wants to see the Markdown, or the note again, wants to see it where they are.
-import { createDocument, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import { markdownToNoteHtml } from '../../note-text/conversion'
+import { readNote } from '../../note-text/note-document'
 import { writeMarkdown } from '../../note-text/write-markdown'
 import { drawWholeNote } from '../editor/long-notes'
 
@@ -32,7 +33,7 @@ export function readPlace(editor: Editor): TextPlace {
 export function goOnWriting(editor: Editor, place: TextPlace | null): void {
   const page = pageOf(editor)
   const field = page.querySelector('textarea')
-  if (!place) field?.focus({ preventScroll: true })
+  if (!place) field && beginInSource(field)
   else if (field) showInSource(place, field, page)
   else showInText(place, editor, page)
 }
@@ -51,20 +52,38 @@ function placeInText({ view, state }: Editor, page: Element): TextPlace {
 }
 
 function showInText({ markedSource, top }: TextPlace, editor: Editor, page: Element): void {
-  const marked = createDocument(markdownToNoteHtml(markedSource), editor.schema)
-  let position = 0
-  marked.descendants((node, start) => {
-    const index = node.text?.indexOf(MARK) ?? -1
-    if (index >= 0) position = start + index
-    return position === 0
-  })
+  const marked = readNote(markdownToNoteHtml(markedSource), editor.schema)
   const { doc, tr } = editor.state
-  const $place = doc.resolve(Math.min(position, doc.content.size))
+  const $place = doc.resolve(placeOfMark(marked, doc))
   editor.view.dispatch(tr.setSelection(TextSelection.near($place)))
   if (editor.isEditable) editor.commands.focus(null, { scrollIntoView: false })
   drawWholeNote(editor.view.dom)
   const shownTop = editor.view.coordsAtPos(editor.state.selection.head).top
   page.scrollTop += shownTop - page.getBoundingClientRect().top - top
+}
+
+/** Found by its line: Markdown doesn't have the blanks at the end of others. */
+function placeOfMark(marked: Node, note: Node): number {
+  const markedLines = linesOf(marked).map(({ line }) => line.textBetween(0, line.content.size, '', ' '))
+  const index = markedLines.findIndex(line => line.includes(MARK))
+  const place = linesOf(note)[index]
+  return place ? place.start + Math.min(markedLines[index]!.indexOf(MARK), place.line.content.size) : 0
+}
+
+function linesOf(note: Node): { line: Node; start: number }[] {
+  const lines: { line: Node; start: number }[] = []
+  note.descendants((node, position) => {
+    if (node.isTextblock) lines.push({ line: node, start: position + 1 })
+    return !node.isTextblock
+  })
+  return lines
+}
+
+/** Behind the first line, as in a text that is shown as it looks: before it stands the sign of a heading. */
+function beginInSource(field: HTMLTextAreaElement): void {
+  const end = field.value.search(/$/m)
+  field.setSelectionRange(end, end)
+  field.focus({ preventScroll: true })
 }
 
 function placeInSource(field: HTMLTextAreaElement, page: Element): TextPlace {

@@ -78,7 +78,9 @@ function OpenEditor(props: OpenEditorProps) {
 
   /** What was written is there again when the editor is: only the button beside "save" gives it up. */
   const leave = () => {
-    if (state.text.trim() && state.text !== first.text) drafts.set(draftId, state)
+    const isChanged = state.text !== first.text || state.shortcut !== first.shortcut
+    if (state.text.trim() && isChanged) drafts.set(draftId, state)
+    else drafts.delete(draftId)
     onClose()
   }
   const giveUp = () => {

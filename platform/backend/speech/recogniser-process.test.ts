@@ -1,0 +1,39 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { waitUntil } from '../../virtual-desktop/wait-until'
+import { RecogniserProcess } from './recogniser-process'
+
+/** Each piece of sound is a sentence to it. The first time it fails when the rest of the text is due. */
+const program = (failure: string) => `
+  const fs = require('node:fs')
+  const isFirst = !fs.existsSync(__filename + '.begun')
+  fs.writeFileSync(__filename + '.begun', '')
+  process.on('disconnect', () => process.exit())
+  process.on('message', ({ speaker, sound }) => {
+    if (sound) process.send({ speaker, final: String(sound[0]) })
+    else if (isFirst) ${failure}
+    else process.send({ speaker, done: true })
+  })
+  process.send('loaded')
+`
+
+test.each([
+  ['breaks', 'process.exit(1)'],
+  ['hangs', 'while (true);'],
+])('a recogniser that %s costs its speaker no word', async (_, failure) => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'recogniser-'))
+  const file = path.join(folder, 'program.cjs')
+  await writeFile(file, program(failure))
+  const recogniser = new RecogniserProcess(file, '', 60_000, 2_000)
+  const sentences: string[] = []
+  const hearing = recogniser.listen({ partial() {}, final: text => sentences.push(text) })
+  hearing.hear(Int16Array.of(1))
+  await waitUntil('the first sentence is read', () => sentences.length === 1)
+  hearing.hear(Int16Array.of(2))
+  await hearing.finish()
+  expect(sentences).toEqual(['1', '2'])
+  recogniser.close()
+  await rm(folder, { recursive: true })
+})
