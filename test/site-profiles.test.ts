@@ -98,6 +98,14 @@ test('whoever follows a link to another site finds the way back', async () => {
   expect(ways).toEqual([true, true, true, true])
 })
 
+test('a form that asks for a new window is answered in the place of its page', async () => {
+  const { page } = await visit('/')
+  await page.run(`
+    document.body.innerHTML = '<form action="/found" method="post" target="_blank"><button>Search</button></form>'
+    document.querySelector('button').click()`)
+  await expect.poll(() => page.url()).toBe(`${site}/found`)
+})
+
 test('a site gets no permission, and nobody is asked for one', async () => {
   const { page } = await visit('/', 'one')
   const states = await page.run(`Promise.all(

@@ -59,6 +59,9 @@ test('the keys go to the view that its user clicked, wherever the pointer rests,
   await screen.click(120, 110)
   await waitUntil('the left page has the focus', () => shell.run(left.page, 'document.hasFocus()'))
   await screen.movePointer(620, 110)
+  // Otherwise Alt+Tab and Alt+F4 would do nothing.
+  const handle = Buffer.from(stage.nativeHandle()).readUInt32LE().toString(16)
+  expect(await screen.run('xprop', '-root', '_NET_ACTIVE_WINDOW')).toContain(`0x${handle}`)
   await screen.type('one')
   await waitUntil('the text has arrived', async () => (await written(left)) === 'one')
   expect(await shell.run(right.page, 'document.hasFocus()')).toBe(false)

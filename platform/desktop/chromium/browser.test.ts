@@ -10,7 +10,7 @@ until [ -e "$(dirname "$0")/go" ]; do sleep 0.05; done
 printf '{"id":1,"result":{}}\\0' >&4
 sleep 100`
 
-test('a browser that takes its time to start is waited for, one that never answers is given up', async () => {
+test('a browser that takes its time to start is waited for, one that never answers or opens no page is given up', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'browser-'))
   await writeFile(path.join(folder, 'chromium'), PROGRAM, { mode: 0o755 })
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
@@ -27,6 +27,11 @@ test('a browser that takes its time to start is waited for, one that never answe
   vi.advanceTimersByTime(50_000)
   await writeFile(path.join(folder, 'go'), '')
   await started
+  const withoutPage = expect(slow.firstPage(new Promise(() => {}))).rejects.toMatchObject({
+    code: 'BROWSER_SILENT',
+  })
+  vi.advanceTimersByTime(30_000)
+  await withoutPage
 
   vi.useRealTimers()
   vi.unstubAllEnvs()

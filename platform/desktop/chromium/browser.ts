@@ -22,6 +22,8 @@ import { markProfile, prepareSiteProfile, socketFolder } from './profile'
  * it may take half a minute: a start that would succeed must not be given up.
  */
 const START_PATIENCE_MS = 60_000
+/** Where a company wants its people to sign in to the browser first, it answers, but never opens a page. */
+const FIRST_PAGE_PATIENCE_MS = 30_000
 
 /** One running browser. It ends by itself when this process is gone, since the pipe ends with it. */
 export class Browser {
@@ -60,18 +62,26 @@ export class Browser {
     return new Browser(child, options.profileFolder)
   }
 
-  /** Rejects when the browser ends instead of answering, or does neither. */
   async whenStarted(): Promise<void> {
+    await this.#inTime(this.connection.browser.send('Browser.getVersion'), START_PATIENCE_MS)
+  }
+
+  /** Of a browser that has started. */
+  firstPage<Page>(opened: Promise<Page>): Promise<Page> {
+    return this.#inTime(opened, FIRST_PAGE_PATIENCE_MS)
+  }
+
+  /** Rejects when the browser ends instead of answering, or does neither. */
+  #inTime<Answer>(answered: Promise<Answer>, patienceMs: number): Promise<Answer> {
     const ended = this.exited.then(({ code, signal }) => {
       throw new Error(`The browser ended at once (${signal ?? `exit code ${code}`})`)
     })
     let deadline: NodeJS.Timeout | undefined
-    const silent = new Promise((_, reject) => {
+    const silent = new Promise<never>((_, reject) => {
       const giveUp = () => reject(startFailure('BROWSER_SILENT', 'The browser does not answer'))
-      deadline = setTimeout(giveUp, START_PATIENCE_MS)
+      deadline = setTimeout(giveUp, patienceMs)
     })
-    const answered = this.connection.browser.send('Browser.getVersion')
-    await Promise.race([answered, ended, silent]).finally(() => clearTimeout(deadline))
+    return Promise.race([answered, ended, silent]).finally(() => clearTimeout(deadline))
   }
 
   get pid(): number | undefined {

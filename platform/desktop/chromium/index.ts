@@ -131,12 +131,13 @@ export function createDesktop(
       app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })
     })
     await browser.whenStarted()
+    const firstPage = await browser.firstPage(windows.start(browser, frames))
     // Pages may copy and paste without asking.
     browser.connection.browser.post('Browser.grantPermissions', {
       origin: PAGE_HOST,
       permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
     })
-    const themed = theme.start(await windows.start(browser, frames))
+    const themed = theme.start(firstPage)
     windows.openAhead()
     await themed
   }

@@ -12,6 +12,7 @@ const WM_HINTS = 35
 const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
 const LARGEST_PROPERTY = 50_000
 const FROM_CHILD = 2
+const REVERT_TO_PARENT = 2
 
 /**
  * A window among the others, without a frame of the desktop's, on which several pages stand: its own fills it, views
@@ -48,6 +49,11 @@ export class StageFrame extends ManagedFrame {
     view.enter(this.handle)
     this.#parts.add(view)
     view.chosen.add(() => {
+      // Of two pages that hand the keys to each other the window hears nothing. A window manager that has met only the first
+      // would believe that no window has the keys: they go by way of the stage. Its own page would take that for a loss of
+      // the keys, with which every drag ends.
+      const isOtherView = view !== this.#active && view !== this.#page
+      if (isOtherView) this.client.SetInputFocus(this.handle, REVERT_TO_PARENT)
       this.#active = view
       // Some window managers have met the browser's window before and would take the keys there for gone astray.
       const { _NET_WM_USER_TIME_WINDOW } = this.atoms

@@ -13,7 +13,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
-import { startAnewWithoutWindows } from './lost-windows'
+import { startAnewWithoutWindows, startsOutOfSight } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
@@ -51,6 +51,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
+  mainState.startsOutOfSight = startsOutOfSight(app.folder('user-data'))
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
 
   if (!(await initDatabase(stores, messenger))) return app.quit(1)

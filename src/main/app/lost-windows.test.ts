@@ -2,7 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MainProcessState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
+import { sampleSnapshot } from '../base/testing/sample-snapshot'
 
 let desktop: FakeDesktop
 beforeEach(async () => {
@@ -20,8 +22,10 @@ afterEach(async () => {
 })
 
 /** Each time in another process, with what is under way put away first. */
-async function loseWindows(isDisplayGone = false): Promise<void> {
+async function loseWindows(isDisplayGone = false, state: Partial<MainProcessState> = {}): Promise<void> {
   vi.resetModules()
+  const { mainState } = await import('../base/state')
+  Object.assign(mainState, state)
   const { installDesktop } = await import('../base/desktop')
   installDesktop(desktop)
   const { startAnewWithoutWindows } = await import('./lost-windows')
@@ -44,6 +48,18 @@ test('an application that loses its windows starts anew, but not for ever', asyn
   vi.advanceTimersByTime(11 * 60_000)
   await loseWindows()
   expect(desktop.app.relaunches).toBe(4)
+})
+
+test('the new start leaves the main window closed only for whoever had closed it, and not later', async () => {
+  const { startsOutOfSight } = await import('./lost-windows')
+  const folder = desktop.app.folders
+  const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
+  await loseWindows(false, { mainWindow })
+  expect(startsOutOfSight(folder)).toBe(false)
+  await loseWindows(false, { mainWindow, mainReadyToShow: true, lastBroadcastedSnapshot: sampleSnapshot() })
+  expect(startsOutOfSight(folder)).toBe(true)
+  vi.advanceTimersByTime(2 * 60_000)
+  expect(startsOutOfSight(folder)).toBe(false)
 })
 
 test('without a display there is nothing to start for', async () => {

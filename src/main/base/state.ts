@@ -45,6 +45,8 @@ interface WindowState {
   agentWindow: AppWindow | null
   debugWindow: AppWindow | null
   mainReadyToShow: boolean
+  /** The application has started by itself, for a user who had closed the main window. */
+  startsOutOfSight: boolean
   lastBroadcastedSnapshot: AppSnapshot | null
   bootstrapComplete: boolean
   isQuitting: boolean
@@ -170,6 +172,7 @@ export function createMainProcessState(): MainProcessState {
     agentWindow: null,
     debugWindow: null,
     mainReadyToShow: false,
+    startsOutOfSight: false,
     lastBroadcastedSnapshot: null,
     bootstrapComplete: false,
     isQuitting: false,

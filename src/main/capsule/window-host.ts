@@ -66,7 +66,7 @@ export class CapsuleWindowHost {
     const window = this.#window
     if (!window) return
     const top = this.#isOpen(window) ? window.bounds().y : undefined
-    window.setBounds(capsuleWindowBounds(this.#display(window).workArea, this.#contentHeight, top))
+    window.setBounds(capsuleWindowBounds(this.#display(window), this.#contentHeight, top))
     if (this.#isInSight()) this.#cutOut(window)
     this.transitions.countCapsuleDisturbance('boundsAppliedDuringTransition')
   }

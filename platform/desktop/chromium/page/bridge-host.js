@@ -165,6 +165,14 @@ function handOverWishes(tell) {
   addEventListener('click', followLink)
   addEventListener('auxclick', followLink)
 
+  // What a form sends along is no part of an address: the answer comes in the page's own place.
+  addEventListener('submit', event => {
+    const { submitter, target: form } = /** @type {SubmitEvent & { target: HTMLFormElement }} */ (event)
+    const isButtons = submitter?.hasAttribute('formtarget')
+    const [element, name] = isButtons ? [submitter, 'formtarget'] : [form, 'target']
+    if (element?.getAttribute(name)?.toLowerCase() === '_blank') element.setAttribute(name, '_top')
+  })
+
   // What the browser would hand to another program makes no request that could be held.
   navigation.addEventListener('navigate', event => {
     const { url } = /** @type {any} */ (event).destination

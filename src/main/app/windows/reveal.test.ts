@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest'
+import type { MainProcessState } from '../../base/state'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { mainWindowRevealer } from './reveal'
 
-test.each([
-  ['takes the focus', null, true],
-  ['leaves the focus to whoever dictates already', sampleSession(), false],
-])('the main window %s when it shows itself', (_, activeSession, isFocused) => {
+test.each<[string, Partial<Pick<MainProcessState, 'activeSession' | 'startsOutOfSight'>>, boolean[]]>([
+  ['takes the focus', {}, [true, true]],
+  ['leaves the focus to whoever dictates already', { activeSession: sampleSession() }, [true, false]],
+  ['stays closed after a crash for whoever had closed it', { startsOutOfSight: true }, [false, false]],
+])('the main window %s', (_, { activeSession = null, startsOutOfSight = false }, seen) => {
   const window = installFakeDesktop().windows.create({ width: 1, height: 1, show: false, page: {} })
   const lastBroadcastedSnapshot = sampleSnapshot({ activeSession })
-  mainWindowRevealer({ mainWindow: window, mainReadyToShow: true, lastBroadcastedSnapshot }, () => {})()
-  expect([window.isVisible(), window.isFocused()]).toEqual([true, isFocused])
+  const state = { mainWindow: window, mainReadyToShow: true, lastBroadcastedSnapshot, startsOutOfSight }
+  mainWindowRevealer(state, () => {})()
+  expect([window.isVisible(), window.isFocused()]).toEqual(seen)
 })

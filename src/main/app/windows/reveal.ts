@@ -79,7 +79,10 @@ export function keepMainWindowOnScreen(): void {
  * each change of the signed-in state, and never brings back a window that the user has hidden.
  */
 export function mainWindowRevealer(
-  state: Pick<MainProcessState, 'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot'>,
+  state: Pick<
+    MainProcessState,
+    'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot' | 'startsOutOfSight'
+  >,
   size: (window: AppWindow, snapshot: AppSnapshot) => void,
 ): () => void {
   let seenWindow: AppWindow | null | undefined
@@ -96,6 +99,9 @@ export function mainWindowRevealer(
     isPending = false
     if (mainWindow.isVisible()) return
     size(mainWindow, snapshot)
+    const staysClosed = state.startsOutOfSight && isSignedIn
+    state.startsOutOfSight = false
+    if (staysClosed) return
     // Whoever dictates already goes on where they are.
     if (snapshot.activeSession) mainWindow.showInactive()
     else showMainWindow(mainWindow)
