@@ -21,7 +21,8 @@ const readSettings = async () =>
 
 test('the main window comes up also when the browser was quicker than a busy application', async () => {
   const { process } = launchApplication(desktop)
-  await waitUntil('it starts the browser', () => desktop.run('pgrep', '-P', String(process.pid)))
+  const findBrowser = () => desktop.run('pgrep', '-P', String(process.pid), '-f', 'remote-debugging-pipe')
+  await waitUntil('it starts the browser', findBrowser)
   process.kill('SIGSTOP')
   const titles = async () => (await desktop.visibleWindows()).map(({ title }) => title)
   await waitUntil('the browser shows a window', async () => (await titles()).length > 0)

@@ -30,6 +30,7 @@ test.each([
   ['iPhone, eBay etc. are names. Uh... yes', 'iPhone, eBay etc. are names. Yes.'],
   ['Wir treffen uns um 5 Uhr, ähm, um zu reden.', 'Wir treffen uns um 5 Uhr, ähm, um zu reden.'],
   ['Quero um café, por favor.', 'Quero um café, por favor.'],
+  ['um call ann', 'Call ann.'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
   ['嗯… um, uh.', { refusal: 'empty' }],
 ])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))

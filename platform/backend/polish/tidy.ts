@@ -11,8 +11,9 @@ const LITERAL = /(`[^`]*`|<[^<>]*>|\]\([^()]*\)|(?:https?:\/\/|www\.)\S+|[\w.+-]
 const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])(?:\.{2,}|[,.…])?|[嗯呃]+[，。、…]?/giu
 /** The sign after it belongs to the sentence that it ends. */
 const LAST_FILLER = /[,，]\s*(?:um+|uh+|erm|hmm+|[嗯呃]+)(?=[.!?。！？](?:\s|$))/giu
-/** "Um" is a word in German and Portuguese texts, which have none of these. */
-const ENGLISH = /(?<![\p{L}\p{N}])(?:i|the|and|to|of|we|you|it|that)(?![\p{L}\p{N}])/iu
+/** Of German and Portuguese, in which "um" is a word, too. */
+const WORDS_BESIDE_UM =
+  /(?<![\p{L}\p{N}])(?:und|der|das|den|ein|eine|ist|nicht|ich|wir|sie|uns|zu|mit|für|uhr|que|de|da|para|por|com|uma|eu|não|é|em|tem|tenho|quero)(?![\p{L}\p{N}])/iu
 const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',.!?])/gu
 /** Not after "p.m." and other abbreviations. */
 const SENTENCE_START = /(?<!\.\p{L}|\b(?:etc|vs|approx|no))([.!?]\s+)(\p{Ll})/giu
@@ -35,7 +36,7 @@ export function tidied(text: string): string {
 }
 
 export function withoutFillers(text: string): string {
-  const keepsUm = /\S\s+\S/.test(text) && !ENGLISH.test(text)
+  const keepsUm = WORDS_BESIDE_UM.test(text)
   return changeWords(text, words =>
     words
       .replace(LAST_FILLER, '')
