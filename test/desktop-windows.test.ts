@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow } from '../platform/desktop/contract'
@@ -226,6 +227,20 @@ test('texts are copied and pasted also with a keyboard that has no Latin letters
     async () => (await shell.run(window.page, 'field.value')) === 'слово слово ',
   )
   await screen.run('setxkbmap', 'us')
+  window.destroy()
+})
+
+test('a window opens also where the application and the window manager are busy', async () => {
+  screen.windowManager.kill('SIGSTOP')
+  const opening = shell.open()
+  // The browser has been asked, and shows its window before anybody can look at it.
+  await delay(10)
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
+  await delay(100)
+  screen.windowManager.kill('SIGCONT')
+  const window = await opening
+  window.show()
+  await waitUntil('the window has the focus', () => window.isFocused())
   window.destroy()
 })
 

@@ -34,6 +34,7 @@ export class VirtualDesktop {
   readonly environment: NodeJS.ProcessEnv
   readonly sound: VirtualSound
   readonly folder: string
+  readonly windowManager: ChildProcess
   readonly #caretaker: Caretaker
   #editors = 0
 
@@ -42,8 +43,10 @@ export class VirtualDesktop {
     caretaker: Caretaker,
     environment: NodeJS.ProcessEnv,
     sound: VirtualSound,
+    windowManager: ChildProcess,
   ) {
     this.folder = folder
+    this.windowManager = windowManager
     this.#caretaker = caretaker
     this.environment = environment
     this.sound = sound
@@ -70,8 +73,8 @@ export class VirtualDesktop {
       await execute('xdotool', ['key', 'shift'], { env: environment })
       const [command, ...args] = windowManagerCommand(windowManager)
       // Drawn without a graphics card, whatever the machine has.
-      launch(command, args, { env: { ...environment, LIBGL_ALWAYS_SOFTWARE: '1' } })
-      const desktop = new VirtualDesktop(folder, caretaker, environment, await sound)
+      const manager = launch(command, args, { env: { ...environment, LIBGL_ALWAYS_SOFTWARE: '1' } })
+      const desktop = new VirtualDesktop(folder, caretaker, environment, await sound, manager)
       await waitUntil('the window manager has taken over', async () =>
         (await desktop.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('window id'),
       )

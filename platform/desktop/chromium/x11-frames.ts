@@ -122,8 +122,7 @@ export class X11Frames {
     if (client !== this.#browserClient || overrideRedirect) return
     this.#hidden.add(window)
     const { client: server } = this.#connection
-    const eventMask = x11.eventMask.StructureNotify!
-    server.ChangeWindowAttributes(window, { overrideRedirect: 1, eventMask })
+    server.ChangeWindowAttributes(window, { eventMask: x11.eventMask.StructureNotify! })
     server.ReparentWindow(window, this.#waitingRoom, 0, 0)
     // On a busy machine we may come too late: then the window manager has put it on the screen already.
     const { mapState } = await this.#connection.ask<{ mapState: number }>(reply =>
@@ -136,6 +135,8 @@ export class X11Frames {
     if (!this.#hidden.delete(window)) return
     // Where the window manager was quicker, it would go on listing the window.
     withdraw(this.#connection, window)
+    // Not before: a window manager that is just being asked to show the window would leave it unseen, and us waiting.
+    this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
     this.#isDialog(window).then(
       isDialog => isDialog || this.#expected.shift()?.(window),
       () => {},
