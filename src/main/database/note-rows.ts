@@ -121,6 +121,6 @@ export function moveAttachmentsWithText(
     `UPDATE attachments SET deleted_at = @time FROM notes
      WHERE notes.session_id = attachments.session_id AND notes.session_id = @sessionId
        AND attachments.deleted_at IS NULL AND instr(@finalText, id) = 0
-       AND (instr(final_text, id) > 0 OR attachments.created_at >= updated_at)`,
+       AND (instr(final_text, id) > 0 OR attachments.created_at > updated_at)`,
   ).run(change)
 }

@@ -10,6 +10,7 @@ import {
 import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { noteEntrySchema } from '#shared/notes/records'
@@ -219,6 +220,8 @@ test('a file that was taken out of its text leaves the note, can come back, and 
   await startAgain('9999')
   expect(existsSync(filePath)).toBe(true)
 
+  // After the text was stored, not at the same moment.
+  await setTimeout(2)
   const { id: takenOutAtOnceId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   write()
   expect(listed()).toEqual([neverShownId])
