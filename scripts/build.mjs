@@ -40,7 +40,6 @@ const PACKAGES_OUTSIDE = [
   'tar',
   'pngjs',
   'turndown',
-  'undici',
   '@joplin/turndown-plugin-gfm',
   '@mixmark-io/domino',
   '@jellybrick/dbus-next',
