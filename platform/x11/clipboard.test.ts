@@ -146,6 +146,8 @@ async function startClipboardManager(
       name: 'SelectionNotify',
     })
   })
+  // The display hears each connection in its own time: others find the manager only after this answer.
+  await connection.ask<number>(reply => client.GetSelectionOwner(manager, reply))
 }
 
 function sha256(content: string | Uint8Array): string {
