@@ -63,6 +63,37 @@ test('what is set counts for the next dictation', async () => {
   await model.close()
 })
 
+test('in an application that was picked from the list a dictation is sent off, or its keys rest', async () => {
+  const [silent, sending] = await user.page.$$('.app-picker input')
+  const pickEditor = async (field: typeof silent) => {
+    await field!.click()
+    await user.page.locator('[role=listbox] [role=option]').wait()
+    await field!.type('mousepad')
+    await field!.press('Enter')
+    await field!.press('Enter')
+    await user.page.locator('.app-row ::-p-text(Mousepad)').wait()
+  }
+  await pickEditor(sending)
+  await user.page.locator('::-p-aria([name="Enable auto-send"])').click()
+  await expect.poll(async () => (await user.snapshot()).settings.autoSend.enabled).toBe(true)
+  await user.editor.focus()
+  await user.desktop.press('ctrl+a', 'Delete')
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await user.editor.waitForText('We meet at three\n')
+
+  await pickEditor(silent)
+  await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(1)
+  await user.editor.focus()
+  await user.desktop.press('ctrl+shift+space')
+  await user.page.locator('.app-list ::-p-aria(Delete)').click()
+  await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(0)
+  await user.editor.focus()
+  // Had the key been heard before, this one would end what that began.
+  await user.beginToSpeak('see you there')
+  await user.finish()
+})
+
 test('when the chosen microphone is unplugged, the system’s default serves', async () => {
   const headset = await user.desktop.run(
     ...['pactl', 'load-module', 'module-remap-source', 'source_name=headset', 'master=mouth.monitor'],
