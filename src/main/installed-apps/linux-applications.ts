@@ -75,9 +75,9 @@ function isInMenus(entry: DesktopEntry): boolean {
 /** Where nothing is said of its windows, they are called like the program. */
 function programOf(entry: DesktopEntry): string | undefined {
   const words = (entry.get('Exec')?.match(/"[^"]+"|\S+/g) ?? []).map(word => word.replaceAll('"', ''))
-  // Flatpak starts it from within.
-  const inside = words.find(word => word.startsWith('--command='))
-  const program =
-    inside?.split('=')[1] ?? words.find(word => !word.includes('=') && path.basename(word) !== 'env')
-  return program && path.basename(program)
+  const isSurrounding = (word: string) => word.includes('=') || path.basename(word) === 'env'
+  const program = path.basename(words.find(word => !isSurrounding(word)) ?? '')
+  if (program !== 'flatpak') return program
+  const inside = words.find(word => word.startsWith('--command='))?.split('=')[1]
+  return inside ? path.basename(inside) : entry.get('X-Flatpak')
 }

@@ -20,6 +20,8 @@ export const settings: Record<string, string> = {
   全局快捷键: 'Global Shortcuts',
   快速笔记: 'Quick Capture',
   录音中快捷动作: 'In-recording actions',
+  '用其中一个键结束听写，就会这样处理你说的话。':
+    'End a dictation with one of these keys to do more with your words.',
   系统: 'System',
   界面语言: 'Interface language',
   跟随系统: 'Follow System',

@@ -2,8 +2,7 @@
 export const speech: Record<string, string> = {
   语言: 'Language',
   识别语言: 'Spoken language',
-  '自动检测支持中英混说，其他语言请手动选择。':
-    'Auto detect handles mixed Chinese and English. Choose any other language here.',
+  '自动检测听不准时，请选择你说的语言。': 'Choose yours where auto detect gets it wrong.',
   翻译目标语言: 'Translation Language',
   '按翻译快捷键时，译成这种语言再插入。': 'The translation shortcut inserts what you say in this language.',
   识别场景: 'Recognition Scene',
@@ -42,9 +41,11 @@ export const speech: Record<string, string> = {
 
   静默模式: 'Silent mode',
   启用静默模式: 'Enable silent mode',
+  '在这些应用中，Nuvra 的快捷键不起作用。': 'Nuvra’s shortcuts do nothing in these apps.',
   '还没有静默应用。': 'No silent apps yet.',
   听写后自动发送: 'Auto-send after dictation',
   启用自动发送: 'Enable auto-send',
+  '在这些应用中，听写的文字插入后自动按下回车键。': 'Presses Enter in these apps once your words are there.',
   '还没有自动发送的应用。': 'No auto-send apps yet.',
   未安装: 'Not installed',
   搜索已安装应用: 'Search installed apps',
