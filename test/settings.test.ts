@@ -39,7 +39,7 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await see('F8')
   await record('Quick Capture', 'F8')
   await see('Quick Capture shortcut must be a single key')
-  await record('Save as Note', 'F8')
+  await record('Save as note', 'F8')
   await see('Action shortcuts cannot match Voice Input')
 
   await click('Appearance')
