@@ -36,8 +36,8 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await user.desktop.press('Down')
   await record('Voice input 2', 'F8')
   await see('F8')
-  await record('Quick Capture', 'F8')
-  await see('Quick Capture shortcut must be a single key')
+  await record('Quick notes', 'F8')
+  await see('The shortcut for quick notes must be a single key')
   await record('Save as Note', 'F8')
   await see('Action shortcuts cannot match Voice Input')
 

@@ -10,10 +10,19 @@ export const onboarding: Record<string, string> = {
   麦克风: 'Microphone',
   辅助功能: 'Accessibility',
   已开启: 'Allowed',
+  说句话试试: 'Say something to try it.',
+  听到你了: 'It hears you.',
+  '还没有听到声音。请检查它是否静音，或在系统设置中换一个麦克风。':
+    'Nothing heard yet. Is it muted? Or choose another one in your system’s sound settings.',
   开启: 'Allow',
   去系统设置开启: 'Open System Settings',
   '改完权限需重启 Nuvra': 'Restart Nuvra after changing permissions.',
   立即重启: 'Restart now',
+  '按一下，说话，再按一下：文字就出现在光标处。':
+    'Press it, speak, and press it again: your words appear at the cursor.',
+  '说话时按 {{key}}，写下的就是译文。': 'Press {{key}} while you speak, and a translation is written.',
+  '说话时按其中一个键来结束，代替语音输入键。':
+    'Press one of them while you speak, in place of your voice input key.',
   备用快捷键: 'Backup key',
   翻译成: 'Translate to',
   你说: 'You say',
