@@ -17,7 +17,7 @@ export function LanguagesStep() {
     <>
       {translationActionHotkey && (
         <p className="setup__intro">
-          {t('说话时按 {{key}}，写下的就是译文。', { key: t(actionHotkeyLabel(translationActionHotkey)) })}
+          {t('用 {{key}} 结束听写，写下的就是译文。', { key: t(actionHotkeyLabel(translationActionHotkey)) })}
         </p>
       )}
       <SettingsGroup>

@@ -56,5 +56,5 @@ function HeardMicrophone({ deviceId }: { deviceId: string }) {
 function adviceOf(state: MicTestState, t: Translate): string {
   if (state.phase === 'error') return t(state.message)
   const isSilent = state.phase === 'running' && state.secondsLeft <= MIC_TEST_SECONDS - PATIENCE_SECONDS
-  return isSilent ? t('还没有听到声音。请检查它是否静音，或在系统设置中换一个麦克风。') : t('说句话试试')
+  return isSilent ? t('还没有听到声音，请检查系统的声音设置。') : t('说句话试试')
 }

@@ -12,17 +12,16 @@ export const onboarding: Record<string, string> = {
   已开启: 'Allowed',
   说句话试试: 'Say something to try it.',
   听到你了: 'It hears you.',
-  '还没有听到声音。请检查它是否静音，或在系统设置中换一个麦克风。':
-    'Nothing heard yet. Is it muted? Or choose another one in your system’s sound settings.',
+  '还没有听到声音，请检查系统的声音设置。': 'Nothing heard yet. Check your system’s sound settings.',
   开启: 'Allow',
   去系统设置开启: 'Open System Settings',
   '改完权限需重启 Nuvra': 'Restart Nuvra after changing permissions.',
   立即重启: 'Restart now',
   '按一下，说话，再按一下：文字就出现在光标处。':
     'Press it, speak, and press it again: your words appear at the cursor.',
-  '说话时按 {{key}}，写下的就是译文。': 'Press {{key}} while you speak, and a translation is written.',
+  '用 {{key}} 结束听写，写下的就是译文。': 'End a dictation with {{key}} to have it translated.',
   '说话时按其中一个键来结束，代替语音输入键。':
-    'Press one of them while you speak, in place of your voice input key.',
+    'While you speak, press one of them instead of your voice input key.',
   备用快捷键: 'Backup key',
   翻译成: 'Translate to',
   你说: 'You say',
