@@ -113,7 +113,7 @@ test('a quit in the middle keeps every choice; then a first dictation works from
 
 test('the setup leads to the notes, once and for all', async () => {
   const isPrepared = () => user.page.evaluate(async () => (await nuv.getSnapshot()).settings.setupCompleted)
-  await user.page.locator('::-p-aria([name="Get Started"][role="button"])').click()
+  await user.page.locator('::-p-aria([name="Get started"][role="button"])').click()
   await heading('Press, and speak')
   await waitUntil('the window has its full size', () => user.page.evaluate(() => innerWidth > 1000))
   await user.application.quit()

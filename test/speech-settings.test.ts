@@ -31,7 +31,7 @@ const loudness = () =>
 
 test('the microphone test shows what the microphone hears, and ends when the user leaves the tab', async () => {
   const before = await listeners()
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   expect(await listeners()).toBe(before + 1)
   const speech = { samples: speakInTones('one two three'), sampleRate: TONE_SAMPLE_RATE }
@@ -45,7 +45,7 @@ test('the microphone test shows what the microphone hears, and ends when the use
 
 test('what is set counts for the next dictation', async () => {
   await user.page.locator('::-p-text(No punctuation)').click()
-  await choose('Translation Language', 'French')
+  await choose('Translation language', 'French')
   await expect
     .poll(async () => (await user.snapshot()).settings)
     .toMatchObject({ punctuationMode: 'none', translationTargetLanguage: 'fr' })
@@ -69,11 +69,11 @@ test('when the chosen microphone is unplugged, the system’s default serves', a
     'source_properties=device.description=Headset',
   )
   await choose('Input device', 'Headset')
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   await user.desktop.run('pactl', 'unload-module', headset)
   await expect.poll(() => chosen('Input device')).toBe('System default')
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
-  await click('Stop Test')
+  await click('Stop test')
 })

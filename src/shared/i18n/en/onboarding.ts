@@ -6,7 +6,7 @@ export const onboarding: Record<string, string> = {
   设置进度: 'Setup progress',
   上一步: 'Back',
   继续: 'Continue',
-  开始使用: 'Get Started',
+  开始使用: 'Get started',
   麦克风: 'Microphone',
   辅助功能: 'Accessibility',
   已开启: 'Allowed',
