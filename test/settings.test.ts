@@ -38,8 +38,8 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await see('F8')
   await record('Quick notes', 'F8')
   await see('The shortcut for quick notes must be a single key')
-  await record('Save as Note', 'F8')
-  await see('Action shortcuts cannot match Voice Input')
+  await record('Save as note', 'F8')
+  await see('The shortcut of an action cannot be that of voice input')
 
   await click('Appearance')
   await click('Dark')

@@ -30,7 +30,7 @@ const goOn = () => page.click('.setup__foot .btn--primary')
 test('nobody gets past a refused microphone, until the system’s settings allow it', async () => {
   const refused = newcomer('denied')
   await page.call('show', refused, {
-    'nuv:refresh': newcomer('granted'),
+    'nuv:refresh': refused,
     'nuv:mic-test-start': { sessionId: 'test' },
     'nuv:mic-test-levels': [0, 0.6],
   })
@@ -40,6 +40,7 @@ test('nobody gets past a refused microphone, until the system’s settings allow
   await goOn()
   expect(await read()).toContain('1 / 4')
 
+  await page.call('answer', 'nuv:refresh', newcomer('granted'))
   await expect.poll(read).toContain('Allowed')
   await expect.poll(read).toContain('It hears you.')
   await goOn()

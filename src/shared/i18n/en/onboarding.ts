@@ -20,8 +20,7 @@ export const onboarding: Record<string, string> = {
   '按一下，说话，再按一下：文字就出现在光标处。':
     'Press it, speak, and press it again: your words appear at the cursor.',
   '用 {{key}} 结束听写，写下的就是译文。': 'End a dictation with {{key}} to have it translated.',
-  '说话时按其中一个键来结束，代替语音输入键。':
-    'While you speak, press one of them instead of your voice input key.',
+  '说话时按其中一个键来结束。': 'While you speak, press one of them to finish.',
   备用快捷键: 'Backup key',
   翻译成: 'Translate to',
   你说: 'You say',
