@@ -3,7 +3,7 @@ import { useSettings } from '../../base/settings-draft/settings'
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
 import { DemoStage } from '../DemoStage'
 import { welcomeKeys } from '../welcome-keys'
-import { spokenSentence, writtenSentence } from './demo-sentences'
+import { asSpoken, spokenSentence, writtenSentence } from './demo-sentences'
 import './LanguagesStage.css'
 
 /** Spoken in one language, written in another, or in the same. */
@@ -31,7 +31,7 @@ export function LanguagesStage() {
               <i />
             </span>
           </header>
-          <p>{spoken}</p>
+          <p>{isTranslated ? spoken : asSpoken(spoken)}</p>
         </div>
         <div className="languages-stage__action">
           {keys.map(key => (

@@ -34,3 +34,6 @@ export function spokenSentence(speech: SpeechLanguage, reading: ResolvedUiLangua
   const sentences: Partial<Record<string, string>> = { ...SENTENCES, zh: SENTENCES['zh-Hans'] }
   return sentences[speech] ?? sentences[reading]!
 }
+
+/** Nobody speaks full stops and capitals: they come with the writing. */
+export const asSpoken = (sentence: string) => sentence.replace(/[.,?!¿¡，？、،؟]/g, '').toLowerCase()
