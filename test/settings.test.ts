@@ -37,10 +37,10 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await user.desktop.press('Down')
   await record('Voice input 2', 'F8')
   await see('F8')
-  await record('Quick Capture', 'F8')
-  await see('Quick Capture shortcut must be a single key')
+  await record('Quick notes', 'F8')
+  await see('The shortcut for quick notes must be a single key')
   await record('Save as note', 'F8')
-  await see('Action shortcuts cannot match Voice Input')
+  await see('The shortcut of an action cannot be that of voice input')
 
   await click('Appearance')
   await click('Dark')

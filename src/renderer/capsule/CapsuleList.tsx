@@ -53,7 +53,7 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
       {notes.length === 0 ? (
         <div className="capsule-list__empty">
           <p>{t('暂无笔记')}</p>
-          <p>{t('可先用笔记快捷键记录，或从识别记录转为笔记')}</p>
+          <p>{t('用「存为笔记」的按键结束听写，或从识别历史中转存')}</p>
         </div>
       ) : (
         <ul>

@@ -76,6 +76,9 @@ export const account: Record<string, string> = {
   设置昵称: 'Set a nickname',
   昵称: 'Nickname',
   退出登录: 'Sign out',
+  '退出登录？': 'Sign out?',
+  '你的笔记和识别历史会留在这台电脑上，之后在这里登录的人也能看到。不想让别人看到的，请先删除。':
+    'Your notes and your history stay on this computer, and whoever signs in here next can read them. If something is for your eyes only, delete it first.',
   请先完成邮箱验证后再使用语音输入: 'Confirm your e-mail address before you dictate.',
   重新发送验证邮件: 'Send the link again',
   昵称已更新: 'Nickname updated',

@@ -1,14 +1,16 @@
 export const notes: Record<string, string> = {
   未命名: 'Untitled',
   欢迎使用笔记: 'Welcome to notes',
-  '按下笔记快捷键并说话，你说的内容会转成文字保存在这里。':
-    'Press the note shortcut and speak: what you say is saved here as text.',
+  '用左方向键结束听写，你说的内容就会存成一篇笔记。':
+    'End a dictation with the left arrow key, and what you said becomes a note.',
   核心功能: 'What notes can do',
   语音录入: 'Voice input',
-  '按下笔记快捷键（默认右 Shift 键）即可说话录入。':
-    'Press the note shortcut (right Shift by default) and speak.',
+  '按语音输入键，说话，再按左方向键（默认），在任何应用里都可以。':
+    'In any application, press your voice input key, speak, and press the left arrow key (by default).',
+  '按右 Shift 键（默认），最近的笔记就出现在屏幕边上。':
+    'The right Shift key (by default) brings your latest notes to the edge of the screen.',
   'AI 结构化': 'AI structuring',
-  '点击结构化按钮，AI 会帮你整理内容。': 'Click the structure button, and AI puts your text in order.',
+  '点击「AI 整理笔记」，AI 会帮你整理内容。': 'Click “Polish note”, and AI puts your text in order.',
   导出: 'Export',
   '可导出为 TXT、Markdown 或 PDF。': 'Save a note as TXT, Markdown or PDF.',
   '支持的 Markdown 语法': 'Markdown you can use',

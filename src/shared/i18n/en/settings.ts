@@ -18,7 +18,7 @@ export const settings: Record<string, string> = {
   '版本信息、相关链接与帮助。': 'Version details, links, and support.',
 
   全局快捷键: 'Global shortcuts',
-  快速笔记: 'Quick Capture',
+  快速笔记: 'Quick notes',
   录音中快捷动作: 'In-recording actions',
   '用其中一个键结束听写，就会这样处理你说的话。':
     'End a dictation with one of these keys to do more with your words.',
