@@ -9,7 +9,7 @@ import { ensureOverlayOnTop } from '../overlay/stacking'
 import type { PaneLayout } from '../workspace/layout'
 import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
-import { submitQuery } from './page-scripts'
+import { forgetQuery, submitQuery } from './page-scripts'
 import { applyPaneBounds, pageViewportOf } from './pane-bounds'
 import { setActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
@@ -48,18 +48,30 @@ export function createPaneViews(
 ): void {
   if (!manager.shellWindow) return
   const pageView = openView(manager, manager.shellWindow, sourceId, layout)
-  const group = newGroup(sourceId, title, query, pageView, layout)
+  const isRestored = isSiteAddress(restoreUrl)
+  const group = { ...newGroup(sourceId, title, query, pageView, layout), isRestored }
   manager.groups.splice(insertionIndex, 0, group)
   ensureOverlayOnTop(manager)
   applyPaneBounds(manager, group)
 
-  const isRestored = isSiteAddress(restoreUrl)
-  const { page } = group.pageView
-  keepToTheWeb(page)
+  keepToTheWeb(pageView.page)
   followUser(manager, group)
-  followPage(manager, group, () => isRestored || submitQuery(page, group.sourceId, group.query))
+  followPage(manager, group)
+  lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
+}
+
+/** The site stays where it is, and goes on to its next question. */
+export function askAnew(manager: DealerWindowManager, group: DealerPaneGroup, query: string): void {
+  forgetQuery(group.pageView.page)
+  forgetPaneRecovery(group)
+  Object.assign(group, { query, isRestored: false, document: 'left', cachedSnapshot: null })
+  lead(manager, group, firstAddressOf(group))
+}
+
+function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
+  group.destination = address
   setPaneLoading(manager, group, 'created')
-  page.loadUrl(isRestored ? restoreUrl : firstAddressOf(group)).catch(() => {})
+  group.pageView.page.loadUrl(address).catch(() => {})
 }
 
 function openView(
@@ -91,12 +103,14 @@ function newGroup(
     sourceId,
     title,
     query,
+    isRestored: false,
     pageView,
     status: 'loading',
     lastError: null,
     debugUrl: null,
     debugEvent: 'created',
     document: 'awaited',
+    destination: null,
     isLoading: false,
     canGoBack: false,
     canGoForward: false,
@@ -132,7 +146,7 @@ function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
 }
 
-function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSite: () => void): void {
+function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { page } = group.pageView
   let documentBefore: DealerPaneGroup['document'] = 'awaited'
   let isAsked = false
@@ -156,7 +170,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     if (group.status === 'ready' || group.document !== 'shown' || !isThere) return
     forgetPaneRecovery(group)
     setPaneReady(manager, group, 'ready')
-    askSite()
+    if (!group.isRestored) submitQuery(page, group.sourceId, group.query)
   }
 
   page.onLoadingChanged(isLoading => {
@@ -186,7 +200,10 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
-    if (!isSameDocument && group.document === 'awaited') group.document = 'shown'
+    if (!isSameDocument && group.document === 'awaited') {
+      group.document = 'shown'
+      group.destination = null
+    }
     refreshNavigationState()
     checkReadiness()
     noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)

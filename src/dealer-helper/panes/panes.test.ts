@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { FakeWebPage } from '../../main/base/testing/fake-pages'
 import { dragStart } from '../drag/pane-drag'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import { collapse, expand, refreshWorkspaceLayout } from '../workspace/arrange'
 import { close, restoreClosedPane } from './closing'
-import { createPaneViews } from './pane-views'
+import { askAnew, createPaneViews } from './pane-views'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -14,12 +15,12 @@ afterEach(() => {
 })
 
 /** A site that has just been opened, beside one that is ready. */
-function openSite() {
+function openSite(sourceId: DealerSourceId = 'google') {
   const workspace = openSampleWorkspace('yandex')
   const { manager } = workspace
-  createPaneViews(manager, 'google', manager.layout!.panes[0]!, 'Google', 'a question')
+  createPaneViews(manager, sourceId, manager.layout!.panes[0]!, sourceId, 'a question')
   refreshWorkspaceLayout(manager, true)
-  const group = workspace.group('google')
+  const group = workspace.group(sourceId)
   return { ...workspace, group, page: group.pageView.page as FakeWebPage }
 }
 
@@ -43,6 +44,34 @@ test('a site that offers a file before it is ready has its document all the same
   page.loading = false
   page.emit('loadingChanged', false)
   expect(group.status).toBe('ready')
+})
+
+test('what is still heard of the last question does not count for the next one', () => {
+  const { manager, page } = openSite('kimi')
+  const typed = (question: string) => page.scripts.filter(script => script.includes(question)).length
+  page.finishLoad()
+  expect(typed('a question')).toBe(1)
+
+  const { startLoad } = page
+  page.startLoad = () => {}
+  const group = manager.findBySourceId('kimi')!
+  askAnew(manager, group, 'another one')
+  page.finishLoad()
+  expect([group.status, typed('another one')]).toEqual(['loading', 0])
+  startLoad.call(page)
+  page.finishLoad()
+  expect([group.status, typed('another one'), typed('a question')]).toEqual(['ready', 1, 1])
+})
+
+test('a site that is lost on its way to the next question goes there when it comes back', () => {
+  const { manager, group, page } = openSite()
+  page.finishLoad()
+  const before = page.address
+  askAnew(manager, group, 'another one')
+  page.address = before
+  page.crash()
+  vi.advanceTimersByTime(450)
+  expect(page.loaded.slice(1)).toEqual(Array(2).fill(expect.stringContaining('another%20one')))
 })
 
 test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {
