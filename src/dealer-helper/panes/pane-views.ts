@@ -187,7 +187,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
       // What is still heard of the document before says nothing of this one.
-      if (group.document !== 'awaited') documentBefore = group.document
+      if (group.document === 'left') documentBefore = 'awaited'
+      else if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'
       group.isLoading = true
       // Whoever loads it anew, its user or the browser: it gets its time once more. The first time it has waited for the

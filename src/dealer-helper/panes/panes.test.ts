@@ -59,6 +59,8 @@ test('what is still heard of the last question does not count for the next one',
   page.finishLoad()
   expect([group.status, typed('another one')]).toEqual(['loading', 0])
   startLoad.call(page)
+  page.emit('loadingChanged', false)
+  expect(group.status).toBe('loading')
   page.finishLoad()
   expect([group.status, typed('another one'), typed('a question')]).toEqual(['ready', 1, 1])
 })
