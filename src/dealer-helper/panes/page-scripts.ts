@@ -12,9 +12,9 @@ export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: stri
   else if (GENERIC_CHAT_SOURCES.includes(sourceId)) injectChatQuery(page, query)
 }
 
-/** The page makes way for another one in a moment. Until then a question that it has not been asked is not asked any more. */
-export function forgetQuery(page: WebPage): void {
-  if (!page.isCrashed()) page.run('window.__nuvQueryIsOver = true').catch(() => {})
+/** A question that the page has not been asked yet is not asked any more. Fulfilled when the page has heard it. */
+export async function forgetQuery(page: WebPage): Promise<void> {
+  if (!page.isCrashed()) await page.run('window.__nuvQueryIsOver = true')
 }
 
 /** The page fills in the question by itself. */

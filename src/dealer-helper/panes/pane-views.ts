@@ -9,7 +9,7 @@ import { ensureOverlayOnTop } from '../overlay/stacking'
 import type { PaneLayout } from '../workspace/layout'
 import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
-import { forgetQuery, submitQuery } from './page-scripts'
+import { submitQuery } from './page-scripts'
 import { applyPaneBounds, pageViewportOf } from './pane-bounds'
 import { setActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
@@ -60,15 +60,7 @@ export function createPaneViews(
   lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
 }
 
-/** The site stays where it is, and goes on to its next question. */
-export function askAnew(manager: DealerWindowManager, group: DealerPaneGroup, query: string): void {
-  forgetQuery(group.pageView.page)
-  forgetPaneRecovery(group)
-  Object.assign(group, { query, isRestored: false, document: 'left', cachedSnapshot: null })
-  lead(manager, group, firstAddressOf(group))
-}
-
-function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
+export function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
   group.destination = address
   setPaneLoading(manager, group, 'created')
   group.pageView.page.loadUrl(address).catch(() => {})

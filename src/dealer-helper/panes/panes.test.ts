@@ -5,7 +5,8 @@ import { dragStart } from '../drag/pane-drag'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import { collapse, expand, refreshWorkspaceLayout } from '../workspace/arrange'
 import { close, restoreClosedPane } from './closing'
-import { askAnew, createPaneViews } from './pane-views'
+import { askAnew } from './next-question'
+import { createPaneViews } from './pane-views'
 
 beforeEach(() => {
   vi.useFakeTimers()
