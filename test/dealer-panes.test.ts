@@ -191,7 +191,7 @@ test('the next question does not wait for a site that hangs over the last one', 
   pageOf(manager, 'baidu')
     .run('for (;;);')
     .catch(() => {})
-  for (const group of manager.groups) askAnew(manager, group, 'the next one')
+  for (const group of manager.groups) void askAnew(manager, group, 'the next one')
   await waitUntil('both are ready again', isReady(manager))
   expect(manager.groups.map(({ sourceId }) => [sourceId, sites.asked(sourceId).at(-1)])).toEqual([
     ['baidu', 'the next one'],

@@ -12,9 +12,9 @@ export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: stri
   else if (GENERIC_CHAT_SOURCES.includes(sourceId)) injectChatQuery(page, query)
 }
 
-/** A question that the page has not been asked yet is not asked any more. Fulfilled when the page has heard it. */
+/** What the page has not been asked yet it is not asked any more, and it stays where it is. */
 export async function forgetQuery(page: WebPage): Promise<void> {
-  if (!page.isCrashed()) await page.run('window.__nuvQueryIsOver = true')
+  if (!page.isCrashed()) await page.run('window.__nuvQueryIsOver = true\n window.stop()').catch(() => {})
 }
 
 /** The page fills in the question by itself. */

@@ -47,7 +47,7 @@ test('a site that offers a file before it is ready has its document all the same
   expect(group.status).toBe('ready')
 })
 
-test('what is still heard of the last question does not count for the next one', () => {
+test('what is still heard of the last question does not count for the next one', async () => {
   const { manager, page } = openSite('kimi')
   const typed = (question: string) => page.scripts.filter(script => script.includes(question)).length
   page.finishLoad()
@@ -56,9 +56,12 @@ test('what is still heard of the last question does not count for the next one',
   const { startLoad } = page
   page.startLoad = () => {}
   const group = manager.findBySourceId('kimi')!
-  askAnew(manager, group, 'another one')
-  page.finishLoad()
-  expect([group.status, typed('another one')]).toEqual(['loading', 0])
+  const led = askAnew(manager, group, 'another one')
+  for (const moment of [null, led]) {
+    await moment
+    page.finishLoad()
+    expect([group.status, typed('another one')]).toEqual(['loading', 0])
+  }
   startLoad.call(page)
   page.emit('loadingChanged', false)
   expect(group.status).toBe('loading')
@@ -66,15 +69,26 @@ test('what is still heard of the last question does not count for the next one',
   expect([group.status, typed('another one'), typed('a question')]).toEqual(['ready', 1, 1])
 })
 
-test('a site that is lost on its way to the next question goes there when it comes back', () => {
+test('a site that is lost on its way to the next question goes there when it comes back', async () => {
   const { manager, group, page } = openSite()
   page.finishLoad()
   const before = page.address
-  askAnew(manager, group, 'another one')
+  await askAnew(manager, group, 'another one')
   page.address = before
   page.crash()
   vi.advanceTimersByTime(450)
   expect(page.loaded.slice(1)).toEqual(Array(2).fill(expect.stringContaining('another%20one')))
+})
+
+test('a site that hangs over the last question gives its place to a new one', async () => {
+  const { manager, group, page, order } = openSite()
+  page.finishLoad()
+  page.answerScript = () => new Promise(() => {})
+  const asked = askAnew(manager, group, 'another one')
+  await vi.advanceTimersByTimeAsync(2000)
+  await asked
+  expect([order(), page.isDestroyed()]).toEqual([['yandex', 'google'], true])
+  expect(manager.findBySourceId('google')).toMatchObject({ query: 'another one', status: 'loading' })
 })
 
 test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {

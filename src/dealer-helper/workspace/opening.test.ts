@@ -46,7 +46,7 @@ test('sites stand in their order, each with its own words where it has some', ()
   expect(manager.getState()).toMatchObject({ active: true, activeSourceId: 'google', query: 'tea' })
 })
 
-test('the next question keeps the window and the sites that it is for, too', () => {
+test('the next question keeps the window and the sites that it is for, too', async () => {
   openWindows(manager, 'tea', sources('google', 'kimi', 'yandex'))
   const pageOf = (sourceId: DealerSourceId) => manager.findBySourceId(sourceId)!.pageView.page as FakeWebPage
   const [window] = desktop.windows.all()
@@ -61,6 +61,7 @@ test('the next question keeps the window and the sites that it is for, too', () 
     ['yandex', 'coffee'],
     ['google', 'black coffee'],
   ])
+  await vi.advanceTimersByTimeAsync(0)
   expect(google.loaded.map(address => new URL(address).searchParams.get('q'))).toEqual([
     'tea',
     'black coffee',

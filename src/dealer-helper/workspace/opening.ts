@@ -78,7 +78,7 @@ function askSites(manager: DealerWindowManager, { panes }: WorkspaceLayout): voi
     const { sourceId } = pane
     const query = manager.resolveQueryForSource(sourceId)
     const open = manager.findBySourceId(sourceId)
-    if (open) askAnew(manager, open, query)
+    if (open) void askAnew(manager, open, query)
     else
       createPaneViews(manager, sourceId, pane, DEALER_SOURCE_REGISTRY[sourceId].name, query, {
         insertionIndex,
