@@ -137,10 +137,11 @@ test('a site that answers again is left as it is', () => {
 
 test('when the dragged site is closed the others are live again', () => {
   const { manager, group, view } = openSite()
+  const other = manager.findBySourceId('yandex')!
   dragStart(manager, 'google')
-  expect(manager.isNativeViewFreezeActive()).toBe(true)
+  expect(other.dragHidden).toBe(true)
   close(manager, group.sourceId)
-  expect(manager.isNativeViewFreezeActive()).toBe(false)
+  expect(other.dragHidden).toBe(false)
   expect(view('yandex').isShown).toBe(true)
   expect(manager).toMatchObject({ draggingSourceId: null, liftedSourceId: null, activeSourceId: 'yandex' })
 })
