@@ -53,8 +53,9 @@ test('one spoken question is answered by five live sites side by side, and the n
   await search('which tea is good for a rainy day')
   await allSitesAreReady()
   expect((await workspace()).query).toBe('Which tea is good for a rainy day')
-  await waitUntil('each was asked', () => IDS.every(id => sites.asked(id).length > 0), PATIENCE)
-  expect(IDS.map(id => sites.asked(id))).toEqual(IDS.map(() => ['Which tea is good for a rainy day']))
+  await expect
+    .poll(() => IDS.map(id => sites.asked(id)), PATIENCE)
+    .toEqual(IDS.map(() => ['Which tea is good for a rainy day']))
 
   await clickInHeader('kimi', 16)
   await waitUntil('four are left', async () => (await workspace()).panes.length === 4, PATIENCE)
