@@ -68,29 +68,33 @@ test('one spoken question is answered by five live sites side by side, and the n
   expect((await workspace()).windowCount).toBe(5)
 })
 
-/** Of the workspace's page above the sites, and of the sites themselves. */
-const PARTS = [
-  { x: 0, y: 0, width: 1280, height: 64 },
-  { x: 0, y: 120, width: 1280, height: 600 },
-]
+const PARTS = {
+  header: { x: 0, y: 0, width: 1280, height: 64 },
+  sites: { x: 0, y: 120, width: 1280, height: 600 },
+}
 
 test('ten questions in a row are answered in one window, which is never blank', async () => {
   const display = await X11Connection.open(user.desktop.environment.DISPLAY)
+  const blanks = new Set<string>()
+  let question = ''
   let isAsking = true
   const watch = async () => {
-    const seen = new Set<boolean>()
-    while (isAsking) for (const part of PARTS) seen.add(hasText(await readScreen(display, part)))
-    return [...seen]
+    while (isAsking) {
+      for (const [name, part] of Object.entries(PARTS)) {
+        if (!hasText(await readScreen(display, part))) blanks.add(`${name} at ${question}`)
+      }
+    }
   }
   const watching = watch()
   for (let round = 1; round <= 10; round++) {
-    const question = `question ${round}`
+    question = `question ${round}`
     await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
     await waitUntil('it is asked', async () => (await workspace()).query === question, PATIENCE)
     await allSitesAreReady()
   }
   isAsking = false
-  expect(await watching).toEqual([true])
+  await watching
+  expect([...blanks]).toEqual([])
   display.close()
   await expect.poll(() => IDS.map(id => sites.asked(id).at(-1))).toEqual(IDS.map(() => 'question 10'))
 })

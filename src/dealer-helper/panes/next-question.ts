@@ -11,7 +11,8 @@ import { createPaneViews, lead } from './pane-views'
 import { forgetPaneRecovery } from './recovery'
 import { firstAddressOf, isSiteAddress } from './site-address'
 
-const ANSWER_LIMIT_MS = 2000
+/** A busy page takes its time, and a new one would take longer still. */
+const ANSWER_LIMIT_MS = 5000
 
 export async function askAnew(
   manager: DealerWindowManager,

@@ -85,7 +85,7 @@ test('a site that hangs over the last question gives its place to a new one', as
   page.finishLoad()
   page.answerScript = () => new Promise(() => {})
   const asked = askAnew(manager, group, 'another one')
-  await vi.advanceTimersByTimeAsync(2000)
+  await vi.advanceTimersByTimeAsync(5000)
   await asked
   expect([order(), page.isDestroyed()]).toEqual([['yandex', 'google'], true])
   expect(manager.findBySourceId('google')).toMatchObject({ query: 'another one', status: 'loading' })
