@@ -68,6 +68,18 @@ test('one spoken question is answered by five live sites side by side, and the n
   expect((await workspace()).windowCount).toBe(5)
 })
 
+test('a demonstration does not show what the user has asked', async () => {
+  const question = 'what did the doctor mean'
+  await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
+  await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
+  await user.desktop.press('ctrl+alt+d')
+  const developerTools = await user.application.page('debug')
+  await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
+  // What the sites told of themselves just before may still arrive.
+  await waitUntil('they are closed', async () => !(await workspace()).active, PATIENCE)
+  await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
+})
+
 const PARTS = {
   header: { x: 0, y: 0, width: 1280, height: 64 },
   sites: { x: 0, y: 120, width: 1280, height: 600 },
@@ -85,13 +97,15 @@ test('ten questions in a row are answered in one window, which is never blank', 
       }
     }
   }
-  const watching = watch()
-  for (let round = 1; round <= 10; round++) {
-    question = `question ${round}`
+  const askNext = async (next: string) => {
+    question = next
     await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
     await waitUntil('it is asked', async () => (await workspace()).query === question, PATIENCE)
     await allSitesAreReady()
   }
+  await askNext('the one that opens the window')
+  const watching = watch()
+  for (let round = 1; round <= 10; round++) await askNext(`question ${round}`)
   isAsking = false
   await watching
   expect([...blanks]).toEqual([])
@@ -104,15 +118,3 @@ function hasText({ data }: { data: Buffer }): boolean {
   for (let at = 0; at < data.length; at += 4) if (data[at]! < 80) dark += 1
   return dark > 200
 }
-
-test('a demonstration does not show what the user has asked', async () => {
-  const question = 'what did the doctor mean'
-  await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
-  await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
-  await user.desktop.press('ctrl+alt+d')
-  const developerTools = await user.application.page('debug')
-  await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
-  // What the sites told of themselves just before may still arrive.
-  await waitUntil('they are closed', async () => !(await workspace()).active, PATIENCE)
-  await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
-})

@@ -61,8 +61,8 @@ export class DealerSites {
   ): Promise<void> {
     const trouble = this.#troubles.get(id)
     if (trouble === 'down') return void response.destroy()
-    if (trouble === 'slow') return
     if (trouble === 'busy') await delay(BUSY_MS)
+    if (trouble === 'slow') return
     const question = QUESTION_NAMES.map(name => searchParams.get(name)).find(Boolean) ?? ''
     const isHome = id === 'google' && pathname !== '/search'
     const isChat = CHAT_FIELDS[id] !== undefined && pathname !== '/asked'
