@@ -18,6 +18,7 @@ const benchmarks = [
   ['snapshots', 'measureSnapshots'],
   ['notes', 'measureNotes'],
   ['typing', 'measureTyping'],
+  ['search', 'measureSearch'],
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]

@@ -60,6 +60,7 @@ test('a spoken question is put to three search engines in the own browser, and n
 test('a back end that takes its time does not hold up the search', async () => {
   await user.backend.fail({ path: '/v1/dealer', delayMs: 90_000 })
   await search('why is the sky blue')
+  await expect.poll(notice).toBe('Searching…')
   await expect.poll(opened).toHaveLength(3)
   expect((await opened())[0]).toContain('Why%20is%20the%20sky%20blue')
 })

@@ -1,11 +1,14 @@
 // Pages that stand for the outside sites: search engines with their results, chat services that have to be asked.
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as delay } from 'node:timers/promises'
 import { DEALER_SOURCE_REGISTRY, dealerBrowserUrl, dealerPaneUrl } from '../../src/shared/dealer/sites'
 import { DEALER_SOURCE_IDS, type DealerSourceId } from '../../src/shared/settings/vocabulary'
 
-/** `down` refuses each page, `slow` never finishes one. */
-type Trouble = 'down' | 'slow'
+/** `down` refuses each page, `busy` takes its time for it, `slow` never finishes one. */
+type Trouble = 'down' | 'busy' | 'slow'
+
+const BUSY_MS = 1000
 
 const QUESTION_NAMES = ['q', 'wd', 'query', 'text', 'keyword']
 
@@ -26,7 +29,7 @@ export class DealerSites {
     }
     server.on('request', ({ url = '' }, response: ServerResponse) => {
       const [, id, rest = ''] = /^\/(\w+)(.*)$/.exec(url) ?? []
-      this.#answer(id as DealerSourceId, new URL(rest, 'http://site'), response)
+      void this.#answer(id as DealerSourceId, new URL(rest, 'http://site'), response)
     })
   }
 
@@ -51,9 +54,14 @@ export class DealerSites {
     this.#server.closeAllConnections()
   }
 
-  #answer(id: DealerSourceId, { pathname, searchParams }: URL, response: ServerResponse): void {
+  async #answer(
+    id: DealerSourceId,
+    { pathname, searchParams }: URL,
+    response: ServerResponse,
+  ): Promise<void> {
     const trouble = this.#troubles.get(id)
     if (trouble === 'down') return void response.destroy()
+    if (trouble === 'busy') await delay(BUSY_MS)
     if (trouble === 'slow') return
     const question = QUESTION_NAMES.map(name => searchParams.get(name)).find(Boolean) ?? ''
     const isHome = id === 'google' && pathname !== '/search'

@@ -5,7 +5,6 @@ import type { WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { endsWithin } from '../../main/base/ends-within'
 import { sendEventToPage } from '../../main/base/requests'
-import { syncPaneViewStack } from '../overlay/stacking'
 import { applyPaneBounds } from '../panes/pane-bounds'
 import type { DealerPaneGroup, PaneSnapshot } from '../panes/pane-group'
 import type { DealerWindowManager } from '../workspace/window-manager'
@@ -69,7 +68,6 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   const frozen = manager.groups.filter(group => group.dragHidden)
   for (const group of frozen) group.dragHidden = false
   for (const group of manager.groups) applyPaneBounds(manager, group)
-  syncPaneViewStack(manager, true)
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 

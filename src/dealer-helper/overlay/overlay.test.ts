@@ -4,7 +4,6 @@ import type { Rectangle } from '#shared/geometry'
 import type { FakeView } from '../../main/base/testing/fake-view'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { openSampleWorkspace, WORK_AREA } from '../testing/sample-workspace'
-import { buildDragPresentationGeometry } from './geometry'
 import { setOverlayTooltip } from './overlay'
 import { syncPaneNoticeFor } from './pane-notices'
 
@@ -69,14 +68,4 @@ test('the page hears of each state once, and of a tooltip beside the notices', (
   const bubbleRect = { x: 500, y: 20, width: 80, height: 28 }
   setOverlayTooltip(workspace.manager, { bubbleRect, content: 'Reload', shortcut: [] })
   expect(states().at(-1)).toMatchObject({ tooltip: { x: 500, y: 20 }, paneNotices: [{ x: 57, y: 620 }] })
-})
-
-test('a pane that is dragged past the edge is seen as far as the window goes', () => {
-  const frame = { x: -10, y: 100, width: 300, height: 200 }
-  expect(buildDragPresentationGeometry(workspace.manager, frame)).toMatchObject({
-    overlayBounds: { x: 0, y: 98, width: 292, height: 204 },
-    visibleFrameBounds: { x: 0, y: 100, width: 290, height: 200 },
-    insetLeft: 0,
-    insetRight: 2,
-  })
 })

@@ -31,21 +31,26 @@ function closeGroup(manager: DealerWindowManager, group: DealerPaneGroup): void 
   const { sourceId } = group
   const wasActive = manager.activeSourceId === sourceId
   rememberClosedPane(manager, group)
-  manager.groups = manager.groups.filter(other => other !== group)
-  disposeGroupViews(manager, group)
+  removePane(manager, group)
   // The window takes everything else with it.
   if (!manager.groups.length) {
     manager.shellWindow?.close()
     return
   }
 
-  syncPaneNoticeFor(manager, sourceId)
-  broadcastDealerPaneSnapshot(manager, sourceId, null)
   if (wasActive) manager.activeSourceId = manager.groups[0]!.sourceId
   if (manager.expandedSourceId === sourceId) manager.expandedSourceId = null
   endDragOf(manager, sourceId)
   reflowWindows(manager)
   if (wasActive) focusActivePane(manager)
+}
+
+/** Nothing in the window speaks of the site any more. The others stay where they are. */
+export function removePane(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  manager.groups = manager.groups.filter(other => other !== group)
+  disposeGroupViews(manager, group)
+  syncPaneNoticeFor(manager, group.sourceId)
+  broadcastDealerPaneSnapshot(manager, group.sourceId, null)
 }
 
 /** Sites are shown live again when the one that was in the user's hand is gone. */
@@ -73,8 +78,10 @@ export function disposeGroupViews(_manager: DealerWindowManager, group: DealerPa
 }
 
 function rememberClosedPane(manager: DealerWindowManager, group: DealerPaneGroup): void {
-  const { sourceId, title, query, pageView } = group
-  const closed = { sourceId, title, query, url: pageView.page.url(), index: manager.groups.indexOf(group) }
+  const { sourceId, title, query, pageView, destination } = group
+  // Until it has arrived there it shows something else, or nothing.
+  const url = destination ? '' : pageView.page.url()
+  const closed = { sourceId, title, query, url, index: manager.groups.indexOf(group) }
   manager.recentlyClosedPanes = [...manager.recentlyClosedPanes, closed].slice(-MOST_REMEMBERED)
 }
 

@@ -12,6 +12,11 @@ export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: stri
   else if (GENERIC_CHAT_SOURCES.includes(sourceId)) injectChatQuery(page, query)
 }
 
+/** What the page has not been asked yet it is not asked any more, and it stays where it is. */
+export async function forgetQuery(page: WebPage): Promise<void> {
+  if (!page.isCrashed()) await page.run('window.__nuvQueryIsOver = true\n window.stop()').catch(() => {})
+}
+
 /** The page fills in the question by itself. */
 function injectChatgptSubmit(page: WebPage): void {
   runOnce(
@@ -77,7 +82,7 @@ function injectChatQuery(page: WebPage, query: string): void {
       )
       if (!input) return false
       fill(input, ${JSON.stringify(query)})
-      setTimeout(() => {
+      later(500, () => {
         const button = find(
           'button[type="submit"]:enabled',
           'button[aria-label*="Send" i]:enabled',
@@ -86,7 +91,7 @@ function injectChatQuery(page: WebPage, query: string): void {
         )
         if (button) button.click()
         else pressEnter(input, { cancelable: true })
-      }, 500)
+      })
       return true
     })`,
   )
@@ -104,7 +109,7 @@ function injectGeminiQuery(page: WebPage, query: string): void {
       )
       if (!input) return false
       fill(input, ${JSON.stringify(query)})
-      setTimeout(() => {
+      later(500, () => {
         const button = find(
           'button[aria-label="Send message"]',
           'button.send-button',
@@ -114,7 +119,7 @@ function injectGeminiQuery(page: WebPage, query: string): void {
         )
         if (button && !button.disabled) button.click()
         else pressEnter(input)
-      }, 500)
+      })
       return true
     })`,
   )
@@ -128,8 +133,9 @@ const TOOLS = `
     }
     return null
   }
+  const later = (wait, run) => setTimeout(() => window.__nuvQueryIsOver || run(), wait)
   const tryFor = (times, spacing, attempt) => {
-    if (!attempt() && times > 1) setTimeout(tryFor, spacing, times - 1, spacing, attempt)
+    if (!attempt() && times > 1) later(spacing, () => tryFor(times - 1, spacing, attempt))
   }
   const fill = (input, text) => {
     input.focus()

@@ -1,5 +1,4 @@
 import type { Rectangle } from '#shared/geometry'
-import { buildDragPresentationGeometry } from '../overlay/geometry'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
 import { resolveWorkspaceDisplayScaleFactor } from '../workspace/display'
 import { WORKSPACE_LAYOUT_METRICS } from '../workspace/layout'
@@ -27,13 +26,11 @@ export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneG
 
 /** Within the workspace's window; null while the pane has no place there. */
 function pageBoundsOf(manager: DealerWindowManager, group: DealerPaneGroup): Rectangle | null {
-  const { layout, draggingSourceId, liftedSourceId } = manager
-  const { currentFrameBounds, sourceId, visible } = group
+  const { layout } = manager
+  const { currentFrameBounds, visible } = group
   if (!layout || !currentFrameBounds || !visible) return null
   const frame = relativeRect(currentFrameBounds, layout.bounds)
-  const isLifted = sourceId === draggingSourceId || sourceId === liftedSourceId
-  const seen = isLifted ? buildDragPresentationGeometry(manager, frame).visibleFrameBounds : frame
-  return snapRectToDevicePixels(pageViewportOf(seen), resolveWorkspaceDisplayScaleFactor(manager))
+  return snapRectToDevicePixels(pageViewportOf(frame), resolveWorkspaceDisplayScaleFactor(manager))
 }
 
 /** The site's part of a pane: what lies below the header. */

@@ -19,8 +19,10 @@ export interface PaneSnapshot {
 export interface DealerPaneGroup {
   readonly sourceId: DealerSourceId
   readonly title: string
-  /** What it was opened with. */
-  readonly query: string
+  /** What it was asked last. */
+  query: string
+  /** Its question has been asked before: it only shows again what it showed. */
+  isRestored: boolean
   readonly pageView: View
 
   status: DealerPaneStatus
@@ -28,8 +30,13 @@ export interface DealerPaneGroup {
   debugUrl: string | null
   /** The last thing that happened to the page; of a site that is in trouble, the trouble. */
   debugEvent: string
-  /** `failed`: the page shows the browser's word that it could not be loaded. */
-  document: 'awaited' | 'shown' | 'failed'
+  /**
+   * `left`: it still answers the question before, and nothing that it tells counts any more. `failed`: the page shows the
+   * browser's word that it could not be loaded.
+   */
+  document: 'left' | 'awaited' | 'shown' | 'failed'
+  /** Where its question leads, until it has arrived there. */
+  destination: string | null
   isLoading: boolean
   canGoBack: boolean
   canGoForward: boolean

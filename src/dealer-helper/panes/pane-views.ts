@@ -48,18 +48,22 @@ export function createPaneViews(
 ): void {
   if (!manager.shellWindow) return
   const pageView = openView(manager, manager.shellWindow, sourceId, layout)
-  const group = newGroup(sourceId, title, query, pageView, layout)
+  const isRestored = isSiteAddress(restoreUrl)
+  const group = { ...newGroup(sourceId, title, query, pageView, layout), isRestored }
   manager.groups.splice(insertionIndex, 0, group)
   ensureOverlayOnTop(manager)
   applyPaneBounds(manager, group)
 
-  const isRestored = isSiteAddress(restoreUrl)
-  const { page } = group.pageView
-  keepToTheWeb(page)
+  keepToTheWeb(pageView.page)
   followUser(manager, group)
-  followPage(manager, group, () => isRestored || submitQuery(page, group.sourceId, group.query))
+  followPage(manager, group)
+  lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
+}
+
+export function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
+  group.destination = address
   setPaneLoading(manager, group, 'created')
-  page.loadUrl(isRestored ? restoreUrl : firstAddressOf(group)).catch(() => {})
+  group.pageView.page.loadUrl(address).catch(() => {})
 }
 
 function openView(
@@ -91,12 +95,14 @@ function newGroup(
     sourceId,
     title,
     query,
+    isRestored: false,
     pageView,
     status: 'loading',
     lastError: null,
     debugUrl: null,
     debugEvent: 'created',
     document: 'awaited',
+    destination: null,
     isLoading: false,
     canGoBack: false,
     canGoForward: false,
@@ -132,7 +138,7 @@ function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
 }
 
-function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSite: () => void): void {
+function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { page } = group.pageView
   let documentBefore: DealerPaneGroup['document'] = 'awaited'
   let isAsked = false
@@ -156,7 +162,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     if (group.status === 'ready' || group.document !== 'shown' || !isThere) return
     forgetPaneRecovery(group)
     setPaneReady(manager, group, 'ready')
-    askSite()
+    if (!group.isRestored) submitQuery(page, group.sourceId, group.query)
   }
 
   page.onLoadingChanged(isLoading => {
@@ -173,7 +179,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
       // What is still heard of the document before says nothing of this one.
-      if (group.document !== 'awaited') documentBefore = group.document
+      if (group.document === 'left') documentBefore = 'awaited'
+      else if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'
       group.isLoading = true
       // Whoever loads it anew, its user or the browser: it gets its time once more. The first time it has waited for the
@@ -186,7 +193,10 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
-    if (!isSameDocument && group.document === 'awaited') group.document = 'shown'
+    if (!isSameDocument && group.document === 'awaited') {
+      group.document = 'shown'
+      group.destination = null
+    }
     refreshNavigationState()
     checkReadiness()
     noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)

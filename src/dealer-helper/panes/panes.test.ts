@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { FakeWebPage } from '../../main/base/testing/fake-pages'
 import { dragStart } from '../drag/pane-drag'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import { collapse, expand, refreshWorkspaceLayout } from '../workspace/arrange'
 import { close, restoreClosedPane } from './closing'
+import { askAnew } from './next-question'
 import { createPaneViews } from './pane-views'
 
 beforeEach(() => {
@@ -14,12 +16,12 @@ afterEach(() => {
 })
 
 /** A site that has just been opened, beside one that is ready. */
-function openSite() {
+function openSite(sourceId: DealerSourceId = 'google') {
   const workspace = openSampleWorkspace('yandex')
   const { manager } = workspace
-  createPaneViews(manager, 'google', manager.layout!.panes[0]!, 'Google', 'a question')
+  createPaneViews(manager, sourceId, manager.layout!.panes[0]!, sourceId, 'a question')
   refreshWorkspaceLayout(manager, true)
-  const group = workspace.group('google')
+  const group = workspace.group(sourceId)
   return { ...workspace, group, page: group.pageView.page as FakeWebPage }
 }
 
@@ -43,6 +45,50 @@ test('a site that offers a file before it is ready has its document all the same
   page.loading = false
   page.emit('loadingChanged', false)
   expect(group.status).toBe('ready')
+})
+
+test('what is still heard of the last question does not count for the next one', async () => {
+  const { manager, page } = openSite('kimi')
+  const typed = (question: string) => page.scripts.filter(script => script.includes(question)).length
+  page.finishLoad()
+  expect(typed('a question')).toBe(1)
+
+  const { startLoad } = page
+  page.startLoad = () => {}
+  const group = manager.findBySourceId('kimi')!
+  const led = askAnew(manager, group, 'another one')
+  for (const moment of [null, led]) {
+    await moment
+    page.finishLoad()
+    expect([group.status, typed('another one')]).toEqual(['loading', 0])
+  }
+  startLoad.call(page)
+  page.emit('loadingChanged', false)
+  expect(group.status).toBe('loading')
+  page.finishLoad()
+  expect([group.status, typed('another one'), typed('a question')]).toEqual(['ready', 1, 1])
+})
+
+test('a site that is lost on its way to the next question goes there when it comes back', async () => {
+  const { manager, group, page } = openSite()
+  page.finishLoad()
+  const before = page.address
+  await askAnew(manager, group, 'another one')
+  page.address = before
+  page.crash()
+  vi.advanceTimersByTime(450)
+  expect(page.loaded.slice(1)).toEqual(Array(2).fill(expect.stringContaining('another%20one')))
+})
+
+test('a site that hangs over the last question gives its place to a new one', async () => {
+  const { manager, group, page, order } = openSite()
+  page.finishLoad()
+  page.answerScript = () => new Promise(() => {})
+  const asked = askAnew(manager, group, 'another one')
+  await vi.advanceTimersByTimeAsync(5000)
+  await asked
+  expect([order(), page.isDestroyed()]).toEqual([['yandex', 'google'], true])
+  expect(manager.findBySourceId('google')).toMatchObject({ query: 'another one', status: 'loading' })
 })
 
 test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {
@@ -91,10 +137,11 @@ test('a site that answers again is left as it is', () => {
 
 test('when the dragged site is closed the others are live again', () => {
   const { manager, group, view } = openSite()
+  const other = manager.findBySourceId('yandex')!
   dragStart(manager, 'google')
-  expect(manager.isNativeViewFreezeActive()).toBe(true)
+  expect(other.dragHidden).toBe(true)
   close(manager, group.sourceId)
-  expect(manager.isNativeViewFreezeActive()).toBe(false)
+  expect(other.dragHidden).toBe(false)
   expect(view('yandex').isShown).toBe(true)
   expect(manager).toMatchObject({ draggingSourceId: null, liftedSourceId: null, activeSourceId: 'yandex' })
 })

@@ -57,7 +57,8 @@ function recoverPane(manager: DealerWindowManager, group: DealerPaneGroup, reaso
     failPane(manager, group, 'recovery-failed', `page destroyed while recovering: ${reason}`)
     return
   }
-  const address = [page.url(), group.debugUrl ?? ''].find(isSiteAddress) ?? firstAddressOf(group)
+  const address =
+    group.destination ?? [page.url(), group.debugUrl ?? ''].find(isSiteAddress) ?? firstAddressOf(group)
   broadcastDealerPaneSnapshot(manager, group.sourceId, null)
   setPaneLoading(manager, group, `recovering:${reason}`)
   // A load that fails is heard of as an event of the page.

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { type FakeDesktop, installFakeDesktop } from '../../main/base/testing/fake-desktop'
+import type { FakeWebPage } from '../../main/base/testing/fake-pages'
 import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
+import { expand } from './arrange'
 import { closeAll, openWindows } from './opening'
 import { awaitLatestSnapshot, sendSnapshot } from './snapshots'
 import { DealerWindowManager } from './window-manager'
@@ -44,11 +46,42 @@ test('sites stand in their order, each with its own words where it has some', ()
   expect(manager.getState()).toMatchObject({ active: true, activeSourceId: 'google', query: 'tea' })
 })
 
-test('the next question takes the place of the last one, and there is a window all the time', () => {
+test('the next question keeps the window and the sites that it is for, too', async () => {
+  openWindows(manager, 'tea', sources('google', 'kimi', 'yandex'))
+  const pageOf = (sourceId: DealerSourceId) => manager.findBySourceId(sourceId)!.pageView.page as FakeWebPage
+  const [window] = desktop.windows.all()
+  const [google, kimi, yandex] = [pageOf('google'), pageOf('kimi'), pageOf('yandex')]
+  expand(manager, 'kimi')
+  yandex.state = 'destroyed'
+
+  openWindows(manager, 'coffee', sources('zhihu', 'yandex', 'google'), { google: 'black coffee' })
+  expect(desktop.windows.all()).toEqual([window])
+  expect(manager.groups.map(({ sourceId, query }) => [sourceId, query])).toEqual([
+    ['zhihu', 'coffee'],
+    ['yandex', 'coffee'],
+    ['google', 'black coffee'],
+  ])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(google.loaded.map(address => new URL(address).searchParams.get('q'))).toEqual([
+    'tea',
+    'black coffee',
+  ])
+  expect([pageOf('google') === google, pageOf('yandex') === yandex, kimi.isDestroyed()]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  const { panes, ...state } = manager.getState()
+  expect(state).toMatchObject({ query: 'coffee', activeSourceId: 'zhihu', expandedSourceId: null })
+  expect(panes).toHaveLength(3)
+})
+
+test('where the window itself is lost, the next question gets another one before the helper could end', () => {
   openWindows(manager, 'tea', sources('google', 'kimi'))
   const [first] = desktop.windows.all()
   const openWindowsAtClose = vi.fn()
   first!.onClosed(() => openWindowsAtClose(desktop.windows.all().length))
+  first!.page.crash()
   openWindows(manager, 'coffee', sources('zhihu'))
   expect(openWindowsAtClose.mock.calls).toEqual([[1]])
   expect(manager.getState()).toMatchObject({ query: 'coffee', windowCount: 1 })

@@ -137,11 +137,6 @@ export class DealerWindowManager {
     return !!this.shellWindow && !this.shellWindow.isDestroyed() && this.groups.length > 0
   }
 
-  /** Pictures stand in for sites, or are about to. */
-  isNativeViewFreezeActive(): boolean {
-    return !!(this.draggingSourceId || this.liftedSourceId) || this.groups.some(group => group.dragHidden)
-  }
-
   /** After every change of a pane's frame. */
   syncGroupLayout(group: DealerPaneGroup): void {
     const { sourceId, currentFrameBounds: frame, visible } = group

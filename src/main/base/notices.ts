@@ -20,6 +20,9 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
 /** How much longer it takes to read also where the words are. */
 const READING_WORDS_IN_MS = 1500
 
+/** Nobody believes it any longer. */
+const LONGEST_WORK_MS = 90_000
+
 /** How long the HUD says that a dictation went into a note. */
 export const NOTE_SAVED_NOTICE_MS = 1800
 
@@ -45,6 +48,20 @@ export function showNoticeInHud(notice: NoticeContent, duration?: number): void 
 /** Clicks go through to what lies below. */
 export function showNoticeGlobally(notice: NoticeContent, duration?: number): void {
   showNotice({ ...notice, presentation: 'global-notice' }, duration)
+}
+
+/** Until the work is over, unless something else is to be said meanwhile. */
+export async function showNoticeDuring<Result>(
+  message: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  showNoticeGlobally({ kind: 'info', message }, LONGEST_WORK_MS)
+  const { hudNotice } = mainState
+  try {
+    return await work()
+  } finally {
+    if (mainState.hudNotice === hudNotice) clearHudNotice({ broadcast: true })
+  }
 }
 
 /** Whoever is being told that their dictation has not gone as it should reads there where their words are. */

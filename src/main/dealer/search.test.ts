@@ -85,10 +85,11 @@ test('the own words serve where the back end has none, and nobody waits for it l
   vi.useFakeTimers()
   const searched = search()
   await vi.advanceTimersByTimeAsync(2_499)
-  expect([isPrepared, sent]).toEqual([true, []])
+  expect([isPrepared, sent, notice()]).toEqual([true, [], 'Searching…'])
   await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
   await searched
+  expect(notice()).toBeUndefined()
   expect(sent[0]).not.toHaveProperty('queryOverrides')
 })
 
@@ -113,7 +114,7 @@ test('who says nothing is told so, and a question overtaken by the next dictatio
   expect(await search('')).toEqual({ isKept: false })
   expect(notice()).toBe('No words were heard, so nothing was searched.')
   expect(await search(SPOKEN, () => false)).toEqual({ isKept: true })
-  expect(sent).toEqual([])
+  expect([sent, notice()]).toEqual([[], undefined])
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { MAX_ENABLED_DEALER_SOURCES } from '#shared/settings/vocabulary'
 import { devLog } from '../base/dev-log'
 import { mt } from '../base/language'
-import { showNoticeGlobally, showNoticeInHud } from '../base/notices'
+import { showNoticeDuring, showNoticeGlobally, showNoticeInHud } from '../base/notices'
 import type { DictatedText } from '../base/text-destination'
 import type { SettingsStore } from '../settings/settings-store'
 import type { DealerClient } from './client'
@@ -32,21 +32,24 @@ export class DealerSearch {
   }
 
   /** What the user said becomes the question; the history has it only when it comes to none. */
-  async searchFor({ text, isCurrent, keepInHistory }: DictatedText): Promise<void> {
-    if (!text) {
+  async searchFor(dictated: DictatedText): Promise<void> {
+    if (!dictated.text) {
       showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') }, NOTHING_SAID_NOTICE_MS)
       return
     }
+    const isOpen = await showNoticeDuring(mt('正在搜索…'), () => this.#open(dictated))
+    if (!isOpen) await dictated.keepInHistory()
+  }
+
+  async #open({ text, isCurrent }: DictatedText): Promise<boolean> {
     const settings = await this.#services.settings.read().catch(() => DEFAULT_SETTINGS)
     const isForBrowser = settings.dealerOpenMode === 'browser'
     if (!isForBrowser && isCurrent()) this.#services.client.prepareWorkspace()
     const overrides = await this.#services.transformDealerQueries(text, settings)
-    const isOpen =
-      isCurrent() &&
-      (isForBrowser
-        ? (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
-        : await this.openDealerWindows(text, settings, overrides))
-    if (!isOpen) await keepInHistory()
+    if (!isCurrent()) return false
+    return isForBrowser
+      ? (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
+      : this.openDealerWindows(text, settings, overrides)
   }
 
   /** False when the workspace can't be opened, which the user is told. */

@@ -128,7 +128,9 @@ export class HelperRun {
       reply(event)
       return
     }
-    if (event.kind === 'state-changed') this.#tellWindowsOpened()
+    // Of a site that is still to be opened there is nothing to tell.
+    if (event.kind === 'state-changed' && event.state.panes.some(({ debugUrl }) => debugUrl))
+      this.#tellWindowsOpened()
     if (event.kind === 'windows-closed') this.#listener.onLeaving()
     this.#listener.onEvent(event)
   }

@@ -13,6 +13,8 @@ import { resolveDealerSocketPath } from './socket-path'
 const HELPER = `
 const socket = require('node:net').connect(process.env.NUV_DEALER_HELPER_SOCKET)
 const send = (payload, id) => socket.write(JSON.stringify({ protocolVersion: 2, id, payload }) + '\\n')
+const [frameBounds, headerBounds, contentBounds] = Array(3).fill({ x: 0, y: 0, width: 1, height: 1 })
+const pane = { sourceId: 'google', title: 'Google', debugUrl: 'https://google.com', frameBounds, headerBounds, contentBounds }
 const acts = {
   'close the windows': () => send({ kind: 'windows-closed' }),
   'hang up': () => setImmediate(() => socket.end()),
@@ -23,7 +25,7 @@ require('node:readline').createInterface(socket).on('line', line => {
   const { id, payload: { kind, query: message = kind } } = JSON.parse(line)
   const told = { selectionText: message, sourceTitle: String(process.pid), sourceUrl: '', sourceId: 'google' }
   acts[message]?.()
-  if (kind === 'open-windows') send({ kind: 'state-changed', state: {} })
+  if (kind === 'open-windows') send({ kind: 'state-changed', state: { panes: [pane] } })
   if (kind === 'ping') send({ kind: 'paste-into-pane-result', success: true }, id)
   else send({ kind: 'send-to-notes', payload: told })
 })

@@ -1,4 +1,5 @@
 export const dealer: Record<string, string> = {
+  '正在搜索…': 'Searching…',
   '没有识别到内容，无法搜索': 'No words were heard, so nothing was searched.',
   '没有启用的并行搜索来源，请前往设置开启': 'No search sources are switched on. Choose some in settings.',
   '没有启用的来源，到设置中添加': 'No sources are switched on. Add some in settings.',

@@ -1,0 +1,43 @@
+// An open site goes on to the next question in the view that it has: another one would take seconds to open.
+import { endsWithin } from '../../main/base/ends-within'
+import { reflowWindows } from '../workspace/arrange'
+import { computeWorkspaceLayout } from '../workspace/layout'
+import type { DealerWindowManager } from '../workspace/window-manager'
+import { removePane } from './closing'
+import { forgetQuery } from './page-scripts'
+import type { DealerPaneGroup } from './pane-group'
+import { setPaneLoading } from './pane-status'
+import { createPaneViews, lead } from './pane-views'
+import { forgetPaneRecovery } from './recovery'
+import { firstAddressOf, isSiteAddress } from './site-address'
+
+/** A busy page takes its time, and a new one would take longer still. */
+const ANSWER_LIMIT_MS = 5000
+
+export async function askAnew(
+  manager: DealerWindowManager,
+  group: DealerPaneGroup,
+  query: string,
+): Promise<void> {
+  const { page } = group.pageView
+  forgetPaneRecovery(group)
+  Object.assign(group, { query, isRestored: false, document: 'left', cachedSnapshot: null })
+  group.destination = firstAddressOf(group)
+  setPaneLoading(manager, group, 'created')
+  // On its way to the answers of the last question it would not turn round.
+  const hasMadeWay = !isSiteAddress(page.url()) || (await endsWithin(ANSWER_LIMIT_MS, forgetQuery(page)))
+  if (!manager.groups.includes(group)) return
+  if (hasMadeWay) lead(manager, group, firstAddressOf(group))
+  else replacePane(manager, group)
+}
+
+/** A page that hangs doesn't go anywhere. */
+function replacePane(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { sourceId, title, query } = group
+  const ids = manager.groups.map(other => other.sourceId)
+  const insertionIndex = ids.indexOf(sourceId)
+  const place = computeWorkspaceLayout(manager.layout!.bounds, ids, null).panes[insertionIndex]!
+  removePane(manager, group)
+  createPaneViews(manager, sourceId, place, title, query, { insertionIndex })
+  reflowWindows(manager)
+}
