@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
-import type { MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
+import type { AppWindow, MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 import { LoadFailure } from './load-failure'
@@ -41,6 +41,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #responsive = new Listeners()
   readonly #focused = new Listeners()
   readonly #menuWanted = new Listeners<[MenuTarget]>()
+  readonly #popUp = new Listeners<[AppWindow]>()
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
     super(id, opened, services, { ...setup, isOutside: !setup.bridge })
@@ -127,6 +128,11 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onResponsive = (listener: () => void): Unsubscribe => this.#responsive.add(listener)
   onFocus = (listener: () => void): Unsubscribe => this.#focused.add(listener)
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
+  onPopUp = (listener: (popUp: AppWindow) => void): Unsubscribe => this.#popUp.add(listener)
+
+  reportPopUp(popUp: AppWindow): void {
+    this.#popUp.emit(popUp)
+  }
 
   /** The keys go there now. */
   reportFocus(): void {
@@ -173,7 +179,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#navigationStarted.emit({ url: request.url, isRedirect: true, isSameDocument: false })
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId || frame.url === PROFILE_START_ADDRESS) return
+      if (frame.parentId || frame.url.startsWith(PROFILE_START_ADDRESS)) return
       // Why a link or a reload has failed, the browser tells only its user.
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
@@ -213,7 +219,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#history = await this.#readHistory()
     const { currentIndex, entries } = this.#history
     // A busy browser may have shown it before it could be stopped. There is no way back to it.
-    if (currentIndex > 0 && entries[0]?.url === PROFILE_START_ADDRESS) {
+    if (currentIndex > 0 && entries[0]?.url.startsWith(PROFILE_START_ADDRESS)) {
       await this.session?.send('Page.resetNavigationHistory').catch(() => {})
       this.#history = await this.#readHistory()
     }

@@ -2,6 +2,7 @@
 import type { AppWindow, View, WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
+import { openExternalIfAllowed } from '../../main/base/windows/navigation'
 import { paneAdblock } from '../content-blocking/pane-adblock'
 import { installLoadProfileInPage } from '../drag/load-profiles'
 import { scheduleSnapshotRefresh } from '../drag/pane-snapshots'
@@ -115,13 +116,21 @@ function newGroup(
   }
 }
 
-/** No other program is started from there, and no window opened: what it wants to open appears in its place. */
+/**
+ * No other program is started from there. What the user wants to open appears in the site's place, and from a window in which
+ * they sign in, where there is no way back, in their browser.
+ */
 function keepToTheWeb(page: WebPage): void {
+  const refuseOthers: Parameters<WebPage['onNavigation']>[0] = (event, url) => {
+    if (!isSiteAddress(url)) event.preventDefault()
+  }
+  page.onNavigation(refuseOthers)
   page.onWindowWanted(url => {
     if (isSiteAddress(url)) page.loadUrl(url).catch(() => {})
   })
-  page.onNavigation((event, url) => {
-    if (!isSiteAddress(url)) event.preventDefault()
+  page.onPopUp(popUp => {
+    popUp.page.onNavigation(refuseOthers)
+    popUp.page.onWindowWanted(openExternalIfAllowed)
   })
 }
 

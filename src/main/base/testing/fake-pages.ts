@@ -123,4 +123,5 @@ export class FakeWebPage extends FakePage implements WebPage {
   onResponsive: WebPage['onResponsive'] = this.heard('responsive')
   onFocus: WebPage['onFocus'] = this.heard('focus')
   onMenuWanted: WebPage['onMenuWanted'] = this.heard('menuWanted')
+  onPopUp: WebPage['onPopUp'] = this.heard('popUp')
 }
