@@ -49,7 +49,7 @@ export interface WindowsLoss {
 /** What should show the windows is not installed, or doesn't answer. */
 export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT'
 
-export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
+export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop' | 'downloads'
 
 export interface Application {
   /** True for the program that a user starts, false for the development start. Known before anything runs. */
@@ -388,6 +388,8 @@ export interface WebPage extends Page {
    * page and goes with it. Only pages with a profile have such windows.
    */
   onPopUp(listener: (popUp: AppWindow) => void): Unsubscribe
+  /** A file has come from there, and lies at this path. */
+  onDownloaded(listener: (file: string) => void): Unsubscribe
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'

@@ -79,6 +79,7 @@ export function createDesktop(
       environment: bridgeEnvironment(isPackaged),
       readBridge,
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
+      downloadsFolder: () => system.app.folder('downloads'),
     },
     system,
   )

@@ -3,6 +3,7 @@ import type Protocol from 'devtools-protocol'
 import type { AppWindow, MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
+import { followDownloads } from './downloads'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
 import { PROFILE_START_ADDRESS } from './page-scripts'
@@ -42,6 +43,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #focused = new Listeners()
   readonly #menuWanted = new Listeners<[MenuTarget]>()
   readonly #popUp = new Listeners<[AppWindow]>()
+  readonly #downloaded = new Listeners<[string]>()
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
     super(id, opened, services, { ...setup, isOutside: !setup.bridge })
@@ -129,6 +131,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onFocus = (listener: () => void): Unsubscribe => this.#focused.add(listener)
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
   onPopUp = (listener: (popUp: AppWindow) => void): Unsubscribe => this.#popUp.add(listener)
+  onDownloaded = (listener: (file: string) => void): Unsubscribe => this.#downloaded.add(listener)
 
   reportPopUp(popUp: AppWindow): void {
     this.#popUp.emit(popUp)
@@ -166,6 +169,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
     if (this.setup.isOutside) followFrames(session, this.messageHandler(), this.key.size > 0)
+    followDownloads(session, this.services.downloadsFolder, file => this.#downloaded.emit(file))
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
     session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(false))

@@ -30,16 +30,19 @@ export class Folders {
       case 'resources':
         return this.#resources
       case 'desktop':
-        return desktopFolder()
+        return userFolder('DESKTOP', 'Desktop')
+      case 'downloads':
+        return userFolder('DOWNLOAD', 'Downloads')
     }
   }
 }
 
-/** Whose desktop shows no files looks for them at home. */
-function desktopFolder(): string {
+/** Who has no such folder, as where the desktop shows no files, looks for them at home. */
+function userFolder(purpose: string, inHome: string): string {
   const names = path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'user-dirs.dirs')
-  const named = existsSync(names) && /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(names, 'utf8'))?.[1]
-  const folder = named ? named.replace(/^\$HOME/, homedir()) : path.join(homedir(), 'Desktop')
+  const isNamed = new RegExp(`^XDG_${purpose}_DIR="(.+)"$`, 'm')
+  const named = existsSync(names) && isNamed.exec(readFileSync(names, 'utf8'))?.[1]
+  const folder = named ? named.replace(/^\$HOME/, homedir()) : path.join(homedir(), inHome)
   return existsSync(folder) ? folder : homedir()
 }
 

@@ -1,4 +1,5 @@
 // Opens a site in the workspace and follows what becomes of it.
+import path from 'node:path'
 import type { AppWindow, View, WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
@@ -7,7 +8,9 @@ import { paneAdblock } from '../content-blocking/pane-adblock'
 import { installLoadProfileInPage } from '../drag/load-profiles'
 import { scheduleSnapshotRefresh } from '../drag/pane-snapshots'
 import { ensureOverlayOnTop } from '../overlay/stacking'
+import { translator } from '../workspace/language'
 import type { PaneLayout } from '../workspace/layout'
+import { sendToast } from '../workspace/snapshots'
 import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { submitQuery } from './page-scripts'
@@ -139,6 +142,10 @@ function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onFocus(() => setActivePane(manager, group.sourceId))
   page.onKey((event, input) => manager.options.onKey(group.sourceId, event, input))
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
+  page.onDownloaded(file => {
+    const place = { folder: path.basename(path.dirname(file)), file: path.basename(file) }
+    sendToast(manager, translator(manager)('已保存到 {{folder}}：{{file}}', place))
+  })
 }
 
 function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSite: () => void): void {

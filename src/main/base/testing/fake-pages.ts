@@ -124,4 +124,5 @@ export class FakeWebPage extends FakePage implements WebPage {
   onFocus: WebPage['onFocus'] = this.heard('focus')
   onMenuWanted: WebPage['onMenuWanted'] = this.heard('menuWanted')
   onPopUp: WebPage['onPopUp'] = this.heard('popUp')
+  onDownloaded: WebPage['onDownloaded'] = this.heard('downloaded')
 }

@@ -21,6 +21,7 @@ export const dealer: Record<string, string> = {
   复制当前页面链接: 'Copy Page Link',
   将所选内容发送到笔记: 'Send Selection to Notes',
   已复制链接: 'Link copied',
+  '已保存到 {{folder}}：{{file}}': 'Saved in {{folder}}: {{file}}',
 
   百度: 'Baidu',
   搜狗: 'Sogou',
