@@ -100,8 +100,9 @@ test('the browser takes our preferences, and sites in profiles of their own can 
   const ASK = 3
   const permissions = Object.entries(known.profile!.default_content_setting_values!)
   expect(permissions.filter(([, { value }]) => value === ASK).map(([name]) => name)).toEqual([
-    // What is left needs no question.
+    // What is left needs no question. Downloads by the dozen are refused before the browser asks.
     'auto_picture_in_picture',
+    'automatic_downloads',
     'camera_pan_tilt_zoom',
     'file_system_access_extended_permission',
     'file_system_access_restore_permission',

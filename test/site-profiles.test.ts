@@ -31,6 +31,8 @@ const PAGES: Record<string, () => string> = {
     fetch('/tried')
   </script>`,
   '/with-advert': () => `<script>close()</script><iframe src="${otherSite}/advert"></iframe>`,
+  '/files': () => `<body onclick="location.href = '/report'">Report`,
+  '/with-endless': () => `<script>location.href = '/endless'</script>`,
   '/provider': () => '<title>Provider</title>',
   '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
   '/with-account': () =>
@@ -42,7 +44,12 @@ beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
-    if (url === '/report.pdf') response.setHeader('Content-Disposition', 'attachment')
+    if (url === '/endless') {
+      response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('begin')
+      response.on('close', () => asked.push(`${url} is given up`))
+      return
+    }
+    if (url === '/report') response.setHeader('Content-Disposition', 'attachment')
     if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
     response.end(PAGES[url]?.())
   }).listen(0, '127.0.0.1')
@@ -123,6 +130,16 @@ test('a form that asks for a new window is answered in the place of its page', a
   await expect.poll(() => page.url()).toBe(`${site}/found`)
 })
 
+/** A frame may take its time to be there. */
+async function clickUntil(view: View, isDone: () => boolean): Promise<void> {
+  stage.show()
+  const { x, y } = await waitUntil('the site is shown', () => view.screenBounds())
+  await waitUntil('it has taken the click', async () => {
+    await screen.click(x + 200, y + 150)
+    return waitUntil('it acts', isDone, { timeout: 4_000 })
+  })
+}
+
 test('a site neither opens nor closes a window by itself', async () => {
   const { page } = await visit('/', 'one')
   const wishes: string[] = []
@@ -135,30 +152,25 @@ test('a site neither opens nor closes a window by itself', async () => {
 })
 
 test('a window in which its user signs in, also by a frame of another site, stands above the page and goes with it', async () => {
-  stage.show()
   const { view } = await visit('/with-account', 'one')
-  const opened = new Promise<AppWindow>(resolve => view.page.onPopUp(resolve))
-  const { x, y } = await waitUntil('the site is shown', () => view.screenBounds())
-  await waitUntil('it is there', async () => {
-    await screen.click(x + 200, y + 150)
-    return Promise.race([opened, false])
-  })
-  const popUp = await opened
+  const popUps: AppWindow[] = []
+  view.page.onPopUp(window => popUps.push(window))
+  await clickUntil(view, () => popUps.length > 0)
+  const popUp = popUps[0]!
   await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title === 'Provider')
   expect(popUp.page.url()).toBe(`${otherSite}/provider`)
   view.close()
   expect(popUp.isDestroyed()).toBe(true)
 })
 
-test('a file that comes from a site is told with its place', async () => {
-  const { page } = await visit('/', 'one')
+test('each file that its user takes from a site is told with its place, and no other comes', async () => {
+  const { view } = await visit('/files', 'one')
   const files: string[] = []
-  page.onDownloaded(file => files.push(path.relative(userData, file)))
-  for (const count of [1, 2]) {
-    await page.run(`location.href = '/report.pdf'`)
-    await expect.poll(() => files).toHaveLength(count)
-  }
-  expect(files).toEqual(['Downloads/report.pdf', 'Downloads/report (1).pdf'])
+  view.page.onDownloaded(file => files.push(path.relative(userData, file)))
+  for (const count of [1, 2]) await clickUntil(view, () => files.length >= count)
+  expect(files.slice(0, 2)).toEqual(['Downloads/report.html', 'Downloads/report (1).html'])
+  await view.page.run(`document.body.innerHTML = '<iframe src="${otherSite}/with-endless">'`)
+  await expect.poll(() => asked).toContain('/endless is given up')
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

@@ -49,7 +49,7 @@ export interface WindowsLoss {
 /** What should show the windows is not installed, or doesn't answer. */
 export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT'
 
-export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop' | 'downloads'
+export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
 
 export interface Application {
   /** True for the program that a user starts, false for the development start. Known before anything runs. */

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
 import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
-import type { AppWindow, Desktop, FolderName, Page, WindowOptions } from '../../platform/desktop/contract'
+import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
 import type { SystemOptions, SystemServices } from '../../platform/desktop/system'
 
 const BRIDGE = `{
@@ -124,7 +124,7 @@ function systemWithin(userData: string, menus: SystemOptions['popUps']): SystemS
   const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
   return {
     app: {
-      folder: (name: FolderName) => (name === 'downloads' ? path.join(userData, 'Downloads') : userData),
+      folder: () => userData,
       setUserDataFolder() {},
       requestSingleInstance: () => true,
       onSecondInstance: () => () => {},

@@ -123,7 +123,6 @@ export const PREFERENCES = {
 /** All that sites have to ask their user for. */
 const PERMISSIONS = [
   'ar',
-  'automatic_downloads',
   'bluetooth_guard',
   'bluetooth_scanning',
   'captured_surface_control',

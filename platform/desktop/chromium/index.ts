@@ -79,7 +79,6 @@ export function createDesktop(
       environment: bridgeEnvironment(isPackaged),
       readBridge,
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
-      downloadsFolder: () => system.app.folder('downloads'),
     },
     system,
   )

@@ -29,8 +29,6 @@ export interface PageServices {
   environment: Record<string, string>
   readBridge(name: string): Promise<string>
   colorScheme(): 'light' | 'dark'
-  /** Where the browser puts what its user takes from the web. */
-  downloadsFolder(): string
 }
 
 export interface PageSetup {
@@ -66,7 +64,7 @@ export interface OpenedPage {
 export class ChromiumPage extends PageEvents implements Page {
   readonly id: number
   protected readonly setup: PageSetup
-  protected readonly services: PageServices
+  readonly #services: PageServices
   /** The page's session, once it is ready to load something. */
   protected readonly ready: Promise<DevToolsSession>
   protected session: DevToolsSession | null = null
@@ -86,7 +84,7 @@ export class ChromiumPage extends PageEvents implements Page {
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
     super()
     this.id = id
-    this.services = services
+    this.#services = services
     this.setup = setup
     this.ready = opened.then(page => this.#prepare(page))
     this.ready.catch(() => {})
@@ -101,7 +99,7 @@ export class ChromiumPage extends PageEvents implements Page {
       session.post('Page.stopLoading')
     }
     this.#ownNavigation = true
-    const address = this.services.requests.addressForBrowser(url)
+    const address = this.#services.requests.addressForBrowser(url)
     const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
     this.#ownNavigation = false
     if (errorText) {
@@ -137,7 +135,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   url(): string {
-    return this.services.requests.addressFromBrowser(this.#url)
+    return this.#services.requests.addressFromBrowser(this.#url)
   }
 
   isDestroyed(): boolean {
@@ -188,7 +186,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   applyColorScheme(): void {
-    const value = this.services.colorScheme()
+    const value = this.#services.colorScheme()
     this.session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
@@ -211,8 +209,8 @@ export class ChromiumPage extends PageEvents implements Page {
 
   async #prepare({ session, targetId }: OpenedPage): Promise<DevToolsSession> {
     const { bridge, language, userAgent } = this.setup
-    const scripts = this.#documentScripts(bridge ? await this.services.readBridge(bridge) : '')
-    const { schemes } = this.services.requests
+    const scripts = this.#documentScripts(bridge ? await this.#services.readBridge(bridge) : '')
+    const { schemes } = this.#services.requests
     this.session = session
     this.mainFrame = targetId
     this.listen(session)
@@ -247,7 +245,7 @@ export class ChromiumPage extends PageEvents implements Page {
 
   /** What runs in each document before its own scripts. */
   #documentScripts(bridge: string): DocumentScript[] {
-    const { environment, requests } = this.services
+    const { environment, requests } = this.#services
     const { isOutside, isPopUp, title = '', onTitleBarPulled, hasSearch } = this.setup
     const hasTitleBar = Boolean(onTitleBarPulled)
     const watchesKeys = this.key.size > 0
@@ -261,7 +259,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   protected messageHandler(): PageMessageHandler {
-    const router = this.services.messages
+    const router = this.#services.messages
     return {
       onMessage: (channel, args) => router.tell(this, channel, args),
       answer: (channel, args) => router.answer(this, channel, args),
@@ -344,7 +342,7 @@ export class ChromiumPage extends PageEvents implements Page {
       }
       this.#startLoad()
     }
-    const answer = this.services.requests.answer(request)
+    const answer = this.#services.requests.answer(request)
     if (!answer) return session.post('Fetch.continueRequest', { requestId })
     const response = await answer.catch(() => new Response(null, { status: 500 }))
     if (isMainDocument && response.status === 404) {

@@ -6,6 +6,7 @@ import type { DevToolsSession } from './devtools-connection'
 import { followDownloads } from './downloads'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
+import type { PageMessageHandler } from './page-messages'
 import { PROFILE_START_ADDRESS } from './page-scripts'
 import { Pulse } from './pulse'
 import { followFrames } from './site-frames'
@@ -29,6 +30,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
+  #mayBringFile = true
   #history = NOWHERE
   #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
@@ -168,8 +170,15 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
 
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
-    if (this.setup.isOutside) followFrames(session, this.messageHandler(), this.key.size > 0)
-    followDownloads(session, this.services.downloadsFolder, file => this.#downloaded.emit(file))
+    if (this.setup.isOutside) {
+      const followFiles = (frame: DevToolsSession) =>
+        followDownloads(frame, {
+          isWanted: () => this.#takeWish(),
+          onArrived: file => this.#downloaded.emit(file),
+        }).catch(() => {})
+      followFiles(session)
+      followFrames(session, this.messageHandler(), this.key.size > 0, followFiles)
+    }
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
     session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(false))
@@ -197,6 +206,22 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     // A page that asks its user something waits for them.
     session.on('Page.javascriptDialogOpening', () => this.#pulse.stop())
     session.on('Page.javascriptDialogClosed', () => this.#pulse.start())
+  }
+
+  protected override messageHandler(): PageMessageHandler {
+    const handler = super.messageHandler()
+    const onPressed = () => {
+      this.#mayBringFile = true
+      handler.onPressed()
+    }
+    return { ...handler, onPressed }
+  }
+
+  /** A page brings one file for each time that its user has done something there. */
+  #takeWish(): boolean {
+    const isWanted = this.#mayBringFile
+    this.#mayBringFile = false
+    return isWanted
   }
 
   /** A page that hangs doesn't make way for another document: it has to go with its process. */

@@ -22,11 +22,10 @@ interface BareWindow extends OpenedPage {
   frameAs: FrameWindow
 }
 
-/** The window of a site, and all that it opens. */
+/** The window of a site, and all that it opens: the display knows them by the address that was shown there first. */
 interface SiteWindows {
   profile: SiteProfile
-  /** By which the display knows them. */
-  name: string
+  address: string
 }
 
 /** Opens browser windows one after the other, from the one that nobody sees. */
@@ -83,13 +82,14 @@ export class WindowOpener {
     const first = profile ? null : this.#first
     if (first) this.#first = null
     const { frameAs, ...page } = await (first ?? this.#openNext(bounds, profile))
+    const window = { ...page, frame: frameAs(kind) }
     // The next one can open meanwhile.
     if (profile) {
       // A page of a profile begins as empty as any other.
       await page.session.send('Page.stopLoading')
       await profile.accompany(page.targetId)
     }
-    return { ...page, frame: frameAs(kind) }
+    return window
   }
 
   /** Keeps back the windows that are opened next. */
@@ -111,12 +111,11 @@ export class WindowOpener {
     const arrived = new Promise<OpenedPage>(resolve => {
       this.#expected = resolve
     })
-    const address = PROFILE_START_ADDRESS + ++this.#siteCount
-    const name = profile && windowNameOf(address)
-    const framed = this.#frames?.next(name)
-    await (profile ? this.#browser.openInProfile(profile.name, address) : this.#openCommon(bounds))
+    const site = profile && { profile, address: `${PROFILE_START_ADDRESS}${++this.#siteCount}` }
+    const framed = this.#frames?.next(site && windowNameOf(site.address))
+    await (site ? this.#browser.openInProfile(site.profile.name, site.address) : this.#openCommon(bounds))
     const page = await arrived
-    if (profile && name) this.#remember(page, { profile, name })
+    if (site) this.#remember(page, site)
     return this.#withFrame(page, framed)
   }
 
@@ -134,7 +133,7 @@ export class WindowOpener {
   async #takePopUp(page: OpenedPage, site: SiteWindows): Promise<OpenedWindow> {
     this.#remember(page, site)
     const [{ frameAs }] = await Promise.all([
-      this.#withFrame(page, this.#frames?.next(site.name)),
+      this.#withFrame(page, this.#frames?.next(windowNameOf(site.address))),
       site.profile.accompany(page.targetId),
     ])
     return { ...page, frame: frameAs('common') }

@@ -165,7 +165,9 @@ export class X11Frames {
     if (owner.length === 4 && owner.readUInt32LE() !== 0) return
     const [name = ''] = classes.toString().split('\0')
     const isOfSite = name.startsWith(SITE_WINDOW_NAME)
-    const wanted = this.#expected.find(other => other.name === (isOfSite ? name : ''))
+    const named = this.#expected.find(other => other.name === (isOfSite ? name : ''))
+    // A browser that gives other names opens windows in the same order.
+    const wanted = named ?? (isOfSite ? undefined : this.#expected[0])
     this.#expected = this.#expected.filter(other => other !== wanted)
     if (wanted) wanted.take(window)
     else if (isOfSite) this.#unexpected.push({ name, window })

@@ -30,19 +30,16 @@ export class Folders {
       case 'resources':
         return this.#resources
       case 'desktop':
-        return userFolder('DESKTOP', 'Desktop')
-      case 'downloads':
-        return userFolder('DOWNLOAD', 'Downloads')
+        return desktopFolder()
     }
   }
 }
 
-/** Who has no such folder, as where the desktop shows no files, looks for them at home. */
-function userFolder(purpose: string, inHome: string): string {
+/** Whose desktop shows no files looks for them at home. */
+function desktopFolder(): string {
   const names = path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'user-dirs.dirs')
-  const isNamed = new RegExp(`^XDG_${purpose}_DIR="(.+)"$`, 'm')
-  const named = existsSync(names) && isNamed.exec(readFileSync(names, 'utf8'))?.[1]
-  const folder = named ? named.replace(/^\$HOME/, homedir()) : path.join(homedir(), inHome)
+  const named = existsSync(names) && /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(names, 'utf8'))?.[1]
+  const folder = named ? named.replace(/^\$HOME/, homedir()) : path.join(homedir(), 'Desktop')
   return existsSync(folder) ? folder : homedir()
 }
 

@@ -79,6 +79,7 @@ export function installBridgeHost({
   handOverWishes(tell, isOutside)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null, hasSearch)
   if (isOutside) {
+    addEventListener('keydown', ({ key }) => key === 'Enter' && tell('pressed'), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
     if (window === top) handOverTitle(tell)

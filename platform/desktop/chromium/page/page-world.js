@@ -70,7 +70,10 @@ export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } =
   // The user has opened it, and no site closes what its user has opened.
   if (!mayClose && window === top) globalThis.close = () => {}
   globalThis.open = (address = '', name = '', features = '') => {
-    if (mayOpenPopUps && isPopUp(String(address), features)) return open(address, name, features || 'popup')
+    const isHere = /^_(self|top|parent)$/i.test(name)
+    if (mayOpenPopUps && (isHere || isPopUp(String(address), features))) {
+      return open(address, name, features || 'popup')
+    }
     const detail = address ? new URL(address, document.baseURI).href : 'about:blank'
     dispatchEvent(new CustomEvent('shell:window-wanted', { detail }))
     return null
