@@ -100,7 +100,7 @@ test('the browser takes our preferences, and sites in profiles of their own can 
   const ASK = 3
   const permissions = Object.entries(known.profile!.default_content_setting_values!)
   expect(permissions.filter(([, { value }]) => value === ASK).map(([name]) => name)).toEqual([
-    // What is left needs no question. Only for downloads by the dozen the browser has one, which stays unseen.
+    // What is left needs no question. Downloads by the dozen are refused before the browser asks.
     'auto_picture_in_picture',
     'automatic_downloads',
     'camera_pan_tilt_zoom',
@@ -126,6 +126,14 @@ test('a page works on while nobody sees it, and sounds before anybody has touche
   })()`
   expect(await shell.run(hidden.page, work)).toEqual({ isHeldBack: false, sound: 'running' })
   hidden.destroy()
+})
+
+test('a site is silent until its user has touched it', async () => {
+  const { page } = stage.addView({ bounds: { x: 0, y: 0, width: 400, height: 300 }, page: {} })
+  await page.loadUrl(
+    'data:text/html,<script>new Audio().play().catch(({ name }) => { document.title = name })</script>',
+  )
+  await expect.poll(() => page.title()).toBe('NotAllowedError')
 })
 
 test('the browser offers its user nothing above a page in which they sign in', async () => {

@@ -29,6 +29,7 @@ beforeAll(async () => {
     asked.push(url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
     if (url === '/lists') response.end(LIST)
+    if (url === '/worker.js') response.end('onfetch = event => event.respondWith(fetch(event.request))')
     if (url === '/framed') response.end(`<iframe src="${otherSite}/page">`)
     if (url === '/page') {
       response.end(`<script src="/advert.js"></script><script src="/useful.js"></script>
@@ -59,7 +60,7 @@ const seenIn = (page: WebPage) =>
     `[...document.querySelectorAll('p')].filter(part => part.checkVisibility()).map(part => part.className)`,
   )
 
-test('a site comes without advertising, in frames of other sites too, and as it is once that is switched off', async () => {
+test('a site with a worker comes without advertising, in frames of other sites too, and as it is once that is switched off', async () => {
   const cacheFolder = path.join(shell.folder, 'filters')
   const manager = new PaneAdblockManager(() =>
     loadFilterEngine(['https://lists.test/lists'], { cacheFolder, fetch: () => fetch(`${site}/lists`) }),
@@ -69,6 +70,7 @@ test('a site comes without advertising, in frames of other sites too, and as it 
   manager.attach(profile)
   await page.loadUrl(`${site}/page`)
   expect(await seenIn(page)).toEqual(['promotion', 'answer'])
+  await page.run(`navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`)
 
   manager.applyConfig({ enabled: true, lists: ['easylist'] })
   // Also what stands there already.

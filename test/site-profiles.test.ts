@@ -3,9 +3,10 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow, WebPage, WebRequest } from '../platform/desktop/contract'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AppWindow, View, WebPage, WebRequest } from '../platform/desktop/contract'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { TestShell } from './support/test-shell'
 
 let screen: VirtualDesktop
@@ -22,6 +23,20 @@ const PAGES: Record<string, () => string> = {
   '/framed': () => `<title>framed</title><iframe src="${otherSite}/frame"></iframe>`,
   '/frame': () =>
     `<script src="/advert.js"></script><script src="/old.js"></script><iframe src="${site}/inner">`,
+  '/advert': () => `<script>
+    open('/won')
+    open('/won', '', 'width=300')
+    document.write('<a target="_blank" href="/won"></a>')
+    document.links[0].click()
+    fetch('/tried')
+  </script>`,
+  '/with-advert': () => `<script>close()</script><iframe src="${otherSite}/advert"></iframe>`,
+  '/files': () => `<body onclick="location.href = '/report'">Report`,
+  '/with-endless': () => `<script>location.href = '/endless'</script>`,
+  '/provider': () => '<title>Provider</title>',
+  '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
+  '/with-account': () =>
+    `<iframe src="${otherSite}/account" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
   '/guarded': () => `<script>fetch('/inline')</script><script src="/guarded.js"></script>`,
 }
 
@@ -29,6 +44,12 @@ beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
+    if (url === '/endless') {
+      response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('begin')
+      response.on('close', () => asked.push(`${url} is given up`))
+      return
+    }
+    if (url === '/report') response.setHeader('Content-Disposition', 'attachment')
     if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
     response.end(PAGES[url]?.())
   }).listen(0, '127.0.0.1')
@@ -37,6 +58,7 @@ beforeAll(async () => {
   site = `http://127.0.0.1:${port}`
   otherSite = `http://localhost:${port}`
   userData = await mkdtemp(path.join(tmpdir(), 'site-profiles-'))
+  vi.stubEnv('HOME', userData)
   screen = await VirtualDesktop.start()
   await start()
 })
@@ -44,6 +66,7 @@ afterAll(async () => {
   await shell?.stop()
   await screen?.stop()
   server.close()
+  vi.unstubAllEnvs()
 })
 
 async function start(): Promise<void> {
@@ -53,6 +76,7 @@ async function start(): Promise<void> {
 
 interface Visit {
   page: WebPage
+  view: View
   /** What the server was asked for. */
   requests: string[]
   close(): void
@@ -65,7 +89,7 @@ async function visit(address: string, name?: string): Promise<Visit> {
   const view = stage.addView({ bounds: { x: 10, y: 10, width: 400, height: 300 }, page: { profile } })
   await view.page.loadUrl(site + address)
   const requests = asked.slice(before).filter(request => !request.startsWith('/favicon'))
-  return { page: view.page, requests, close: () => view.close() }
+  return { page: view.page, view, requests, close: () => view.close() }
 }
 
 test('who signs in to a site in one profile is signed in nowhere else, and still is after a new start', async () => {
@@ -104,6 +128,49 @@ test('a form that asks for a new window is answered in the place of its page', a
     document.body.innerHTML = '<form action="/found" method="post" target="_blank"><button>Search</button></form>'
     document.querySelector('button').click()`)
   await expect.poll(() => page.url()).toBe(`${site}/found`)
+})
+
+/** A frame may take its time to be there. */
+async function clickUntil(view: View, isDone: () => boolean): Promise<void> {
+  stage.show()
+  const { x, y } = await waitUntil('the site is shown', () => view.screenBounds())
+  await waitUntil('it has taken the click', async () => {
+    await screen.click(x + 200, y + 150)
+    return waitUntil('it acts', isDone, { timeout: 4_000 })
+  })
+}
+
+test('a site neither opens nor closes a window by itself', async () => {
+  const { page } = await visit('/', 'one')
+  const wishes: string[] = []
+  page.onWindowWanted(url => wishes.push(url))
+  page.onPopUp(() => wishes.push('a pop-up'))
+  await page.loadUrl(`${site}/with-advert`)
+  await expect.poll(() => asked).toContain('/tried')
+  await page.drawn()
+  expect([wishes, page.isDestroyed()]).toEqual([[], false])
+})
+
+test('a window in which its user signs in, also by a frame of another site, stands above the page and goes with it', async () => {
+  const { view } = await visit('/with-account', 'one')
+  const popUps: AppWindow[] = []
+  view.page.onPopUp(window => popUps.push(window))
+  await clickUntil(view, () => popUps.length > 0)
+  const popUp = popUps[0]!
+  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title === 'Provider')
+  expect(popUp.page.url()).toBe(`${otherSite}/provider`)
+  view.close()
+  expect(popUp.isDestroyed()).toBe(true)
+})
+
+test('each file that its user takes from a site is told with its place, and no other comes', async () => {
+  const { view } = await visit('/files', 'one')
+  const files: string[] = []
+  view.page.onDownloaded(file => files.push(path.relative(userData, file)))
+  for (const count of [1, 2]) await clickUntil(view, () => files.length >= count)
+  expect(files.slice(0, 2)).toEqual(['Downloads/report.html', 'Downloads/report (1).html'])
+  await view.page.run(`document.body.innerHTML = '<iframe src="${otherSite}/with-endless">'`)
+  await expect.poll(() => asked).toContain('/endless is given up')
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

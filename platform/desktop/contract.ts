@@ -346,7 +346,7 @@ export interface Page {
   onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe
   /** A page-initiated move of the main frame, or a redirect; not the shell's own loads nor hash changes. */
   onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe
-  /** The page wants another window. None is ever opened: the listener may hand the address on. */
+  /** The user wants another window there. None is opened: the listener may hand the address on. */
   onWindowWanted(listener: (url: string) => void): Unsubscribe
 }
 
@@ -383,6 +383,13 @@ export interface WebPage extends Page {
   onFocus(listener: () => void): Unsubscribe
   /** Instead of the browser's own menu, which never shows in a view. */
   onMenuWanted(listener: (target: MenuTarget) => void): Unsubscribe
+  /**
+   * Its user has clicked, and it goes on working with a window of its own, such as one to sign in. That stands above the
+   * page and goes with it. Only pages with a profile have such windows.
+   */
+  onPopUp(listener: (popUp: AppWindow) => void): Unsubscribe
+  /** A file has come from there, and lies at this path. */
+  onDownloaded(listener: (file: string) => void): Unsubscribe
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'

@@ -62,8 +62,9 @@ export class DictatingUser {
     await this.startAgain()
   }
 
-  async startAgain(): Promise<void> {
-    this.application = await startApplication(this)
+  async startAgain(build: ApplicationBuild = {}): Promise<void> {
+    const { backend, desktop } = this
+    this.application = await startApplication({ ...build, backend, desktop })
     this.page = await this.application.page()
     await this.#waitForMicrophone()
   }
@@ -138,16 +139,15 @@ export class DictatingUser {
 }
 
 type DesktopOptions = { windowManager?: WindowManager }
-type UserOptions = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'> & {
-  backend?: Partial<BackendOptions>
-}
+type ApplicationBuild = Pick<ApplicationOptions, 'isNewUser' | 'isDevelopment' | 'environment'>
+type UserOptions = ApplicationBuild & { backend?: Partial<BackendOptions> }
 
 function startApplication({
   backend,
   desktop,
   environment,
   ...build
-}: Pick<DictatingUser, 'backend' | 'desktop'> & Omit<UserOptions, 'backend'>) {
+}: Pick<DictatingUser, 'backend' | 'desktop'> & ApplicationBuild) {
   const backEnd = { NUV_BACKEND_PORT: String(backend.port) }
   return RunningApplication.start(desktop, { ...build, environment: { ...environment, ...backEnd } })
 }

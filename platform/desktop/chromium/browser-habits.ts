@@ -63,13 +63,11 @@ export function browserArguments({
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...WITHOUT_QUESTIONS,
-    '--disable-popup-blocking',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
     // Pages load before their window is shown. Some versions drop every key and click until that has been drawn once.
     '--allow-pre-commit-input',
-    '--autoplay-policy=no-user-gesture-required',
     // A page that it tries again by itself, in vain, would seem to have arrived.
     '--disable-auto-reload',
     '--disable-background-networking',
@@ -105,6 +103,9 @@ export function secondStart(profile: string, url: string): string {
 }
 
 export const SECOND_START_ACCEPTED = 'ACK'
+
+/** What the window manager reads of a window that shows such an address, and of all that its page opens. */
+export const windowNameOf = (dataUrl: string) => dataUrl.slice('data:'.length).replace('/', '_')
 
 /** In the file `Preferences` of each profile. */
 export const PREFERENCES = {

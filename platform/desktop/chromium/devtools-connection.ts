@@ -142,6 +142,10 @@ export class DevToolsSession {
     return this.#connection.send(method, params, this.id) as Promise<Commands[Method]['returnType']>
   }
 
+  get browser(): DevToolsSession {
+    return this.#connection.browser
+  }
+
   /** One that the browser has opened for a part of what this one speaks with. */
   child(id: string): DevToolsSession {
     return this.#connection.session(id)

@@ -12,7 +12,7 @@ export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
 /** A page without content, for what the layer itself draws. */
 export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
-/** What the window of a profile shows first. It comes without an opener, and is known by that. */
+/** What the window of a profile shows first, with a number. It comes without an opener, and is known by that. */
 export const PROFILE_START_ADDRESS = 'data:text/html,profile'
 
 /** Scripts of an injected page can't import: the few modules are put one after the other. */
@@ -37,8 +37,8 @@ export function bridgeWorldScript(options: BridgeHostOptions, bridge: string): s
 }
 
 /** For all frames of a page of the web. */
-export function outsideWorldScript(watchesKeys: boolean): string {
-  const installation = JSON.stringify({ watchesKeys, isOutside: true })
+export function outsideWorldScript(watchesKeys: boolean, isPopUp = false): string {
+  const installation = JSON.stringify({ watchesKeys, isOutside: true, isPopUp })
   return `{
     ${asPlainScript(messageText)}
     ${asPlainScript(bridgeHost)}
@@ -50,7 +50,8 @@ export function outsideWorldScript(watchesKeys: boolean): string {
 export const frameWorldScript = (channel: string, script: string) =>
   `{\n${asPlainScript(frameHost)}\ninstallFrameHost('${channel}')\n}\n${script}`
 
-export const outsidePageScript = () => `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes()\n}`
+export const outsidePageScript = (isPopUp = false) =>
+  `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes({ mayOpenPopUps: true, mayClose: ${isPopUp} })\n}`
 
 export const isAnswerAddress = (url: string) => url.includes(`${ANSWER_PATH}?`)
 

@@ -38,6 +38,8 @@ export interface PageSetup {
   title?: string
   /** A site, whose user does there what they like. */
   isOutside?: boolean
+  /** A site has opened it. */
+  isPopUp?: boolean
   /** Answers whether the window may go when its user closes it. */
   mayClose(): boolean
   /** The user pressed a mouse button in the page. */
@@ -244,11 +246,11 @@ export class ChromiumPage extends PageEvents implements Page {
   /** What runs in each document before its own scripts. */
   #documentScripts(bridge: string): DocumentScript[] {
     const { environment, requests } = this.#services
-    const { isOutside, title = '', onTitleBarPulled, hasSearch } = this.setup
+    const { isOutside, isPopUp, title = '', onTitleBarPulled, hasSearch } = this.setup
     const hasTitleBar = Boolean(onTitleBarPulled)
     const watchesKeys = this.key.size > 0
     const [pageWorld, bridgeWorld] = isOutside
-      ? [outsidePageScript(), outsideWorldScript(watchesKeys)]
+      ? [outsidePageScript(isPopUp), outsideWorldScript(watchesKeys, isPopUp)]
       : [
           pageWorldScript(requests.schemes),
           bridgeWorldScript({ environment, title, watchesKeys, hasTitleBar, hasSearch }, bridge),

@@ -10,7 +10,12 @@ type Point = MenuTarget['point']
  * A site may show frames of other sites. They have processes of their own, and each process a session: what their user
  * does there has to be heard as well.
  */
-export function followFrames(page: DevToolsSession, handler: PageMessageHandler, watchesKeys: boolean): void {
+export function followFrames(
+  page: DevToolsSession,
+  handler: PageMessageHandler,
+  watchesKeys: boolean,
+  onFrame: (frame: DevToolsSession) => void,
+): void {
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const frame = page.child(sessionId)
     const frameHandler: PageMessageHandler = {
@@ -21,7 +26,8 @@ export function followFrames(page: DevToolsSession, handler: PageMessageHandler,
       },
     }
     hear(frame, frameHandler, watchesKeys)
-    followFrames(frame, frameHandler, watchesKeys)
+    onFrame(frame)
+    followFrames(frame, frameHandler, watchesKeys, onFrame)
     frame.post('Runtime.runIfWaitingForDebugger')
   })
   page.post('Target.setAutoAttach', {

@@ -1,10 +1,12 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
-import type { MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
+import type { AppWindow, MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
+import { followDownloads } from './downloads'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
+import type { PageMessageHandler } from './page-messages'
 import { PROFILE_START_ADDRESS } from './page-scripts'
 import { Pulse } from './pulse'
 import { followFrames } from './site-frames'
@@ -28,6 +30,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
+  #mayBringFile = true
   #history = NOWHERE
   #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
@@ -41,6 +44,8 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #responsive = new Listeners()
   readonly #focused = new Listeners()
   readonly #menuWanted = new Listeners<[MenuTarget]>()
+  readonly #popUp = new Listeners<[AppWindow]>()
+  readonly #downloaded = new Listeners<[string]>()
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
     super(id, opened, services, { ...setup, isOutside: !setup.bridge })
@@ -127,6 +132,12 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onResponsive = (listener: () => void): Unsubscribe => this.#responsive.add(listener)
   onFocus = (listener: () => void): Unsubscribe => this.#focused.add(listener)
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
+  onPopUp = (listener: (popUp: AppWindow) => void): Unsubscribe => this.#popUp.add(listener)
+  onDownloaded = (listener: (file: string) => void): Unsubscribe => this.#downloaded.add(listener)
+
+  reportPopUp(popUp: AppWindow): void {
+    this.#popUp.emit(popUp)
+  }
 
   /** The keys go there now. */
   reportFocus(): void {
@@ -159,7 +170,15 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
 
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
-    if (this.setup.isOutside) followFrames(session, this.messageHandler(), this.key.size > 0)
+    if (this.setup.isOutside) {
+      const followFiles = (frame: DevToolsSession) =>
+        followDownloads(frame, {
+          isWanted: () => this.#takeWish(),
+          onArrived: file => this.#downloaded.emit(file),
+        }).catch(() => {})
+      followFiles(session)
+      followFrames(session, this.messageHandler(), this.key.size > 0, followFiles)
+    }
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
     session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(false))
@@ -173,7 +192,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#navigationStarted.emit({ url: request.url, isRedirect: true, isSameDocument: false })
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId || frame.url === PROFILE_START_ADDRESS) return
+      if (frame.parentId || frame.url.startsWith(PROFILE_START_ADDRESS)) return
       // Why a link or a reload has failed, the browser tells only its user.
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
@@ -187,6 +206,22 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     // A page that asks its user something waits for them.
     session.on('Page.javascriptDialogOpening', () => this.#pulse.stop())
     session.on('Page.javascriptDialogClosed', () => this.#pulse.start())
+  }
+
+  protected override messageHandler(): PageMessageHandler {
+    const handler = super.messageHandler()
+    const onPressed = () => {
+      this.#mayBringFile = true
+      handler.onPressed()
+    }
+    return { ...handler, onPressed }
+  }
+
+  /** A page brings one file for each time that its user has done something there. */
+  #takeWish(): boolean {
+    const isWanted = this.#mayBringFile
+    this.#mayBringFile = false
+    return isWanted
   }
 
   /** A page that hangs doesn't make way for another document: it has to go with its process. */
@@ -213,7 +248,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#history = await this.#readHistory()
     const { currentIndex, entries } = this.#history
     // A busy browser may have shown it before it could be stopped. There is no way back to it.
-    if (currentIndex > 0 && entries[0]?.url === PROFILE_START_ADDRESS) {
+    if (currentIndex > 0 && entries[0]?.url.startsWith(PROFILE_START_ADDRESS)) {
       await this.session?.send('Page.resetNavigationHistory').catch(() => {})
       this.#history = await this.#readHistory()
     }

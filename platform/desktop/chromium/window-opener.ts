@@ -1,6 +1,8 @@
 import type Protocol from 'devtools-protocol'
 import type { Rectangle, Size } from '../contract'
+import { Listeners } from '../listeners'
 import type { Browser } from './browser'
+import { windowNameOf } from './browser-habits'
 import type { DevToolsSession } from './devtools-connection'
 import { PROFILE_START_ADDRESS } from './page-scripts'
 import type { SiteProfile } from './profiles/site-profile'
@@ -20,6 +22,12 @@ interface BareWindow extends OpenedPage {
   frameAs: FrameWindow
 }
 
+/** The window of a site, and all that it opens: the display knows them by the address that was shown there first. */
+interface SiteWindows {
+  profile: SiteProfile
+  address: string
+}
+
 /** Opens browser windows one after the other, from the one that nobody sees. */
 export class WindowOpener {
   readonly #browser: Browser
@@ -27,6 +35,10 @@ export class WindowOpener {
   readonly origin: DevToolsSession
   readonly #originId: string
   readonly #developerTools = new Map<string, string>()
+  readonly #sites = new Map<string, SiteWindows>()
+  #siteCount = 0
+  /** A site has opened a window for its user, and works with it. */
+  readonly popUps = new Listeners<[opener: string, popUp: Promise<OpenedWindow>]>()
   #first: Promise<BareWindow> | null = null
   #last: Promise<unknown> = Promise.resolve()
   #expected: ((target: OpenedPage) => void) | null = null
@@ -72,7 +84,12 @@ export class WindowOpener {
     const { frameAs, ...page } = await (first ?? this.#openNext(bounds, profile))
     const window = { ...page, frame: frameAs(kind) }
     // The next one can open meanwhile.
-    return profile ? begin(window, profile) : window
+    if (profile) {
+      // A page of a profile begins as empty as any other.
+      await page.session.send('Page.stopLoading')
+      await profile.accompany(page.targetId)
+    }
+    return window
   }
 
   /** Keeps back the windows that are opened next. */
@@ -94,16 +111,32 @@ export class WindowOpener {
     const arrived = new Promise<OpenedPage>(resolve => {
       this.#expected = resolve
     })
-    const framed = this.#frames?.next()
-    await (profile
-      ? this.#browser.openInProfile(profile.name, PROFILE_START_ADDRESS)
-      : this.#openCommon(bounds))
-    const { targetId, session } = await arrived
-    return {
-      targetId,
-      session,
-      frameAs: (await framed) ?? (() => new HeadlessFrame(size => this.#resize(targetId, size))),
-    }
+    const site = profile && { profile, address: `${PROFILE_START_ADDRESS}${++this.#siteCount}` }
+    const framed = this.#frames?.next(site && windowNameOf(site.address))
+    await (site ? this.#browser.openInProfile(site.profile.name, site.address) : this.#openCommon(bounds))
+    const page = await arrived
+    if (site) this.#remember(page, site)
+    return this.#withFrame(page, framed)
+  }
+
+  async #withFrame(page: OpenedPage, framed: Promise<FrameWindow> | undefined): Promise<BareWindow> {
+    const headless = () => new HeadlessFrame(size => this.#resize(page.targetId, size))
+    return { ...page, frameAs: (await framed) ?? headless }
+  }
+
+  #remember({ targetId, session }: OpenedPage, site: SiteWindows): void {
+    this.#sites.set(targetId, site)
+    session.ended.add(() => this.#sites.delete(targetId))
+  }
+
+  /** Its page waits, and the one that has opened it. */
+  async #takePopUp(page: OpenedPage, site: SiteWindows): Promise<OpenedWindow> {
+    this.#remember(page, site)
+    const [{ frameAs }] = await Promise.all([
+      this.#withFrame(page, this.#frames?.next(windowNameOf(site.address))),
+      site.profile.accompany(page.targetId),
+    ])
+    return { ...page, frame: frameAs('common') }
   }
 
   async #openCommon({ x, y, width, height }: Rectangle): Promise<void> {
@@ -136,20 +169,19 @@ export class WindowOpener {
     await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   }
 
-  #receive({ targetId, openerId, url }: Protocol.Target.TargetInfo, session: DevToolsSession): void {
-    if (openerId === this.#originId || url === PROFILE_START_ADDRESS) {
+  #receive(target: Protocol.Target.TargetInfo, session: DevToolsSession): void {
+    const { targetId, openerId = '', canAccessOpener, url } = target
+    if (openerId === this.#originId || url.startsWith(PROFILE_START_ADDRESS)) {
       this.#expected?.({ targetId, session })
+      return
+    }
+    const site = this.#sites.get(openerId)
+    if (site && canAccessOpener) {
+      this.popUps.emit(openerId, this.#takePopUp({ targetId, session }, site))
       return
     }
     // A frame of a foreign page has found a way to open a window. It holds its opener until it may go on.
     session.post('Runtime.runIfWaitingForDebugger')
     if (!url.startsWith('devtools://')) this.close(targetId)
   }
-}
-
-/** A page of a profile begins as empty as any other. */
-async function begin(window: OpenedWindow, profile: SiteProfile): Promise<OpenedWindow> {
-  await window.session.send('Page.stopLoading')
-  await profile.accompany(window.targetId)
-  return window
 }

@@ -24,6 +24,8 @@ import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
 
 const FIRST_PICTURE_MS = 1500
+/** Room for any page on which somebody signs in. */
+const POP_UP_SIZE = { width: 600, height: 700 }
 
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
@@ -33,6 +35,8 @@ export class ChromiumWindows implements Windows {
   /** From the lowest to the one on top. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
   readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
+  /** The windows that sites have opened, each with the view in which that began. */
+  readonly #popUps = new Map<ChromiumWindow, ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
   readonly #lastClosed = new Listeners()
   #opener: WindowOpener | null = null
@@ -56,6 +60,7 @@ export class ChromiumWindows implements Windows {
     })
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
+    this.#opener.popUps.add((opener, popUp) => this.#takePopUp(opener, popUp))
     return this.#opener.origin
   }
 
@@ -75,19 +80,22 @@ export class ChromiumWindows implements Windows {
     this.#opener?.openAhead()
   }
 
-  create(options: WindowOptions): ChromiumWindow {
+  /** `popUp` is a window that is open already. */
+  create(options: WindowOptions, popUp?: Promise<OpenedWindow>): ChromiumWindow {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
     const id = ++this.#lastId
     const kind = kindOf(options)
     const margins = kind === 'common' ? (this.#frames?.usualMargins ?? NO_MARGINS) : NO_MARGINS
     const state = initialState(options, margins)
-    const opened = opener.open(state.bounds, kind, options.page.profile as SiteProfile)
+    const opened = popUp ?? opener.open(state.bounds, kind, options.page.profile as SiteProfile)
     const page = new ChromiumPage(id, opened, this.#services, {
       bridge: options.page.bridge,
       language: options.page.language,
       userAgent: options.page.userAgent,
       title: options.title,
+      isOutside: Boolean(popUp),
+      isPopUp: Boolean(popUp),
       mayClose: () => window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
@@ -175,7 +183,10 @@ export class ChromiumWindows implements Windows {
         this.#views.delete(raised)
         this.#views.set(raised, window)
       },
-      onClosed: closed => this.#views.delete(closed),
+      onClosed: closed => {
+        this.#views.delete(closed)
+        for (const [popUp, origin] of this.#popUps) if (origin === closed) popUp.destroy()
+      },
       discard: () =>
         opened.then(
           ({ targetId }) => opener.close(targetId),
@@ -195,6 +206,23 @@ export class ChromiumWindows implements Windows {
     return view
   }
 
+  /** It stands above the page that has opened it. */
+  #takePopUp(openerId: string, popUp: Promise<OpenedWindow>): void {
+    const opener = this.#byTarget.get(openerId)
+    const isView = opener instanceof ChromiumView
+    const view = isView ? opener : this.#popUps.get(opener!)
+    const parent = isView ? this.#views.get(opener) : opener
+    const window = this.create({ ...POP_UP_SIZE, parent, page: {} }, popUp)
+    if (view) {
+      this.#popUps.set(window, view)
+      window.focus()
+      view.page.reportPopUp(window)
+    } else {
+      // The page has gone meanwhile.
+      window.destroy()
+    }
+  }
+
   /** The browser opens them in an order of its own. */
   #stackFrom(lowest: ChromiumView): void {
     const all = [...this.#views]
@@ -205,8 +233,9 @@ export class ChromiumWindows implements Windows {
   }
 
   #forget(window: ChromiumWindow): void {
-    this.#windows.delete(window)
     for (const [view, owner] of this.#views) if (owner === window) view.close()
+    this.#windows.delete(window)
+    this.#popUps.delete(window)
     if (!this.#windows.size) this.#lastClosed.emit()
   }
 

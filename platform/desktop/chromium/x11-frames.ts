@@ -3,17 +3,23 @@ import x11, { type XEvent, type XProperty } from 'x11'
 import { X11Connection } from '../../x11/connection'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import { BareFrame } from './bare-frame'
+import { windowNameOf } from './browser-habits'
 import { NO_MARGINS } from './frame-margins'
 import { ManagedFrame } from './managed-frame'
 import { OverlayFrame } from './overlay-frame'
+import { PROFILE_START_ADDRESS } from './page-scripts'
 import { StageFrame } from './stage-frame'
 import { ViewFrame } from './view-frame'
 import type { WindowFrame, WindowKind } from './window-frame'
 import { readAtoms, type ShapeExtension, withdraw } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
+const SITE_WINDOW_NAME = windowNameOf(PROFILE_START_ADDRESS)
+
 const INPUT_OUTPUT = 1
 const UNMAPPED = 0
+/** By numbers that every X server knows. */
+const [CLASS, TRANSIENT_FOR] = [67, 68]
 
 const FRAMES = {
   common: ManagedFrame,
@@ -24,6 +30,11 @@ const FRAMES = {
 }
 
 export type FrameWindow = (kind: WindowKind) => WindowFrame
+
+interface Expectation {
+  name: string
+  take(window: number): void
+}
 
 /**
  * Finds the windows that the browser opens on an X display. Each waits in a window that is never shown until the
@@ -44,7 +55,9 @@ export class X11Frames {
   readonly #waitingRoom: number
   readonly #hidden = new Set<number>()
   /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
-  readonly #expected: ((window: number) => void)[] = [() => {}]
+  #expected: Expectation[] = [{ name: '', take() {} }]
+  /** The pop-ups of sites: the browser opens them before anybody can expect them. */
+  #unexpected: { name: string; window: number }[] = []
 
   private constructor(connection: X11Connection, shape: ShapeExtension, pidOf: FindProcess, scale: number) {
     this.#scale = scale
@@ -90,10 +103,16 @@ export class X11Frames {
     this.#isWatching = false
   }
 
-  /** Frames the window that the browser opens next, once it is known what it is for. */
-  async next(): Promise<FrameWindow> {
-    const window = await new Promise<number>(resolve => {
-      this.#expected.push(resolve)
+  /**
+   * Frames the window that the browser opens next, once it is known what it is for. Those of sites have a name, since a site
+   * opens some by itself, at any time.
+   */
+  async next(name = ''): Promise<FrameWindow> {
+    const window = await new Promise<number>(take => {
+      const early = this.#unexpected.find(other => other.name === name)
+      this.#unexpected = this.#unexpected.filter(other => other !== early)
+      if (early) take(early.window)
+      else this.#expected.push({ name, take })
     })
     const atoms = await readAtoms(this.#connection)
     return kind => {
@@ -137,18 +156,27 @@ export class X11Frames {
     withdraw(this.#connection, window)
     // Not before: a window manager that is just being asked to show the window would leave it unseen, and us waiting.
     this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    this.#isDialog(window).then(
-      isDialog => isDialog || this.#expected.shift()?.(window),
-      () => {},
-    )
+    this.#handOver(window).catch(() => {})
   }
 
-  /** The browser's own questions belong to a window. The application answers them, so they stay unseen. */
-  async #isDialog(window: number): Promise<boolean> {
-    const transientFor = 68 // a number that every X server knows
+  async #handOver(window: number): Promise<void> {
+    const [owner, classes] = await Promise.all([this.#read(window, TRANSIENT_FOR), this.#read(window, CLASS)])
+    // The browser's own questions belong to a window. The application answers them, so they stay unseen.
+    if (owner.length === 4 && owner.readUInt32LE() !== 0) return
+    const [name = ''] = classes.toString().split('\0')
+    const isOfSite = name.startsWith(SITE_WINDOW_NAME)
+    const named = this.#expected.find(other => other.name === (isOfSite ? name : ''))
+    // A browser that gives other names opens windows in the same order.
+    const wanted = named ?? (isOfSite ? undefined : this.#expected[0])
+    this.#expected = this.#expected.filter(other => other !== wanted)
+    if (wanted) wanted.take(window)
+    else if (isOfSite) this.#unexpected.push({ name, window })
+  }
+
+  async #read(window: number, property: number): Promise<Buffer> {
     const { data } = await this.#connection.ask<XProperty>(reply =>
-      this.#connection.client.GetProperty(0, window, transientFor, 0, 0, 1, reply),
+      this.#connection.client.GetProperty(0, window, property, 0, 0, 64, reply),
     )
-    return data.length === 4 && data.readUInt32LE() !== 0
+    return data
   }
 }

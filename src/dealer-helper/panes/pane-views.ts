@@ -1,12 +1,16 @@
 // Opens a site in the workspace and follows what becomes of it.
+import path from 'node:path'
 import type { AppWindow, View, WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
+import { openExternalIfAllowed } from '../../main/base/windows/navigation'
 import { paneAdblock } from '../content-blocking/pane-adblock'
 import { installLoadProfileInPage } from '../drag/load-profiles'
 import { scheduleSnapshotRefresh } from '../drag/pane-snapshots'
 import { ensureOverlayOnTop } from '../overlay/stacking'
+import { translator } from '../workspace/language'
 import type { PaneLayout } from '../workspace/layout'
+import { sendToast } from '../workspace/snapshots'
 import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { submitQuery } from './page-scripts'
@@ -121,13 +125,21 @@ function newGroup(
   }
 }
 
-/** No other program is started from there, and no window opened: what it wants to open appears in its place. */
+/**
+ * No other program is started from there. What the user wants to open appears in the site's place, and from a window in which
+ * they sign in, where there is no way back, in their browser.
+ */
 function keepToTheWeb(page: WebPage): void {
+  const refuseOthers: Parameters<WebPage['onNavigation']>[0] = (event, url) => {
+    if (!isSiteAddress(url)) event.preventDefault()
+  }
+  page.onNavigation(refuseOthers)
   page.onWindowWanted(url => {
     if (isSiteAddress(url)) page.loadUrl(url).catch(() => {})
   })
-  page.onNavigation((event, url) => {
-    if (!isSiteAddress(url)) event.preventDefault()
+  page.onPopUp(popUp => {
+    popUp.page.onNavigation(refuseOthers)
+    popUp.page.onWindowWanted(openExternalIfAllowed)
   })
 }
 
@@ -136,6 +148,10 @@ function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onFocus(() => setActivePane(manager, group.sourceId))
   page.onKey((event, input) => manager.options.onKey(group.sourceId, event, input))
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
+  page.onDownloaded(file => {
+    const place = { folder: path.basename(path.dirname(file)), file: path.basename(file) }
+    sendToast(manager, translator(manager)('已保存到 {{folder}}：{{file}}', place))
+  })
 }
 
 function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void {

@@ -153,3 +153,9 @@ test('sites come back in the opposite order of their closing, as long as there a
   expect([restoreClosedPane(manager), order()]).toEqual([true, ['yandex', 'google']])
   expect(restoreClosedPane(manager)).toBe(false)
 })
+
+test('a file that comes from a site is told with its folder', () => {
+  const { page, window } = openSite()
+  page.emit('downloaded', '/home/ada/Downloads/report.pdf')
+  expect(window.page.received('nuv:toast')).toEqual(['已保存到 Downloads：report.pdf'])
+})

@@ -3,11 +3,12 @@ import { fromMessageText, toMessageText } from './message-text.js'
 // Runs in the bridge's own world of a page, before the bridge script, which finds here all it may use.
 
 /**
- * `isOutside` is for pages of the web, which get no bridge: the application only hears what their users want.
+ * `isOutside` is for pages of the web, which get no bridge: the application only hears what their users want. A pop-up of
+ * theirs has a window, and with it the menu of one.
  *
  * @param {{
  *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, hasTitleBar?: boolean,
- *   hasSearch?: boolean, isOutside?: boolean
+ *   hasSearch?: boolean, isOutside?: boolean, isPopUp?: boolean
  * }} options
  */
 export function installBridgeHost({
@@ -18,6 +19,7 @@ export function installBridgeHost({
   hasTitleBar,
   hasSearch,
   isOutside,
+  isPopUp,
 }) {
   const post = globalThis.shellPost
   if (!post) return
@@ -74,10 +76,12 @@ export function installBridgeHost({
   }
 
   addEventListener('pointerdown', () => tell('pressed'), true)
-  handOverWishes(tell)
+  handOverWishes(tell, isOutside)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null, hasSearch)
   if (isOutside) {
-    handOverMenu(tell)
+    addEventListener('keydown', ({ key }) => key === 'Enter' && tell('pressed'), true)
+    if (isPopUp) handOverEditMenu(tell)
+    else handOverMenu(tell)
     if (window === top) handOverTitle(tell)
     return
   }
@@ -150,8 +154,11 @@ const SEARCH_KEYS = ['f', 'g', 'f3']
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
 
 /** Where the page wants to lead the user, beside its own address, is for the application to decide. */
-function handOverWishes(tell) {
-  const wantWindow = url => tell('window-wanted', url)
+function handOverWishes(tell, isOutside = false) {
+  const wantWindow = url => {
+    // What an advert wants by itself isn't its user's wish.
+    if (!isOutside || navigator.userActivation.isActive) tell('window-wanted', url)
+  }
   addEventListener('shell:window-wanted', event => wantWindow(/** @type {CustomEvent} */ (event).detail))
 
   const followLink = event => {

@@ -61,14 +61,29 @@ export function installPublishedFunctions() {
   dispatchEvent(new CustomEvent('shell:page-ready'))
 }
 
-/** An application's page opens no windows: the wish goes to the application. */
-export function installWindowWishes() {
-  globalThis.open = (address = '') => {
+/**
+ * A page opens no windows: the wish goes to the application. But a site may go on working with one, as when its user signs
+ * in: that is a real one, if the user has clicked.
+ */
+export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } = {}) {
+  const { open } = globalThis
+  // The user has opened it, and no site closes what its user has opened.
+  if (!mayClose && window === top) globalThis.close = () => {}
+  globalThis.open = (address = '', name = '', features = '') => {
+    const isHere = /^_(self|top|parent)$/i.test(name)
+    if (mayOpenPopUps && (isHere || isPopUp(String(address), features))) {
+      return open(address, name, features || 'popup')
+    }
     const detail = address ? new URL(address, document.baseURI).href : 'about:blank'
     dispatchEvent(new CustomEvent('shell:window-wanted', { detail }))
     return null
   }
 }
+
+/** It has a size of its own, or is empty until the page leads it somewhere. */
+const isPopUp = (address, features) =>
+  !/noopener|noreferrer/i.test(features) &&
+  (/width|height|popup/i.test(features) || ['', 'about:blank'].includes(address))
 
 /**
  * Sound from the application's own schemes counts as foreign and would be silent in an audio graph. So players

@@ -123,4 +123,6 @@ export class FakeWebPage extends FakePage implements WebPage {
   onResponsive: WebPage['onResponsive'] = this.heard('responsive')
   onFocus: WebPage['onFocus'] = this.heard('focus')
   onMenuWanted: WebPage['onMenuWanted'] = this.heard('menuWanted')
+  onPopUp: WebPage['onPopUp'] = this.heard('popUp')
+  onDownloaded: WebPage['onDownloaded'] = this.heard('downloaded')
 }

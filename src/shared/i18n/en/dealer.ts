@@ -22,6 +22,7 @@ export const dealer: Record<string, string> = {
   复制当前页面链接: 'Copy page link',
   将所选内容发送到笔记: 'Send selection to notes',
   已复制链接: 'Link copied',
+  '已保存到 {{folder}}：{{file}}': 'Saved in {{folder}}: {{file}}',
 
   百度: 'Baidu',
   搜狗: 'Sogou',
