@@ -261,6 +261,8 @@ export interface ViewOptions {
   show?: boolean
   /** Seen while the page has no picture, such as "#FFFFFF". Without one, or with a clear one, what lies below is seen. */
   backgroundColor?: string
+  /** False for one that takes clicks, and leaves the keys where they are. */
+  focusable?: boolean
   page: PageOptions
 }
 
@@ -359,7 +361,7 @@ export interface WebPage extends Page {
   canGoForward(): boolean
   goBack(): void
   goForward(): void
-  /** The keys go there from now on. */
+  /** Of the pages in its window it is the one that gets the keys. Whoever works in another window goes on there. */
   focus(): void
   /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
   edit(command: EditCommand): Promise<void>

@@ -20,6 +20,8 @@ const isClear = (color: string) => /^#.{6}00$/.test(color)
 export class ViewFrame extends X11Frame {
   /** The keys are to go there, as soon as its window has them. */
   readonly chosen = new Listeners()
+  /** The application wants it to get them. */
+  readonly wanted = new Listeners()
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
@@ -81,6 +83,15 @@ export class ViewFrame extends X11Frame {
     this.chosen.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
+  }
+
+  override lead(): void {
+    this.wanted.emit()
+  }
+
+  /** The keys that go to this window of the display are its own. */
+  owns(window: number): boolean {
+    return window === this.handle || window === this.#holder
   }
 
   override repeatSize(): void {

@@ -7,6 +7,7 @@ import { endsWithin } from '../../main/base/ends-within'
 import { sendEventToPage } from '../../main/base/requests'
 import { syncPaneViewStack } from '../overlay/stacking'
 import { applyPaneBounds } from '../panes/pane-bounds'
+import { focusActivePane } from '../panes/pane-focus'
 import type { DealerPaneGroup, PaneSnapshot } from '../panes/pane-group'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
@@ -70,6 +71,7 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   for (const group of frozen) group.dragHidden = false
   for (const group of manager.groups) applyPaneBounds(manager, group)
   syncPaneViewStack(manager, true)
+  focusActivePane(manager)
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 

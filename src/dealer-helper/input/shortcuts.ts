@@ -5,7 +5,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { platformName } from '../../main/base/platform'
 import { restoreClosedPane } from '../panes/closing'
 import { cycleFocusedPane, performPaneAction, toggleExpanded } from '../panes/pane-actions'
-import { setActivePane } from '../panes/pane-focus'
+import { markActivePane } from '../panes/pane-focus'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 const ZOOM_KEYS = ['+', '=', '-', '0']
@@ -55,7 +55,7 @@ function findShortcut(
 
   const group = manager.findBySourceId(sourceId ?? manager.activeSourceId) ?? manager.groups[0]
   if (!group) return null
-  if (sourceId) setActivePane(manager, group.sourceId)
+  if (sourceId) markActivePane(manager, group.sourceId)
   if (keys === 'shift+d') return () => toggleExpanded(manager, group.sourceId)
   // On macOS the menu has it.
   const action = keys === 'w' && platform === 'windows' ? 'close' : PANE_SHORTCUTS[keys]

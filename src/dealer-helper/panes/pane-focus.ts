@@ -1,8 +1,15 @@
-// Which site the user works with. Keys of the workspace that name no site mean this one.
+// Which site the user works with: it has the ring around it and gets the keys. Keys of the workspace that name no site mean
+// this one.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 export function setActivePane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  markActivePane(manager, sourceId)
+  focusActivePane(manager)
+}
+
+/** For a site that has the keys already, or is not to get them yet. */
+export function markActivePane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (manager.activeSourceId === sourceId) return
   manager.activeSourceId = sourceId
   manager.emitDidChange()

@@ -11,7 +11,7 @@ import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { submitQuery } from './page-scripts'
 import { applyPaneBounds, pageViewportOf } from './pane-bounds'
-import { setActivePane } from './pane-focus'
+import { markActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
 import { failPane, setPaneLoading, setPaneReady } from './pane-status'
 import { forgetPaneRecovery, restorePaneAfterResponsive, schedulePaneRecovery } from './recovery'
@@ -127,7 +127,7 @@ function keepToTheWeb(page: WebPage): void {
 
 function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { page } = group.pageView
-  page.onFocus(() => setActivePane(manager, group.sourceId))
+  page.onFocus(() => markActivePane(manager, group.sourceId))
   page.onKey((event, input) => manager.options.onKey(group.sourceId, event, input))
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
 }

@@ -2,6 +2,7 @@ import type { DealerQueryOverrides } from '#shared/dealer/records'
 import { DEALER_SOURCE_REGISTRY } from '#shared/dealer/sites'
 import type { DealerSearchSource } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
+import { focusActivePane } from '../panes/pane-focus'
 import { createPaneViews } from '../panes/pane-views'
 import { refreshWorkspaceLayout } from './arrange'
 import { resolveWorkspaceWorkArea } from './display'
@@ -36,6 +37,7 @@ export function openWindows(
   // After the sites, which open one after the other.
   getDesktop().menus.preparePopUp(manager.shellWindow!)
   refreshWorkspaceLayout(manager, true)
+  focusActivePane(manager)
   manager.emitDidChange()
   // Not before: the helper ends with its last window.
   formerWindow?.destroy()
