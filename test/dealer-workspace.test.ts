@@ -65,6 +65,53 @@ test('one spoken question is answered by five live sites side by side, and the n
   expect((await workspace()).windowCount).toBe(5)
 })
 
+/** Types wherever the keys go, until they have come to the site: with the ring. */
+async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<void> {
+  await waitUntil(`"${letter}" arrives in ${sourceId}`, async () => {
+    await user.desktop.press(letter)
+    return sites.typed().at(-1) === `${letter} in ${sourceId}`
+  })
+  expect((await workspace()).activeSourceId).toBe(sourceId)
+}
+
+test('keys go where the ring is, whatever the user did before', async () => {
+  const { desktop, editor } = user
+  const [reload, grip, enlarge, close] = [168, 110, 56, 16]
+  await expectKeysIn('google', 'a')
+  await clickInHeader('gemini', grip)
+  await expectKeysIn('gemini', 'b')
+  await clickInHeader('zhihu', reload)
+  await expectKeysIn('zhihu', 'c')
+  const besideAllSites = { x: 640, y: 12 }
+  await desktop.click(besideAllSites.x, besideAllSites.y)
+  await expectKeysIn('zhihu', 'd')
+
+  await clickInHeader('kimi', enlarge)
+  await expectKeysIn('kimi', 'e')
+  await desktop.press('ctrl+Tab')
+  await expectKeysIn('zhihu', 'f')
+  expect((await workspace()).expandedSourceId).toBe('zhihu')
+  await desktop.press('ctrl+shift+d')
+  await expectKeysIn('zhihu', 'g')
+
+  await clickInHeader('zhihu', close)
+  await expectKeysIn('google', 'h')
+  await desktop.press('ctrl+shift+t')
+  await expectKeysIn('zhihu', 'i')
+
+  await clickInHeader('chatgpt', grip)
+  await desktop.run('xdotool', 'mousedown', '1')
+  for (let step = 0; step < 10; step++) await desktop.run('xdotool', 'mousemove_relative', '30', '0')
+  await waitUntil('it is lifted', async () => (await workspace()).draggingSourceId === 'chatgpt')
+  await desktop.run('xdotool', 'mouseup', '1')
+  await expectKeysIn('chatgpt', 'j')
+
+  const { id } = (await desktop.visibleWindows()).find(({ title }) => title.includes('which cake'))!
+  await editor.focus()
+  await desktop.run('xdotool', 'windowactivate', '--sync', String(id))
+  await expectKeysIn('chatgpt', 'k')
+})
+
 test('a demonstration does not show what the user has asked', async () => {
   const question = 'what did the doctor mean'
   await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)

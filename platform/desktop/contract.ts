@@ -552,6 +552,8 @@ export interface Dialogs {
       title?: string
       message: string
       detail?: string
+      /** Closes the dialog, which counts as its cancel button. */
+      signal?: AbortSignal
     },
     parent?: AppWindow | null,
   ): Promise<number>

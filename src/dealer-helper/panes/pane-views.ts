@@ -22,6 +22,9 @@ const NO_SCROLL_BARS = `
   * { scrollbar-width: none !important }
   *::-webkit-scrollbar { display: none !important }`
 
+/** The browser's word that a page could not be loaded: the overlay says it in the user's language, and offers to try again. */
+const NO_ERROR_PAGE = 'body { display: none !important }'
+
 /** The site serves a page without a search box to browsers that it doesn't know. */
 const USER_AGENTS: Partial<Record<DealerSourceId, string>> = {
   google:
@@ -192,7 +195,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup, askSit
     noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)
   })
   page.onDocumentReady(() => {
-    page.insertStyleSheet(NO_SCROLL_BARS).catch(() => {})
+    const isNoticeShown = group.document === 'failed' && group.status === 'error'
+    page.insertStyleSheet(isNoticeShown ? NO_ERROR_PAGE : NO_SCROLL_BARS).catch(() => {})
     noteAndReport('dom-ready')
   })
   page.onLoadFinished(() => {
