@@ -65,6 +65,12 @@ test('one spoken question is answered by five live sites side by side, and the n
   expect((await workspace()).windowCount).toBe(5)
 })
 
+/** Without a word. */
+async function ask(question: string): Promise<void> {
+  await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
+  await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
+}
+
 /** Types wherever the keys go, until they have come to the site: with the ring. */
 async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<void> {
   await waitUntil(`"${letter}" arrives in ${sourceId}`, async () => {
@@ -77,6 +83,8 @@ async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<v
 test('keys go where the ring is, whatever the user did before', async () => {
   const { desktop, editor } = user
   const [reload, grip, enlarge, close] = [168, 110, 56, 16]
+  await ask('which cake goes with tea')
+  await allSitesAreReady()
   await expectKeysIn('google', 'a')
   await clickInHeader('gemini', grip)
   await expectKeysIn('gemini', 'b')
@@ -113,9 +121,7 @@ test('keys go where the ring is, whatever the user did before', async () => {
 })
 
 test('a demonstration does not show what the user has asked', async () => {
-  const question = 'what did the doctor mean'
-  await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
-  await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
+  await ask('what did the doctor mean')
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))

@@ -198,6 +198,8 @@ export interface AppWindow {
   minimize(): void
   unmaximize(): void
   leaveFullScreen(): void
+  /** Of the pages that stand in it, its own one gets the keys. */
+  focusPage(): void
   moveToTop(): void
   center(): void
   /** Asks the window to close: its close event may be refused. */

@@ -118,6 +118,12 @@ export class ChromiumView implements View {
     this.#frame?.lead()
   }
 
+  /** The browser puts its own form of a question above the page, wider than most views: its buttons are out of reach. */
+  async hidePageWhile<T>(asked: Promise<T>): Promise<T> {
+    this.#change({ hasPicture: false })
+    return asked.finally(() => this.#change({ hasPicture: true }))
+  }
+
   close(): void {
     if (this.#isClosed) return
     // The browser takes its time to close it.

@@ -171,7 +171,7 @@ export class ChromiumWindows implements Windows {
       focus: () => view.lead(),
       toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
-      ask: question => this.#ask(question, window),
+      ask: question => view.hidePageWhile(this.#ask(question, window)),
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),

@@ -5,7 +5,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { platformName } from '../../main/base/platform'
 import { restoreClosedPane } from '../panes/closing'
 import { cycleFocusedPane, performPaneAction, toggleExpanded } from '../panes/pane-actions'
-import { markActivePane } from '../panes/pane-focus'
+import { focusActivePane, focusWorkspacePage, markActivePane } from '../panes/pane-focus'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 const ZOOM_KEYS = ['+', '=', '-', '0']
@@ -50,6 +50,7 @@ function findShortcut(
   if (isInText && name.startsWith('arrow')) return null
   // Pages of the workspace have one size.
   if (ZOOM_KEYS.includes(name)) return () => {}
+  if (name === 'f6') return () => (sourceId ? focusWorkspacePage(manager) : focusActivePane(manager))
   const keys = shift ? `shift+${name}` : name
   if (keys === 'shift+t') return () => restoreClosedPane(manager)
 

@@ -9,10 +9,16 @@ export function setActivePane(manager: DealerWindowManager, sourceId: DealerSour
 }
 
 /** For a site that has the keys already, or is not to get them yet. */
-export function markActivePane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+export function markActivePane(manager: DealerWindowManager, sourceId: DealerSourceId | null): void {
   if (manager.activeSourceId === sourceId) return
   manager.activeSourceId = sourceId
   manager.emitDidChange()
+}
+
+/** The headers, for whoever works without a mouse. Then no site has the ring. */
+export function focusWorkspacePage(manager: DealerWindowManager): void {
+  markActivePane(manager, null)
+  manager.shellWindow?.focusPage()
 }
 
 export function focusActivePane(manager: DealerWindowManager): void {
