@@ -71,11 +71,12 @@ async function ask(question: string): Promise<void> {
   await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
 }
 
-/** Types wherever the keys go, until they have come to the site: with the ring. */
+/** A key that comes while a site is being loaded, or takes the place of another, is pressed again. */
 async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<void> {
   await waitUntil(`"${letter}" arrives in ${sourceId}`, async () => {
     await user.desktop.press(letter)
-    return sites.typed().at(-1) === `${letter} in ${sourceId}`
+    const { panes } = await workspace()
+    return panes.find(pane => pane.sourceId === sourceId)?.debugUrl?.endsWith(`#${letter}`)
   })
   expect((await workspace()).activeSourceId).toBe(sourceId)
 }

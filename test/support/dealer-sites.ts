@@ -14,7 +14,6 @@ export class DealerSites {
   readonly standIns: Record<string, string> = {}
   readonly #server: Server
   readonly #asked: { site: DealerSourceId; question: string }[] = []
-  readonly #typed: string[] = []
   readonly #troubles = new Map<DealerSourceId, Trouble>()
 
   private constructor(server: Server) {
@@ -42,11 +41,6 @@ export class DealerSites {
     return this.#asked.filter(({ site }) => site === id).map(({ question }) => question)
   }
 
-  /** Where each letter has arrived that was typed, such as "a in google". */
-  typed(): string[] {
-    return [...this.#typed]
-  }
-
   setTrouble(id: DealerSourceId, trouble: Trouble | null): void {
     if (trouble) this.#troubles.set(id, trouble)
     else this.#troubles.delete(id)
@@ -61,10 +55,6 @@ export class DealerSites {
     const trouble = this.#troubles.get(id)
     if (trouble === 'down') return void response.destroy()
     if (trouble === 'slow') return
-    if (pathname === '/typed') {
-      this.#typed.push(`${searchParams.get('key')} in ${id}`)
-      return void response.end()
-    }
     const question = QUESTION_NAMES.map(name => searchParams.get(name)).find(Boolean) ?? ''
     const isHome = id === 'google' && pathname !== '/search'
     const isChat = CHAT_FIELDS[id] !== undefined && pathname !== '/asked'
@@ -102,11 +92,8 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
 </style>
 <header><b>${DEALER_SOURCE_REGISTRY[id].name}</b></header>
 <script>
-  addEventListener('keydown', ({ key }) => {
-    if (!/^[a-z]$/.test(key)) return
-    const telling = document.body.appendChild(document.createElement('iframe'))
-    Object.assign(telling, { hidden: true, src: '/typed?key=' + key })
-  })
+  // Its address says which letter was typed there last.
+  addEventListener('keydown', ({ key }) => /^[a-z]$/.test(key) && history.replaceState(0, '', '#' + key))
 </script>
 ${body}`
 

@@ -69,6 +69,8 @@ export class ViewFrame extends X11Frame {
     if (changed.has('backgroundColor') && state.backgroundColor && !isClear(state.backgroundColor)) {
       const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
       client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
+      // It counts only for what comes to light from now on.
+      client.ClearArea(this.#holder, 0, 0, 0, 0, 0)
     }
     if (changed.has('hasPicture')) {
       this.#hasPicture = state.hasPicture
