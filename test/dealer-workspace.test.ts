@@ -68,10 +68,64 @@ test('one spoken question is answered by five live sites side by side, and the n
   expect((await workspace()).windowCount).toBe(5)
 })
 
-test('a demonstration does not show what the user has asked', async () => {
-  const question = 'what did the doctor mean'
+/** Without a word. */
+async function ask(question: string): Promise<void> {
   await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
   await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
+}
+
+/** A key that comes while a site is being loaded, or takes the place of another, is pressed again. */
+async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<void> {
+  await waitUntil(`"${letter}" arrives in ${sourceId}`, async () => {
+    await user.desktop.press(letter)
+    const { panes } = await workspace()
+    return panes.find(pane => pane.sourceId === sourceId)?.debugUrl?.endsWith(`#${letter}`)
+  })
+  expect((await workspace()).activeSourceId).toBe(sourceId)
+}
+
+test('keys go where the ring is, whatever the user did before', async () => {
+  const { desktop, editor } = user
+  const [reload, grip, enlarge, close] = [168, 110, 56, 16]
+  await ask('which cake goes with tea')
+  await allSitesAreReady()
+  await expectKeysIn('google', 'a')
+  await clickInHeader('gemini', grip)
+  await expectKeysIn('gemini', 'b')
+  await clickInHeader('zhihu', reload)
+  await expectKeysIn('zhihu', 'c')
+  const besideAllSites = { x: 640, y: 12 }
+  await desktop.click(besideAllSites.x, besideAllSites.y)
+  await expectKeysIn('zhihu', 'd')
+
+  await clickInHeader('kimi', enlarge)
+  await expectKeysIn('kimi', 'e')
+  await desktop.press('ctrl+Tab')
+  await expectKeysIn('zhihu', 'f')
+  expect((await workspace()).expandedSourceId).toBe('zhihu')
+  await desktop.press('ctrl+shift+d')
+  await expectKeysIn('zhihu', 'g')
+
+  await clickInHeader('zhihu', close)
+  await expectKeysIn('google', 'h')
+  await desktop.press('ctrl+shift+t')
+  await expectKeysIn('zhihu', 'i')
+
+  await clickInHeader('chatgpt', grip)
+  await desktop.run('xdotool', 'mousedown', '1')
+  for (let step = 0; step < 10; step++) await desktop.run('xdotool', 'mousemove_relative', '30', '0')
+  await waitUntil('it is lifted', async () => (await workspace()).draggingSourceId === 'chatgpt')
+  await desktop.run('xdotool', 'mouseup', '1')
+  await expectKeysIn('chatgpt', 'j')
+
+  const { id } = (await desktop.visibleWindows()).find(({ title }) => title.includes('which cake'))!
+  await editor.focus()
+  await desktop.run('xdotool', 'windowactivate', '--sync', String(id))
+  await expectKeysIn('chatgpt', 'k')
+})
+
+test('a demonstration does not show what the user has asked', async () => {
+  await ask('what did the doctor mean')
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))

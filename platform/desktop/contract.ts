@@ -198,6 +198,8 @@ export interface AppWindow {
   minimize(): void
   unmaximize(): void
   leaveFullScreen(): void
+  /** Of the pages that stand in it, its own one gets the keys. */
+  focusPage(): void
   moveToTop(): void
   center(): void
   /** Asks the window to close: its close event may be refused. */
@@ -261,6 +263,8 @@ export interface ViewOptions {
   show?: boolean
   /** Seen while the page has no picture, such as "#FFFFFF". Without one, or with a clear one, what lies below is seen. */
   backgroundColor?: string
+  /** False for one that takes clicks, and leaves the keys where they are. */
+  focusable?: boolean
   page: PageOptions
 }
 
@@ -359,7 +363,7 @@ export interface WebPage extends Page {
   canGoForward(): boolean
   goBack(): void
   goForward(): void
-  /** The keys go there from now on. */
+  /** Of the pages in its window it is the one that gets the keys. Whoever works in another window goes on there. */
   focus(): void
   /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
   edit(command: EditCommand): Promise<void>
@@ -557,6 +561,8 @@ export interface Dialogs {
       title?: string
       message: string
       detail?: string
+      /** Closes the dialog, which counts as its cancel button. */
+      signal?: AbortSignal
     },
     parent?: AppWindow | null,
   ): Promise<number>

@@ -70,6 +70,8 @@ declare module 'x11' {
       reply: Reply<{ mapState: number; visual: number; colormap: number }>,
     ): void
     DestroyWindow(window: number): void
+    /** Fills it with its background; a size of 0 reaches to the edge. */
+    ClearArea(window: number, x: number, y: number, width: number, height: number, exposures: 0 | 1): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void

@@ -99,6 +99,10 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
   .composer button { align-self: end; width: 28px; height: 28px; border: 0; border-radius: 14px; color: #fff; background: #3b6fd9 }
 </style>
 <header><b>${DEALER_SOURCE_REGISTRY[id].name}</b></header>
+<script>
+  // Its address says which letter was typed there last.
+  addEventListener('keydown', ({ key }) => /^[a-z]$/.test(key) && history.replaceState(0, '', '#' + key))
+</script>
 ${body}`
 
 const results = (id: DealerSourceId, question: string) => `<main>

@@ -51,7 +51,16 @@ export interface PageSetup {
   onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
-  ask(question: string, canRefuse: boolean): Promise<boolean>
+  ask(question: PageQuestion): Promise<boolean>
+}
+
+export interface PageQuestion {
+  message: string
+  canRefuse: boolean
+  /** Of the document that asks. */
+  url: string
+  /** Nobody waits for the answer any more. */
+  signal: AbortSignal
 }
 
 type DocumentScript = Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest
@@ -79,6 +88,7 @@ export class ChromiumPage extends PageEvents implements Page {
   #ownNavigation = false
   #lastLoaded = ''
   #lastFailed = ''
+  #question: AbortController | null = null
   #awaitedLoad: { loader: string; done: (failure?: Error) => void } | null = null
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: PageSetup) {
@@ -305,11 +315,17 @@ export class ChromiumPage extends PageEvents implements Page {
       if (name === 'firstPaint') setTimeout(() => this.firstPaint.emit(), CONTENT_PATIENCE_MS).unref()
       if (name === 'load') this.#finishLoad(loaderId)
     })
-    session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+    session.on('Page.javascriptDialogOpening', async ({ type, message, url }) => {
+      const question = new AbortController()
+      const { signal } = question
+      this.#question = question
       const isLeaving = type === 'beforeunload'
-      const accept = isLeaving ? this.#mayLeave() : await this.setup.ask(message, type !== 'alert')
-      session.post('Page.handleJavaScriptDialog', { accept })
+      const accept = isLeaving
+        ? this.#mayLeave()
+        : await this.setup.ask({ message, canRefuse: type !== 'alert', url, signal })
+      if (!signal.aborted) session.post('Page.handleJavaScriptDialog', { accept })
     })
+    session.on('Page.javascriptDialogClosed', () => this.#question?.abort())
     // A download or an empty answer leaves the document where it is.
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.mainFrame || !this.#isLoading || this.#world === undefined) return
@@ -384,6 +400,7 @@ export class ChromiumPage extends PageEvents implements Page {
 
   #stopWaiting(reason: Error): void {
     this.#isLoading = false
+    this.#question?.abort()
     this.#messages?.stop()
     this.#awaitedLoad?.done(reason)
     this.#awaitedLoad = null

@@ -13,6 +13,8 @@ const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
 const LARGEST_PROPERTY = 50_000
 const FROM_CHILD = 2
 const REVERT_TO_PARENT = 2
+/** Of the pointer; its wheel has buttons of its own. */
+const HELD_BUTTONS = 0x700
 
 /**
  * A window among the others, without a frame of the desktop's, on which several pages stand: its own fills it, views
@@ -21,12 +23,16 @@ const REVERT_TO_PARENT = 2
 export class StageFrame extends ManagedFrame {
   readonly #page: ViewFrame
   readonly #parts = new Set<ViewFrame>()
+  /** Gets the keys when the window does. */
   #active: ViewFrame
+  /** Got them last. */
+  #served: ViewFrame
 
   constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
     super(createStage(connection), connection, shape, atoms, scale)
     this.#page = new ViewFrame(window, connection, shape, atoms, scale)
     this.#active = this.#page
+    this.#served = this.#page
     this.hold(this.#page)
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
     const stop = connection.onEvent(({ name, wid, atom }) => {
@@ -52,9 +58,10 @@ export class StageFrame extends ManagedFrame {
       // Of two pages that hand the keys to each other the window hears nothing. A window manager that has met only the first
       // would believe that no window has the keys: they go by way of the stage. Its own page would take that for a loss of
       // the keys, with which every drag ends.
-      const isOtherView = view !== this.#active && view !== this.#page
+      const isOtherView = view !== this.#served && view !== this.#page
       if (isOtherView) this.client.SetInputFocus(this.handle, REVERT_TO_PARENT)
       this.#active = view
+      this.#served = view
       // Some window managers have met the browser's window before and would take the keys there for gone astray.
       const { _NET_WM_USER_TIME_WINDOW } = this.atoms
       this.client.ChangeProperty(
@@ -66,6 +73,8 @@ export class StageFrame extends ManagedFrame {
         words([view.handle]),
       )
     })
+    // The window may go meanwhile.
+    view.wanted.add(() => void this.#lead(view).catch(() => {}))
     view.hidden.add(() => {
       if (this.#active === view) this.#active = this.#page
     })
@@ -89,6 +98,21 @@ export class StageFrame extends ManagedFrame {
     if (event.name === 'ClientMessage') this.#obey(event.data as number[])
     // A view that had the keys was hidden.
     if (event.name === 'FocusIn' && event.detail === FROM_CHILD) this.#active.focus()
+  }
+
+  /**
+   * Its user comes first: who works in another window keeps the keys there, and who holds a mouse button pulls something
+   * that would be dropped.
+   */
+  async #lead(view: ViewFrame): Promise<void> {
+    const { client, connection } = this
+    this.#active = view
+    const [{ focus }, { keyMask }] = await Promise.all([
+      connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply)),
+      connection.ask<{ keyMask: number }>(reply => client.QueryPointer(connection.root, reply)),
+    ])
+    const hasKeys = focus === this.handle || [...this.#parts].some(part => part.owns(focus))
+    if (hasKeys && !(keyMask & HELD_BUTTONS) && this.#active === view) view.focus()
   }
 
   #fill({ width, height }: { width: number; height: number }): void {

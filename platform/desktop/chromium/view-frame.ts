@@ -20,6 +20,8 @@ const isClear = (color: string) => /^#.{6}00$/.test(color)
 export class ViewFrame extends X11Frame {
   /** The keys are to go there, as soon as its window has them. */
   readonly chosen = new Listeners()
+  /** The application wants it to get them. */
+  readonly wanted = new Listeners()
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
@@ -67,6 +69,8 @@ export class ViewFrame extends X11Frame {
     if (changed.has('backgroundColor') && state.backgroundColor && !isClear(state.backgroundColor)) {
       const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
       client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
+      // It counts only for what comes to light from now on.
+      client.ClearArea(this.#holder, 0, 0, 0, 0, 0)
     }
     if (changed.has('hasPicture')) {
       this.#hasPicture = state.hasPicture
@@ -81,6 +85,15 @@ export class ViewFrame extends X11Frame {
     this.chosen.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
+  }
+
+  override lead(): void {
+    this.wanted.emit()
+  }
+
+  /** The keys that go to this window of the display are its own. */
+  owns(window: number): boolean {
+    return window === this.handle || window === this.#holder
   }
 
   override repeatSize(): void {

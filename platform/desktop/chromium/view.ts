@@ -22,6 +22,7 @@ export class ChromiumView implements View {
   #cornerRadius = 0
   #shape: Rectangle[] | null = null
   #seenBounds: Rectangle | null = null
+  #isLeading = false
   #isClosed = false
 
   constructor(page: ChromiumWebPage, options: ViewOptions, keeper: ViewKeeper) {
@@ -42,6 +43,7 @@ export class ChromiumView implements View {
     })
     frame.events.focused.add(() => this.page.reportFocus())
     applyWhole(frame, this.#state)
+    if (this.#isLeading) frame.lead()
     const stop = this.page.onLoadFinished(() => {
       stop()
       frame.repeatSize()
@@ -105,8 +107,21 @@ export class ChromiumView implements View {
     this.#change({ shape: this.#outline(this.#state.bounds) })
   }
 
+  /** Its user has turned to it. */
   focus(): void {
     this.#frame?.focus()
+  }
+
+  /** The application wants it to get the keys. */
+  lead(): void {
+    this.#isLeading = true
+    this.#frame?.lead()
+  }
+
+  /** The browser puts its own form of a question above the page, wider than most views: its buttons are out of reach. */
+  async hidePageWhile<T>(asked: Promise<T>): Promise<T> {
+    this.#change({ hasPicture: false })
+    return asked.finally(() => this.#change({ hasPicture: true }))
   }
 
   close(): void {

@@ -35,6 +35,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
   #onProcessEnded: (() => void) | null = null
+  #wasLost = false
 
   readonly #loadingChanged = new Listeners<[boolean]>()
   readonly #navigationStarted = new Listeners<[NavigationStart]>()
@@ -142,9 +143,13 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   /** The keys go there now. */
   reportFocus(): void {
     this.#focused.emit()
+    // The browser passes them on to no page that has come in the place of a lost one, until it is sent one.
+    if (this.#wasLost) this.session?.post('Input.dispatchKeyEvent', { type: 'keyUp' })
+    this.#wasLost = false
   }
 
   override reportGone(reason: PageGoneReason, exitCode: number): void {
+    this.#wasLost = true
     const onEnded = this.#onProcessEnded
     this.#onProcessEnded = null
     if (onEnded) onEnded()

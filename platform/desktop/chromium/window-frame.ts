@@ -93,6 +93,8 @@ export interface WindowFrame {
   focus(): void
   /** Within the window the keys go to its own page, not to a view. */
   focusPage(): void
+  /** For a view: it gets the keys of its window, as soon as that has them. */
+  lead(): void
   /** The user pulls the page's title bar from this point of the page on: the window follows until the button is up. */
   pull(start: { x: number; y: number }): void
   raise(): void
@@ -131,6 +133,10 @@ export class HeadlessFrame implements WindowFrame {
   hold(): void {}
 
   focusPage(): void {}
+
+  lead(): void {
+    this.focus()
+  }
 
   pull(): void {}
 

@@ -15,6 +15,7 @@ class CountingFrame implements WindowFrame {
   follow(): void {}
   hold(): void {}
   focusPage(): void {}
+  lead(): void {}
   pull(): void {}
   focus(): void {
     this.events.focused.emit()

@@ -114,6 +114,10 @@ export class ChromiumWindow implements AppWindow {
     this.#change({ isFullScreen: false })
   }
 
+  focusPage(): void {
+    this.#frame?.focusPage()
+  }
+
   moveToTop(): void {
     if (!this.#isDestroyed) this.#frame?.raise()
   }
@@ -254,7 +258,7 @@ export class ChromiumWindow implements AppWindow {
 
   /** The user pressed a mouse button in the window's own page. */
   takePress(): void {
-    this.#frame?.focusPage()
+    this.focusPage()
     if (!this.#isFocused) this.focus()
   }
 

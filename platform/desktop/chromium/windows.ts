@@ -14,7 +14,8 @@ import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
-import { ChromiumPage, type PageServices } from './page'
+import { ChromiumPage, type PageQuestion, type PageServices } from './page'
+import { PAGE_HOST } from './page-scripts'
 import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumView } from './view'
 import { ChromiumWebPage } from './web-page'
@@ -105,7 +106,7 @@ export class ChromiumWindows implements Windows {
         this.#system.menus.popUp(items, window, wish.point)
       },
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
-      ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
+      ask: question => this.#ask(question, window),
     })
     const { screen } = this.#system
     const keeper: WindowKeeper = {
@@ -157,10 +158,13 @@ export class ChromiumWindows implements Windows {
     return this.#lastClosed.add(listener)
   }
 
-  async #ask(message: string, canRefuse: boolean, window: ChromiumWindow): Promise<boolean> {
+  async #ask({ message, canRefuse, url, signal }: PageQuestion, window: ChromiumWindow): Promise<boolean> {
     const buttons = canRefuse ? ['OK', 'Cancel'] : ['OK']
     const type = canRefuse ? 'question' : 'info'
-    return (await this.#system.dialogs.message({ type, buttons, cancelId: 1, message }, window)) === 0
+    // Of several sites in a window the user has to know which one speaks.
+    const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
+    const options = { type, buttons, cancelId: 1, message, signal, ...asker } as const
+    return (await this.#system.dialogs.message(options, window)) === 0
   }
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
@@ -171,11 +175,11 @@ export class ChromiumWindows implements Windows {
       language: options.page.language,
       userAgent: options.page.userAgent,
       mayClose: () => true,
-      onPressed: () => view.focus(),
-      focus: () => view.focus(),
+      onPressed: () => options.focusable !== false && view.focus(),
+      focus: () => view.lead(),
       toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
-      ask: (question, canRefuse) => this.#ask(question, canRefuse, window),
+      ask: question => view.hidePageWhile(this.#ask(question, window)),
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),

@@ -107,6 +107,8 @@ export abstract class X11Frame implements WindowFrame {
 
   focusPage(): void {}
 
+  lead(): void {}
+
   repeatSize(): void {}
 
   pull(_start: { x: number; y: number }): void {}

@@ -4,7 +4,7 @@ import type { DealerDragPerfSample } from '#shared/dealer/records'
 import type { DealerDragCommit, DealerDragMove } from '#shared/dealer/requests'
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
-import { setActivePane } from '../panes/pane-focus'
+import { markActivePane } from '../panes/pane-focus'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { refreshWorkspaceLayout } from '../workspace/arrange'
 import { computeWorkspaceLayout } from '../workspace/layout'
@@ -25,7 +25,7 @@ export function dragStart(manager: DealerWindowManager, sourceId: DealerSourceId
   drag.startOrder = manager.groups.map(group => group.sourceId)
   manager.draggingSourceId = sourceId
   manager.liftedSourceId = sourceId
-  setActivePane(manager, sourceId)
+  markActivePane(manager, sourceId)
   refreshWorkspaceLayout(manager, true)
   beginDragFreeze(manager)
   manager.emitDidChange()

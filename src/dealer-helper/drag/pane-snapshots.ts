@@ -6,6 +6,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { endsWithin } from '../../main/base/ends-within'
 import { sendEventToPage } from '../../main/base/requests'
 import { applyPaneBounds } from '../panes/pane-bounds'
+import { focusActivePane } from '../panes/pane-focus'
 import type { DealerPaneGroup, PaneSnapshot } from '../panes/pane-group'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
@@ -68,6 +69,7 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   const frozen = manager.groups.filter(group => group.dragHidden)
   for (const group of frozen) group.dragHidden = false
   for (const group of manager.groups) applyPaneBounds(manager, group)
+  focusActivePane(manager)
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 

@@ -52,6 +52,15 @@ test('the focus goes from site to site and around', () => {
   expect(view('grok').page.hasFocus).toBe(true)
 })
 
+test('who has no mouse reaches the headers, where no site has the ring, and comes back', () => {
+  const { manager, view, window } = workspace
+  const focusPage = vi.spyOn(window, 'focusPage')
+  press('ctrl+F6', { at: 'baidu' })
+  expect([focusPage.mock.calls.length, manager.activeSourceId]).toEqual([1, null])
+  press('ctrl+F6')
+  expect(view('google').page.hasFocus).toBe(true)
+})
+
 test('keys mean the site that has them, else the active one, else the first', () => {
   const { view, manager } = workspace
   const reloads = () => workspace.order().map(id => view(id).page.reloads)

@@ -5,7 +5,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { platformName } from '../../main/base/platform'
 import { restoreClosedPane } from '../panes/closing'
 import { cycleFocusedPane, performPaneAction, toggleExpanded } from '../panes/pane-actions'
-import { setActivePane } from '../panes/pane-focus'
+import { focusActivePane, focusWorkspacePage, markActivePane } from '../panes/pane-focus'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 const ZOOM_KEYS = ['+', '=', '-', '0']
@@ -50,12 +50,13 @@ function findShortcut(
   if (isInText && name.startsWith('arrow')) return null
   // Pages of the workspace have one size.
   if (ZOOM_KEYS.includes(name)) return () => {}
+  if (name === 'f6') return () => (sourceId ? focusWorkspacePage(manager) : focusActivePane(manager))
   const keys = shift ? `shift+${name}` : name
   if (keys === 'shift+t') return () => restoreClosedPane(manager)
 
   const group = manager.findBySourceId(sourceId ?? manager.activeSourceId) ?? manager.groups[0]
   if (!group) return null
-  if (sourceId) setActivePane(manager, group.sourceId)
+  if (sourceId) markActivePane(manager, group.sourceId)
   if (keys === 'shift+d') return () => toggleExpanded(manager, group.sourceId)
   // On macOS the menu has it.
   const action = keys === 'w' && platform === 'windows' ? 'close' : PANE_SHORTCUTS[keys]

@@ -4,7 +4,7 @@ import type { Rectangle } from '#shared/geometry'
 import type { FakeView } from '../../main/base/testing/fake-view'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { openSampleWorkspace, WORK_AREA } from '../testing/sample-workspace'
-import { setOverlayTooltip } from './overlay'
+import { setOverlayNotice, setOverlayTooltip } from './overlay'
 import { syncPaneNoticeFor } from './pane-notices'
 
 let workspace: ReturnType<typeof openSampleWorkspace>
@@ -35,6 +35,26 @@ test('clicks between the notices of two failed sites reach the site in the middl
     { sourceId: 'google', x: 57, y: 592, width: 240, height: 72, action: { id: 'reload', label: '重试' } },
     { sourceId: 'gemini', x: 703, y: 592 },
   ])
+})
+
+test('five sites side by side leave each notice its own place, also the one that belongs to none', () => {
+  const { manager, window } = openSampleWorkspace('google', 'chatgpt', 'gemini', 'kimi', 'zhihu')
+  const view = window.addView({ bounds: WORK_AREA, page: {} })
+  Object.assign(manager, { overlayView: view, overlayLoaded: true })
+  for (const group of manager.groups) {
+    group.status = 'error'
+    syncPaneNoticeFor(manager, group.sourceId)
+  }
+  setOverlayNotice(manager, { bubbleRect: { x: 450, y: 632, width: 100, height: 36 }, content: 'Copied' })
+  const [state] = view.page.received('nuv:dealer-overlay-state').slice(-1) as DealerOverlayState[]
+  expect(state!.paneNotices.map(({ x, width }) => [x, width])).toEqual([
+    [32, 161],
+    [225, 161],
+    [418, 162],
+    [612, 162],
+    [806, 162],
+  ])
+  expect(state!.notice).toMatchObject({ x: 450, y: 548 })
 })
 
 test('a bubble is seen once the page has drawn it, and one that goes is gone at once', async () => {

@@ -5,9 +5,11 @@ import type { DealerOverlayNotice, DealerOverlayState, DealerTooltipRequest } fr
 import type { Rectangle } from '#shared/geometry'
 import { sendEventToPage } from '../../main/base/requests'
 import { roundedOutline } from '../../main/base/windows/outline'
-import { sameRect } from '../workspace/rects'
+import { overlap, sameRect } from '../workspace/rects'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { Bubble, OverlayContent } from './content'
+
+const GAP = 8
 
 /** As the page draws them. */
 const CORNER_RADII = { tooltip: 7, notice: 18, paneNotice: 12 }
@@ -70,16 +72,28 @@ function cutOut(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
   view.setShape(bubbles.flatMap(({ rect, radius }) => roundedOutline(rect, { top: radius, bottom: radius })))
 }
 
-function bubblesOf({ tooltip, notice, paneNotices }: OverlayContent): Bubble[] {
+/** Above those of the sites that it would cover. */
+function placeOfNotice({ notice, paneNotices }: OverlayContent): Rectangle | null {
+  if (!notice) return null
+  const { bubbleRect } = notice
+  const covered = [...paneNotices.values()].filter(other => overlap(other.bubbleRect, bubbleRect))
+  const tops = covered.map(other => other.bubbleRect.y - GAP - bubbleRect.height)
+  return { ...bubbleRect, y: Math.min(bubbleRect.y, ...tops) }
+}
+
+function bubblesOf(overlay: OverlayContent): Bubble[] {
+  const { tooltip, paneNotices } = overlay
+  const notice = placeOfNotice(overlay)
   const { tooltip: tooltipRadius, notice: noticeRadius, paneNotice: radius } = CORNER_RADII
   return [
     ...(tooltip ? [{ rect: tooltip.bubbleRect, radius: tooltipRadius }] : []),
-    ...(notice ? [{ rect: notice.bubbleRect, radius: noticeRadius }] : []),
+    ...(notice ? [{ rect: notice, radius: noticeRadius }] : []),
     ...[...paneNotices.values()].map(({ bubbleRect }) => ({ rect: bubbleRect, radius })),
   ]
 }
 
-function overlayStateOf({ tooltip, notice, paneNotices }: OverlayContent): DealerOverlayState {
+function overlayStateOf(overlay: OverlayContent): DealerOverlayState {
+  const { tooltip, notice, paneNotices } = overlay
   return {
     tooltip: tooltip && {
       content: tooltip.content,
@@ -87,7 +101,7 @@ function overlayStateOf({ tooltip, notice, paneNotices }: OverlayContent): Deale
       ...cornerOf(tooltip.bubbleRect),
     },
     dragChrome: null,
-    notice: notice && { content: notice.content, ...cornerOf(notice.bubbleRect) },
+    notice: notice && { content: notice.content, ...cornerOf(placeOfNotice(overlay)!) },
     paneNotices: [...paneNotices.values()].map(({ bubbleRect, ...notice }) => ({ ...notice, ...bubbleRect })),
   }
 }

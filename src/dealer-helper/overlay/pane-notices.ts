@@ -10,7 +10,7 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 import type { PaneNotice } from './content'
 import { refreshOverlay } from './overlay'
 
-const WIDTH = 240
+const LARGEST_WIDTH = 240
 const HEIGHT = 44
 const HEIGHT_WITH_ACTION = 72
 const GAP = 8
@@ -66,13 +66,15 @@ export function computePaneNoticeBubbleRect(
   room: Pick<Rectangle, 'width' | 'height'>,
 ): Rectangle {
   const height = hasAction ? HEIGHT_WITH_ACTION : HEIGHT
-  const centred = Math.round(frame.x + frame.width / 2 - WIDTH / 2)
+  // Five of them stand side by side on a small screen.
+  const width = Math.max(0, Math.min(LARGEST_WIDTH, frame.width - 2 * GAP))
+  const centred = Math.round(frame.x + frame.width / 2 - width / 2)
   const bottom = frame.y + frame.height
   const fitsBelow = bottom + GAP + height <= room.height
   return {
-    x: Math.max(0, Math.min(centred, room.width - WIDTH)),
+    x: Math.max(0, Math.min(centred, room.width - width)),
     y: fitsBelow ? bottom + GAP : Math.max(frame.y, bottom - height - GAP),
-    width: WIDTH,
+    width,
     height,
   }
 }

@@ -3,11 +3,11 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { paneAdblock } from '../content-blocking/pane-adblock'
 import { broadcastDealerPaneSnapshot, endDragFreeze } from '../drag/pane-snapshots'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
-import { reflowWindows, refreshWorkspaceLayout } from '../workspace/arrange'
+import { reflowWindows, refreshWorkspaceLayout, turnToPane } from '../workspace/arrange'
 import { resolveWorkspaceWorkArea } from '../workspace/display'
 import { computeWorkspaceLayout } from '../workspace/layout'
 import type { DealerWindowManager, RecentlyClosedPane } from '../workspace/window-manager'
-import { focusActivePane, setActivePane } from './pane-focus'
+import { focusActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
 import { stopReadyTimeout } from './pane-status'
 import { createPaneViews, siteProfile } from './pane-views'
@@ -89,9 +89,8 @@ function rememberClosedPane(manager: DealerWindowManager, group: DealerPaneGroup
 export function restoreClosedPane(manager: DealerWindowManager): boolean {
   const closed = manager.isOpen && manager.recentlyClosedPanes.pop()
   if (!closed) return false
-  if (manager.findBySourceId(closed.sourceId)) setActivePane(manager, closed.sourceId)
-  else reopen(manager, closed)
-  focusActivePane(manager)
+  if (!manager.findBySourceId(closed.sourceId)) reopen(manager, closed)
+  turnToPane(manager, closed.sourceId)
   return true
 }
 

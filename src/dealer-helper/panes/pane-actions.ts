@@ -3,12 +3,12 @@ import type { DealerPaneAction } from '#shared/dealer/records'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
 import { openExternalIfAllowed } from '../../main/base/windows/navigation'
-import { collapse, expand } from '../workspace/arrange'
+import { collapse, expand, turnToPane } from '../workspace/arrange'
 import { translator } from '../workspace/language'
 import { sendToast } from '../workspace/snapshots'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { close } from './closing'
-import { focusActivePane, setActivePane } from './pane-focus'
+import { setActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
 
 type RunAction = (manager: DealerWindowManager, group: DealerPaneGroup) => void
@@ -54,9 +54,7 @@ export function cycleFocusedPane(manager: DealerWindowManager, step: 1 | -1): vo
   const ids = manager.groups.map(group => group.sourceId)
   const active = Math.max(0, ids.indexOf(manager.activeSourceId!))
   const next = ids.at((active + step) % ids.length)
-  if (!next) return
-  setActivePane(manager, next)
-  focusActivePane(manager)
+  if (next) turnToPane(manager, next)
 }
 
 export function toggleActiveExpanded(manager: DealerWindowManager): void {

@@ -15,7 +15,7 @@ import { getPaneViewBackgroundColor } from '../workspace/theme'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import { submitQuery } from './page-scripts'
 import { applyPaneBounds, pageViewportOf } from './pane-bounds'
-import { setActivePane } from './pane-focus'
+import { markActivePane } from './pane-focus'
 import type { DealerPaneGroup } from './pane-group'
 import { failPane, setPaneLoading, setPaneReady } from './pane-status'
 import { forgetPaneRecovery, restorePaneAfterResponsive, schedulePaneRecovery } from './recovery'
@@ -25,6 +25,9 @@ const CORNER_RADIUS = 12
 const NO_SCROLL_BARS = `
   * { scrollbar-width: none !important }
   *::-webkit-scrollbar { display: none !important }`
+
+/** The browser's word that a page could not be loaded: the overlay says it in the user's language, and offers to try again. */
+const NO_ERROR_PAGE = 'body { display: none !important }'
 
 /** The site serves a page without a search box to browsers that it doesn't know. */
 const USER_AGENTS: Partial<Record<DealerSourceId, string>> = {
@@ -145,7 +148,7 @@ function keepToTheWeb(page: WebPage): void {
 
 function followUser(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { page } = group.pageView
-  page.onFocus(() => setActivePane(manager, group.sourceId))
+  page.onFocus(() => markActivePane(manager, group.sourceId))
   page.onKey((event, input) => manager.options.onKey(group.sourceId, event, input))
   page.onMenuWanted(target => manager.options.onMenuWanted(group, target))
   page.onDownloaded(file => {
@@ -218,7 +221,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     noteAndReport(isSameDocument ? 'did-navigate-in-page' : 'did-navigate', url)
   })
   page.onDocumentReady(() => {
-    page.insertStyleSheet(NO_SCROLL_BARS).catch(() => {})
+    const isNoticeShown = group.document === 'failed' && group.status === 'error'
+    page.insertStyleSheet(isNoticeShown ? NO_ERROR_PAGE : NO_SCROLL_BARS).catch(() => {})
     noteAndReport('dom-ready')
   })
   page.onLoadFinished(() => {

@@ -23,6 +23,7 @@ export async function pasteIntoPaneBySourceId(
   if (!group?.visible || group.pageView.page.isDestroyed()) return false
   const { page } = group.pageView
   try {
+    manager.shellWindow?.focus()
     page.focus()
     await page.run(clickAt(pageX, pageY))
     await delay(CLICK_SETTLES_MS)

@@ -1,6 +1,7 @@
 // Everything that gives the panes other places: panes that come and go, one that is enlarged, another display.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { applyPaneBounds } from '../panes/pane-bounds'
+import { setActivePane } from '../panes/pane-focus'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import { resumePaneRecovery } from '../panes/recovery'
 import { settleLiftedPane, startAnimationLoop, stopAnimationLoop } from './animation'
@@ -54,6 +55,13 @@ export function expand(manager: DealerWindowManager, sourceId: DealerSourceId): 
   if (!manager.findBySourceId(sourceId)) return
   manager.expandedSourceId = sourceId
   reflowWindows(manager)
+  setActivePane(manager, sourceId)
+}
+
+/** What is hidden takes no keys: it comes in the place of the one that is enlarged. */
+export function turnToPane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
+  if (manager.expandedSourceId) expand(manager, sourceId)
+  else setActivePane(manager, sourceId)
 }
 
 export function collapse(manager: DealerWindowManager): void {

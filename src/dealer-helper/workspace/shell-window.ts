@@ -61,6 +61,7 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
   const view = window.addView({
     bounds,
     backgroundColor: CLEAR,
+    focusable: false,
     page: { bridge: PAGE_BRIDGE, backgroundThrottling: false },
   })
   view.setShape([])

@@ -4,6 +4,7 @@ import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
 import type { AppSnapshot } from '#shared/snapshot/records'
 import type { SnapshotEnvelope } from '#shared/snapshot/schema'
+import { getDesktop } from '../../main/base/desktop'
 import { sendEvent } from '../../main/base/requests'
 import { sendToWebContents } from '../../main/base/send-to-page'
 import { encodeSnapshotFor } from '../../main/base/snapshot-encoders'
@@ -14,7 +15,9 @@ import type { DealerWindowManager } from './window-manager'
 
 export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
   manager.latestSnapshot = snapshot
-  const { dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
+  const { theme, dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
+  // Sites that know a dark style show it.
+  getDesktop().theme.setSource(theme)
   paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)
   for (const resolve of manager.snapshotResolvers.splice(0)) resolve(snapshot)

@@ -57,6 +57,15 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
   })
 
+  test.skipIf(isMissing)('a question goes when nobody waits for the answer any more', async () => {
+    const waiting = new AbortController()
+    const { signal } = waiting
+    const button = dialogs.message({ buttons: ['OK', 'Cancel'], title: 'Leaving', message: 'Leave?', signal })
+    await waitUntil('it is there', async () => (await desktop.focusedWindow()).title.includes('Leaving'))
+    waiting.abort()
+    expect(await button).toBe(1)
+  })
+
   test.skipIf(isMissing)('a text in any language is shown, also where none is set up', async () => {
     vi.stubEnv('LC_ALL', 'C')
     const told = dialogs.error('Language', '磁盘已满')

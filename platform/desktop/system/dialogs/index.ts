@@ -28,7 +28,11 @@ export class SystemDialogs implements Dialogs {
   }
 
   async message(options: MessageOptions, parent?: AppWindow | null): Promise<number> {
-    const { program, ...outcome } = await this.#ask(program => program.message(options), parent)
+    const { program, ...outcome } = await this.#ask(
+      program => program.message(options),
+      parent,
+      options.signal,
+    )
     return program.readButton(options, outcome)
   }
 
@@ -42,6 +46,7 @@ export class SystemDialogs implements Dialogs {
   async #ask(
     ask: (program: DialogProgram) => string[],
     parent?: AppWindow | null,
+    signal?: AbortSignal,
   ): Promise<Outcome & { program: DialogProgram }> {
     if (!this.#display) throw new Error('A dialog needs a display, and there is none')
     const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
@@ -49,10 +54,10 @@ export class SystemDialogs implements Dialogs {
     for (const program of isKde ? [kdialog, zenity] : [zenity, kdialog]) {
       const args = [...ask(program), ...(window ? program.attach(window) : [])]
       const environment = { ...process.env, DISPLAY: this.#display }
-      let outcome = await run(program.command, args, environment)
+      let outcome = await run(program.command, args, environment, signal)
       // Where the user's locale is not installed, it takes no text with other letters than English ones.
       if (outcome?.code === REFUSED) {
-        outcome = await run(program.command, args, { ...environment, LC_ALL: 'C.UTF-8' })
+        outcome = await run(program.command, args, { ...environment, LC_ALL: 'C.UTF-8' }, signal)
       }
       if (outcome) return { ...outcome, program }
     }
@@ -61,11 +66,18 @@ export class SystemDialogs implements Dialogs {
 }
 
 /** Null when there is no such program. */
-async function run(command: string, args: string[], env: NodeJS.ProcessEnv): Promise<Outcome | null> {
+async function run(
+  command: string,
+  args: string[],
+  env: NodeJS.ProcessEnv,
+  signal?: AbortSignal,
+): Promise<Outcome | null> {
   const dialog = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
   // Nobody would hear the answer.
   const close = () => dialog.kill()
   process.once('exit', close)
+  signal?.addEventListener('abort', close)
+  if (signal?.aborted) close()
   const code = new Promise<number | null>((resolve, reject) => {
     dialog.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? resolve(null) : reject(error),
@@ -75,5 +87,6 @@ async function run(command: string, args: string[], env: NodeJS.ProcessEnv): Pro
   const output = await text(dialog.stdout)
   const status = await code
   process.off('exit', close)
+  signal?.removeEventListener('abort', close)
   return status === null ? null : { code: status, output: output.replace(/\n$/, '') }
 }

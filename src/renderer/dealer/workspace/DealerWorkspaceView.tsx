@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect } from 'react'
+import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
@@ -17,6 +18,7 @@ export function DealerWorkspaceView() {
   const liftedSourceId = useSnapshot(({ dealer }) => dealer.liftedSourceId)
   const pictures = usePanePictures()
   const { heldSourceId, approach, press } = usePaneDrag()
+  useKeysForSites(activeSourceId)
   return (
     <div className="dealer-workspace">
       <WorkspaceHeader />
@@ -42,6 +44,20 @@ export function DealerWorkspaceView() {
         })}
     </div>
   )
+}
+
+/** A click that does nothing to a pane leaves the keys where the ring is, not with this page. */
+function useKeysForSites(activeSourceId: DealerSourceId | null): void {
+  const api = useDesktopApi()
+  useEffect(() => {
+    const giveBack = ({ target }: PointerEvent) => {
+      const isForPane = (target as Element).closest('.dealer-pane__grip, button:enabled')
+      if (!activeSourceId || isForPane) return
+      api.dealerPaneAction({ sourceId: activeSourceId, action: 'focus' }).catch(() => {})
+    }
+    window.addEventListener('pointerup', giveBack)
+    return () => window.removeEventListener('pointerup', giveBack)
+  }, [api, activeSourceId])
 }
 
 function WorkspaceHeader() {

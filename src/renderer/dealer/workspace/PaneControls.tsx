@@ -67,8 +67,7 @@ export const PlaceControls = memo(function PlaceControls({ sourceId, isExpanded 
         <Link />
       </IconButton>
       <IconButton
-        // The same in both languages.
-        label={isExpanded ? '收起' : '展开'}
+        label={t(isExpanded ? '收起' : '展开')}
         {...shortcut('Shift', 'D')}
         onClick={act(isExpanded ? 'collapse' : 'expand')}
       >
