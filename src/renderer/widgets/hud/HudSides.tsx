@@ -55,7 +55,12 @@ export function HudRetryButton() {
     if (result?.ok === false) console.info('[nuv-renderer] retry realtime polish →', result.reason)
   }
   return (
-    <button type="button" className="hud-side hud-side--button" aria-label={t('重试整理')} onClick={() => void retry()}>
+    <button
+      type="button"
+      className="hud-side hud-side--button"
+      aria-label={t('重试整理')}
+      onClick={() => void retry()}
+    >
       <RotateCw size={15} strokeWidth={2.2} aria-hidden />
     </button>
   )
