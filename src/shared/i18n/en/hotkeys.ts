@@ -47,7 +47,7 @@ export const hotkeys: Record<string, string> = {
   '右 Shift': 'Right Shift',
   '左 Ctrl': 'Left Ctrl',
   '右 Ctrl': 'Right Ctrl',
-  放弃听写: 'Give a dictation up',
+  放弃听写: 'Cancel dictation',
   '确认要使用此快捷键吗？': 'Use this shortcut?',
   仍然使用: 'Use anyway',
   '该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。':
