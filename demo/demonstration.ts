@@ -33,7 +33,7 @@ export async function demonstrate(recording: Recording, screenshot: string): Pro
     const snapshot = () => page.evaluate(() => nuv.getSnapshot())
     tell('Nuvra is open')
 
-    await signUp(page, desktop)
+    await signUp(page)
     await application.hasGrown()
     tell(`Signed up as ${EMAIL}`)
 
@@ -74,14 +74,10 @@ function storyteller(): (step: string) => void {
 }
 
 /** Fills in the form as a new user does. */
-async function signUp(page: Page, desktop: VirtualDesktop): Promise<void> {
+async function signUp(page: Page): Promise<void> {
   await page.locator('::-p-aria(Create account[role="tab"])').click()
   await page.locator('input[type="email"]').fill(EMAIL)
   await page.locator('input[type="password"]').fill('a password of my own')
   await page.locator('input[type="checkbox"]').click()
   await page.locator('::-p-aria(Create account[role="button"])').click()
-  await waitUntil('the safety check asks', async () => {
-    return (await desktop.focusedWindow()).title === 'Safety check'
-  })
-  await desktop.press('Return')
 }

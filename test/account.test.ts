@@ -47,6 +47,13 @@ test('another device that is signed out hears of it at its next call', async () 
   })
 })
 
+test('whoever signs out is told first that the notes stay, and may think better of it', async () => {
+  await click('Sign out')
+  await user.page.locator('[role=dialog] ::-p-text(Your notes and your history stay)').wait()
+  await user.page.keyboard.press('Escape')
+  expect((await user.snapshot()).auth.status).toBe('authenticated')
+})
+
 test('this device, signed out from elsewhere, says so and keeps the dictation that was under way', async () => {
   await phone.enter('login')
   await user.editor.focus()

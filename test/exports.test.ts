@@ -40,7 +40,7 @@ test('a note becomes a PDF with its pictures, while the user goes on typing', as
     address,
   )
   await waitUntil('the dialog has the focus', async () =>
-    (await desktop.focusedWindow()).title.includes('Export Note'),
+    (await desktop.focusedWindow()).title.includes('Export note'),
   )
   const file = path.join(desktop.folder, 'plan.pdf')
   await desktop.press('ctrl+a')

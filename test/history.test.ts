@@ -87,12 +87,12 @@ test('dictations are found again by day, word and time, and heard', async () => 
 })
 
 test('AI puts one in order, and another becomes a note that plays its sound', async () => {
-  await click('AI Structuring')
+  await click('AI structuring')
   await click('Accept')
   await waitUntil('it is kept', async () => (await user.snapshot()).history[1]?.finalText.startsWith('<p>'))
 
-  await click('Convert to Note')
-  await click('Confirm Move')
+  await click('Convert to note')
+  await click('Confirm move')
   await waitUntil('it has left the history', async () => (await readAll('li')).length === 2)
   await click('Notes')
   await clickText('Buy some bread.')
@@ -113,7 +113,7 @@ test('a dictation that broke off says what is left of it, and plays', async () =
 test('who gives up a question keeps what was selected for it', async () => {
   await click('Clear search')
   await click('Multi-select')
-  await clickText('Select All')
+  await clickText('Select all')
   await clickText('Delete')
   await user.page.keyboard.press('Escape')
   await user.page.waitForSelector('[role=dialog]', { hidden: true })

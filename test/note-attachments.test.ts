@@ -57,7 +57,7 @@ test('a picked file stands in its note: it opens, is saved elsewhere, and goes f
   })
 
   const saving = page.evaluate(attachment => nuv.exportNoteAttachment(attachment), added)
-  await chooseFile(desktop, 'Save Attachment', path.join(files, 'copy.pdf'))
+  await chooseFile(desktop, 'Save attachment', path.join(files, 'copy.pdf'))
   expect(await saving).toEqual({ ok: true })
   expect(await readFile(path.join(files, 'copy.pdf'), 'utf8')).toBe('%PDF-1.4 the plan')
 

@@ -35,7 +35,7 @@ test('a picture that was copied into another note outlives the first one', async
   await stored('sketch.png')
   const { sessionId: firstNote } = await newestNote()
   await user.desktop.press('ctrl+a', 'ctrl+c')
-  await click('Back to Notes')
+  await click('Back to notes')
 
   await beginNote()
   await user.desktop.press('ctrl+v')
@@ -48,7 +48,7 @@ test('a picture that was copied into another note outlives the first one', async
 
   const isThere = async (address: string) => (await fetch(address)).ok
   expect(await user.page.evaluate(isThere, await pictureAddress())).toBe(true)
-  await click('Back to Notes')
+  await click('Back to notes')
 })
 
 test('what is changed elsewhere comes into the open note, and the user writes on', async () => {
@@ -81,7 +81,7 @@ test('what is changed elsewhere comes into the open note, and the user writes on
 
 test('what was deleted comes back by an undo, after a look at the Markdown and after the note was left', async () => {
   const text = () => user.page.$eval('.tiptap', text => text.textContent)
-  await click('Back to Notes')
+  await click('Back to notes')
   await beginNote()
   await user.desktop.type('an important **paragraph** ')
   await stored('paragraph')
@@ -102,7 +102,7 @@ test('what was deleted comes back by an undo, after a look at the Markdown and a
 })
 
 test('the cursor stays in its word when the note is written in another way', async () => {
-  await click('Back to Notes')
+  await click('Back to notes')
   await beginNote()
   await user.desktop.type('a trip')
   await stored('a trip')
@@ -128,7 +128,7 @@ test('the cursor stays in its word when the note is written in another way', asy
 })
 
 test('Ctrl+Shift+V takes a text as it is', async () => {
-  await click('Back to Notes')
+  await click('Back to notes')
   await beginNote()
   await user.page.evaluate(() => navigator.clipboard.writeText('# load __name__ *now*'))
   await user.desktop.press('ctrl+shift+v')
@@ -138,7 +138,7 @@ test('Ctrl+Shift+V takes a text as it is', async () => {
 })
 
 test('a link to a heading leads there, and leaves the window what it is', async () => {
-  await click('Back to Notes')
+  await click('Back to notes')
   await beginNote()
   await user.page.evaluate(async () => {
     const { sessionId } = (await nuv.getSnapshot()).notes[0]!

@@ -50,13 +50,13 @@ test('a note that AI has organised keeps its files and links, and has its old wo
 
   await user.desktop.press('ctrl+z')
   await shows('um we meet at three')
-  await click('Back to Notes')
+  await click('Back to notes')
 })
 
 test('selected lines become a list', async () => {
   await write('Shopping', '1) milk', '2) oats')
   await selectLines()
-  await click('AI Format')
+  await click('AI format')
   await shows('Formatted')
   await click('Accept')
   await stored('<ol><li><p>Milk</p></li><li><p>Oats</p></li></ol>')
@@ -69,7 +69,7 @@ test('a selection is rewritten by voice, also while the user looks at something 
   await user.backend.set({ modelServers: [{ url: model.url }] })
   await write('Letter', 'dear Ann', 'see you soon')
   await selectLines()
-  await click('Voice Rewrite')
+  await click('Voice rewrite')
   await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
   await click('History')
   await user.desktop.sound.speak({ samples: speakInTones('more politely'), sampleRate: TONE_SAMPLE_RATE })
@@ -79,7 +79,7 @@ test('a selection is rewritten by voice, also while the user looks at something 
   await click('Accept')
   await stored('<p>Dear Ann,<br>I look forward to seeing you.</p>')
   await model.close()
-  await click('Back to Notes')
+  await click('Back to notes')
 })
 
 test('who goes back gives up what AI is doing, and nothing else', async () => {
@@ -89,7 +89,7 @@ test('who goes back gives up what AI is doing, and nothing else', async () => {
   await shows('Organizing…')
   await user.desktop.press('Escape')
   await shows('Organizing…')
-  await click('Back to Notes')
+  await click('Back to notes')
   await shows('New note')
   await stored('um a boat')
 })
@@ -104,7 +104,7 @@ test('Ctrl+End leads to the end of a long note, and what is typed there stands i
   await user.page.waitForSelector('.tiptap[data-long]')
   await user.desktop.press('ctrl+End', 'x', 'y', 'z')
   await waitUntil('it is stored', async () => (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'))
-  await click('Back to Notes')
+  await click('Back to notes')
 })
 
 test('the keyboard alone leads to a heading, and Escape closes what is open before it leaves the note', async () => {
@@ -120,7 +120,7 @@ test('the keyboard alone leads to a heading, and Escape closes what is open befo
   await user.desktop.type('my ')
   await stored('<h2>my bags</h2>')
 
-  await click('Syntax Help')
+  await click('Syntax help')
   await shows('Markdown you can use')
   await user.desktop.press('Escape')
   await user.page.waitForSelector('::-p-text(Markdown you can use)', { hidden: true })

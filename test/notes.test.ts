@@ -50,7 +50,7 @@ test('a note is found and deleted by keyboard alone, and comes back out of the t
   await user.page.locator('::-p-aria(Search notes…)').fill('bread')
   await see('1 note')
   await press('ArrowDown', 'Enter')
-  await see('Back to Notes')
+  await see('Back to notes')
   await press('Escape')
   await see('1 note')
 
@@ -67,7 +67,7 @@ test('a note is found and deleted by keyboard alone, and comes back out of the t
   )
   await see('Delete this note?')
   await press('Enter')
-  await see('No matching Notes.')
+  await see('No matching notes.')
   expect((await user.snapshot()).notes).toHaveLength(3)
 
   await user.page.locator('::-p-text(All notes)').click()
@@ -75,6 +75,6 @@ test('a note is found and deleted by keyboard alone, and comes back out of the t
   await see('Empty trash')
   await user.page.locator('::-p-text(Buy some bread.)').click({ button: 'right' })
   await press('ArrowDown', 'Enter')
-  await see('No matching Notes.')
+  await see('No matching notes.')
   expect((await user.snapshot()).notes).toHaveLength(4)
 })

@@ -135,7 +135,7 @@ test('a click beside the editor costs no word, and a deleted phrase comes back t
 test('whoever thinks better of deleting phrases has them still selected', async () => {
   await user.page.locator('.phrases .list-screen__header [aria-haspopup=menu]').click()
   await user.page.locator('::-p-aria([name="Select multiple"][role="menuitem"])').click()
-  await user.page.locator('::-p-aria([name="Select All"][role="checkbox"])').click()
+  await user.page.locator('::-p-aria([name="Select all"][role="checkbox"])').click()
   await click('Delete')
   await user.page.locator('::-p-text(Delete 4 selected phrases?)').wait()
   await press('Escape')

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -10,6 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
+const loginItem = () => path.join(user.desktop.folder, 'config/autostart/nuvra.desktop')
 const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 const click = (name: string) => user.page.locator(`::-p-aria(${name})`).click()
 
@@ -36,21 +37,26 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await user.desktop.press('Down')
   await record('Voice input 2', 'F8')
   await see('F8')
-  await record('Quick Capture', 'F8')
-  await see('Quick Capture shortcut must be a single key')
-  await record('Save as Note', 'F8')
-  await see('Action shortcuts cannot match Voice Input')
+  await record('Quick notes', 'F8')
+  await see('The shortcut for quick notes must be a single key')
+  await record('Save as note', 'F8')
+  await see('The shortcut of an action cannot be that of voice input')
 
   await click('Appearance')
   await click('Dark')
   await click('General')
   // What was refused is still told, above this control.
   await user.page.waitForFunction(() => !document.querySelector('.toasts')?.textContent)
+  expect(existsSync(loginItem())).toBe(false)
+  await click('Launch at login')
+  await expect.poll(() => existsSync(loginItem())).toBe(true)
   await click('Interface language')
   await click('Chinese')
   await see('全局快捷键')
 
   await user.application.quit()
+  // The user's desktop has a list of what starts at login, too.
+  rmSync(loginItem())
   await user.startAgain()
   await openSettings()
   await see('全局快捷键')
@@ -61,8 +67,8 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
     hotkeySecondary: 'F8',
     capsuleHotkey: 'RightShift',
     noteActionHotkey: 'Left',
+    launchAtLogin: false,
   })
-  expect(existsSync(path.join(user.desktop.folder, 'config/autostart/nuvra.desktop'))).toBe(true)
 })
 
 test('the pictures of the keys rest while the user works elsewhere', async () => {

@@ -31,7 +31,7 @@ const loudness = () =>
 
 test('the microphone test shows what the microphone hears, and ends when the user leaves the tab', async () => {
   const before = await listeners()
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   expect(await listeners()).toBe(before + 1)
   const speech = { samples: speakInTones('one two three'), sampleRate: TONE_SAMPLE_RATE }
@@ -45,7 +45,7 @@ test('the microphone test shows what the microphone hears, and ends when the use
 
 test('what is set counts for the next dictation', async () => {
   await user.page.locator('::-p-text(No punctuation)').click()
-  await choose('Translation Language', 'French')
+  await choose('Translation language', 'French')
   await expect
     .poll(async () => (await user.snapshot()).settings)
     .toMatchObject({ punctuationMode: 'none', translationTargetLanguage: 'fr' })
@@ -63,17 +63,48 @@ test('what is set counts for the next dictation', async () => {
   await model.close()
 })
 
+test('in an application that was picked from the list a dictation is sent off, or its keys rest', async () => {
+  const [silent, sending] = await user.page.$$('.app-picker input')
+  const pickEditor = async (field: typeof silent) => {
+    await field!.click()
+    await user.page.locator('[role=listbox] [role=option]').wait()
+    await field!.type('mousepad')
+    await field!.press('Enter')
+    await field!.press('Enter')
+    await user.page.locator('.app-row ::-p-text(Mousepad)').wait()
+  }
+  await pickEditor(sending)
+  await user.page.locator('::-p-aria([name="Enable auto-send"])').click()
+  await expect.poll(async () => (await user.snapshot()).settings.autoSend.enabled).toBe(true)
+  await user.editor.focus()
+  await user.desktop.press('ctrl+a', 'Delete')
+  await user.beginToSpeak('we meet at three')
+  await user.finish()
+  await user.editor.waitForText('We meet at three\n')
+
+  await pickEditor(silent)
+  await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(1)
+  await user.editor.focus()
+  await user.desktop.press('ctrl+shift+space')
+  await user.page.locator('.app-list ::-p-aria(Delete)').click()
+  await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(0)
+  await user.editor.focus()
+  // Had the key been heard before, this one would end what that began.
+  await user.beginToSpeak('see you there')
+  await user.finish()
+})
+
 test('when the chosen microphone is unplugged, the system’s default serves', async () => {
   const headset = await user.desktop.run(
     ...['pactl', 'load-module', 'module-remap-source', 'source_name=headset', 'master=mouth.monitor'],
     'source_properties=device.description=Headset',
   )
   await choose('Input device', 'Headset')
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   await user.desktop.run('pactl', 'unload-module', headset)
   await expect.poll(() => chosen('Input device')).toBe('System default')
-  await click('Test Microphone')
+  await click('Test microphone')
   await expect.poll(loudness).toBe(3)
-  await click('Stop Test')
+  await click('Stop test')
 })

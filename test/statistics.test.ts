@@ -36,7 +36,7 @@ async function haveDictated() {
 
 test('a year of dictation is told to the word, and grows with the next one', async () => {
   await haveDictated()
-  await click('Usage Stats')
+  await click('Usage stats')
   await expect
     .poll(figures)
     .toEqual(['735 words', '12 min', '123 words/min', '6 min', '10 days', '1 day', '9 days'])
@@ -69,7 +69,7 @@ test('the card lies on the clipboard and in a file', async () => {
   const copied = await user.desktop.run('sh', '-c', 'xclip -selection clipboard -t image/png -o | base64')
   await choose('Save as picture…')
   const file = path.join(user.desktop.folder, 'year.png')
-  await chooseFile(user.desktop, 'Save Statistics', file)
+  await chooseFile(user.desktop, 'Save statistics', file)
   await user.page.locator('::-p-text(Picture saved)').wait()
   const saved = await readFile(file)
   expect(saved).toEqual(Buffer.from(copied, 'base64'))

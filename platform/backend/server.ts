@@ -80,7 +80,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   )
 
   const routes: Routes = {
-    ...authRoutes(accounts, tokens, mail),
+    ...authRoutes(accounts, tokens, mail, settings),
     ...mailLinkRoutes(accounts, tokens, store),
     ...meRoutes(accounts, store),
     ...statisticsRoutes(accounts),

@@ -4,6 +4,8 @@ import type { ModelServer } from './model/model-server'
 export type BackendSettings = {
   /** A new account works at once, or only after the link in its mail was opened. */
   verification: 'at-once' | 'by-mail'
+  /** Whoever registers has to pass the safety check. Only its user reaches a back end on the own computer. */
+  hasSafetyCheck: boolean
   accessTokenSeconds: number
   refreshTokenSeconds: number
   speechTokenSeconds: number
@@ -48,6 +50,7 @@ export type Release = {
 
 export const defaultSettings: BackendSettings = {
   verification: 'at-once',
+  hasSafetyCheck: false,
   accessTokenSeconds: 3600,
   refreshTokenSeconds: 60 * 24 * 3600,
   speechTokenSeconds: 300,

@@ -5,14 +5,16 @@ import type { AppSnapshot } from '../../src/shared/snapshot/records'
 
 const listeners = new Set<{ channel: string; hear: (payload: unknown) => void }>()
 const sent: [channel: string, args: unknown[]][] = []
+const given: Record<string, unknown> = {}
 
 /** The main window, with a process behind it that notes what it is told, and answers what is given for a channel. */
 export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {}): void {
+  Object.assign(given, answers)
   const transport: PageTransport = {
     async invoke(channel, args) {
       sent.push([channel, args])
       if (channel === 'nuv:save-settings') throw new Error('disk full')
-      return channel === 'nuv:get-snapshot' ? snapshot : answers[channel]
+      return channel === 'nuv:get-snapshot' ? snapshot : given[channel]
     },
     send: (channel, args) => void sent.push([channel, args]),
     sendSync: () => {},
@@ -24,6 +26,11 @@ export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {
   }
   Object.assign(globalThis, { __desktopBridge: transport })
   createRoot(document.body.appendChild(document.createElement('div'))).render(<MainApp />)
+}
+
+/** From now on. */
+export function answer(channel: string, value: unknown): void {
+  given[channel] = value
 }
 
 export function tell(channel: string, payload: unknown): void {

@@ -27,8 +27,10 @@ test('a new user is signed in at once and sees profile and device', async () => 
   expect(devices).toMatchObject([{ device_id: 'laptop', platform: 'linux', is_current: true }])
 })
 
-test('registering needs a fresh safety check and a free address', async () => {
+test('registering needs a free address and, where there is one, a fresh safety check', async () => {
   const user = await TestUser.register(backend, 'bob@example.com')
+  expect(codeOf(await user.enter('register'))).toBe('409 email_exists')
+  await backend.set({ hasSafetyCheck: true })
   const used = await passSafetyCheck(backend, 'auth_register')
   expect(codeOf(await user.enter('register'))).toBe('400 recaptcha_token_required')
   expect(codeOf(await user.enter('register', { recaptcha_token: 'a.b.c' }))).toBe('400 recaptcha_failed')
@@ -45,10 +47,7 @@ test('registering needs a fresh safety check and a free address', async () => {
 test('an address that must be verified first cannot sign in before its link was opened', async () => {
   await backend.set({ verification: 'by-mail' })
   const user = new TestUser(backend, 'cat@example.com')
-  const recaptcha_token = await passSafetyCheck(backend, 'auth_register')
-  expect((await user.enter('register', { recaptcha_token })).body).toEqual({
-    status: 'pending_email_verification',
-  })
+  expect((await user.enter('register')).body).toEqual({ status: 'pending_email_verification' })
   expect(codeOf(await user.enter('login'))).toBe('403 email_not_verified')
 
   const [mail] = (await call(backend, 'GET', '/__test/mails')).body.slice(-1)

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { parse } from '../http/read-body'
 import { Refusal } from '../http/refusal'
 import type { Call, Routes } from '../http/routes'
+import type { BackendSettings } from '../settings'
 import type { AccountMail } from './account-mail'
 import type { Accounts, Device } from './accounts'
 import { passwordSchema } from './passwords'
@@ -25,10 +26,16 @@ const refreshTokenSchema = z.object({ refresh_token: z.string() })
 const TEN_MINUTES = 600_000
 
 /** Registering, signing in and out, and the mails that go with it. */
-export function authRoutes(accounts: Accounts, tokens: Tokens, mail: AccountMail): Routes {
+export function authRoutes(
+  accounts: Accounts,
+  tokens: Tokens,
+  mail: AccountMail,
+  settings: BackendSettings,
+): Routes {
   const mails = new RateLimit(10, TEN_MINUTES, 'rate_limited')
 
   function requireHuman(call: Call, action: string): void {
+    if (!settings.hasSafetyCheck) return
     const { recaptcha_token } = parse(recaptchaSchema, call.body)
     if (!recaptcha_token) throw new Refusal(400, 'recaptcha_token_required', 'The safety check is missing.')
     if (tokens.readOnce('human', recaptcha_token)?.action !== action) {

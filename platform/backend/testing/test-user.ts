@@ -63,7 +63,7 @@ export class TestUser {
 
   static async register(backend: Pick<Backend, 'url'>, email: string, device?: string): Promise<TestUser> {
     const user = new TestUser(backend, email, device)
-    await user.enter('register', { recaptcha_token: await passSafetyCheck(backend, 'auth_register') })
+    await user.enter('register')
     return user
   }
 

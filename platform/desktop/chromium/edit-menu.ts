@@ -15,7 +15,7 @@ const COMMANDS: { command: EditCommand; label: string; chineseLabel: string }[] 
   { command: 'cut', label: 'Cut', chineseLabel: '剪切' },
   { command: 'copy', label: 'Copy', chineseLabel: '复制' },
   { command: 'paste', label: 'Paste', chineseLabel: '粘贴' },
-  { command: 'selectAll', label: 'Select All', chineseLabel: '全选' },
+  { command: 'selectAll', label: 'Select all', chineseLabel: '全选' },
 ]
 
 /** What any desktop offers for the text in a field; of a text that is only shown, a part can be copied. */

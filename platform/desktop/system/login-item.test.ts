@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -16,6 +16,8 @@ test('the desktop finds the whole command, whatever its folder is called', () =>
   const entry = readFileSync(path.join(folder, 'autostart/nuvra.desktop'), 'utf8')
   expect(entry).toContain(String.raw`Exec="/opt/100%% my \\$apps/node" "a\\"b\\\\c"`)
   expect(hasLoginItem('Nuvra')).toBe(true)
+  writeFileSync(path.join(folder, 'autostart/nuvra.desktop'), `${entry}Hidden=true\n`)
+  expect(hasLoginItem('Nuvra')).toBe(false)
   setLoginItem('Nuvra', [], false)
   expect(readdirSync(path.join(folder, 'autostart'))).toEqual([])
   expect(hasLoginItem('Nuvra')).toBe(false)

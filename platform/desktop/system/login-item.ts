@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { baseFolder } from './folders'
 
@@ -9,7 +9,11 @@ const loginItemFile = (name: string) =>
   path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'autostart', `${name.toLowerCase()}.desktop`)
 
 export function hasLoginItem(name: string): boolean {
-  return existsSync(loginItemFile(name))
+  const file = loginItemFile(name)
+  // Some desktops keep the file of a program that their user has switched off.
+  return (
+    existsSync(file) && !/^(Hidden=true|X-GNOME-Autostart-enabled=false)/m.test(readFileSync(file, 'utf8'))
+  )
 }
 
 export function setLoginItem(name: string, command: string[], openAtLogin: boolean): void {

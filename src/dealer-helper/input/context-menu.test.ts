@@ -74,7 +74,7 @@ test("the menu and what it tells are in the user's language", async () => {
   const uiLocale = { systemLocale: 'en-US', resolved: 'en' } as const
   manager.latestSnapshot = { ...manager.latestSnapshot!, uiLocale }
   showPaneContextMenu(manager, manager.groups[0]!, NOTHING_SPECIAL)
-  choose('Copy Page Link')
+  choose('Copy page link')
   await vi.waitFor(() => expect(window.page.received('nuv:toast')).toEqual(['Link copied']))
 })
 

@@ -3,13 +3,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { authStateSchema } from '#shared/account/records'
 import type { DictationStats } from '#shared/statistics/records'
-import {
-  call,
-  PASSWORD,
-  passSafetyCheck,
-  startTestBackend,
-  TestUser,
-} from '../../../platform/backend/testing/test-user'
+import { call, PASSWORD, startTestBackend, TestUser } from '../../../platform/backend/testing/test-user'
 import { setDemoWorkspace } from '../base/demo-state'
 import { mainState } from '../base/state'
 import { TestInstallation } from './testing/test-installation'
@@ -33,10 +27,7 @@ afterEach(async () => {
   await here.remove()
 })
 
-async function register(address = email) {
-  const recaptchaToken = await passSafetyCheck(backend, 'auth_register')
-  return here.ask('authRegister', { email: address, password: PASSWORD, recaptchaToken })
-}
+const register = (address = email) => here.ask('authRegister', { email: address, password: PASSWORD })
 
 const expired = { accessTokenSeconds: 0 }
 

@@ -9,7 +9,6 @@ import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
 import { applyTitleBarOverlay } from '../base/windows/appearance'
 import { appIconPath } from '../base/windows/icons'
-import type { SettingsStore } from '../settings/settings-store'
 import type { Composition } from './application'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
@@ -26,7 +25,7 @@ const USER_MODEL_ID = 'example.nuvra.desktop'
 export type BackendFollower = (accountsReplaced: (damagedFile: string) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
-  const { desktop, settings, stores, features, messenger, quit, undo, tell } = composition
+  const { desktop, stores, features, messenger, quit, undo, tell } = composition
   const { app, dialogs, messages, schemes } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
@@ -61,7 +60,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   createTray()
   devLog('ipc handlers registered')
 
-  const current = await settingsWithDeviceId(settings, app.folder('user-data'))
+  const current = await settingsOfThisComputer(composition)
   await tell('beforeWindows', current)
   await ready
   devLog('app ready')
@@ -86,14 +85,16 @@ async function showFirstSnapshot(): Promise<void> {
   }
 }
 
-async function settingsWithDeviceId(settings: SettingsStore, userDataFolder: string): Promise<UserSettings> {
+/** Two of them the computer knows better than their file: its id, and whether it starts Nuvra at login. */
+async function settingsOfThisComputer({ desktop: { app }, settings }: Composition): Promise<UserSettings> {
   const current = await settings.read().catch(() => DEFAULT_SETTINGS)
-  const { deviceId, didWrite } = await resolveDeviceId(userDataFolder, current.installId)
-  if (!didWrite && current.installId === deviceId) return current
+  const { deviceId: installId, didWrite } = await resolveDeviceId(app.folder('user-data'), current.installId)
+  const launchAtLogin = app.hasLoginItem()
+  if (!didWrite && current.installId === installId && current.launchAtLogin === launchAtLogin) return current
   try {
-    return await settings.update(stored => ({ ...stored, installId: deviceId }))
+    return await settings.update(stored => ({ ...stored, installId, launchAtLogin }))
   } catch (error) {
-    console.warn('[nuv] failed to sync installId to settings', error)
+    console.warn('[nuv] failed to bring the settings in line with the computer', error)
     return current
   }
 }

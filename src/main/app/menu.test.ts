@@ -26,7 +26,7 @@ test('the menu bar of macOS is built anew only when it would look different', ()
   rebuildAppMenu('macos')
   rebuildAppMenu('macos')
   expect(install).toHaveBeenCalledTimes(1)
-  const start = () => item(item(desktop.menus.items, 'Dictation')?.submenu, 'Start Dictation')
+  const start = () => item(item(desktop.menus.items, 'Dictation')?.submenu, 'Start dictation')
   expect(start()?.enabled).toBe(false)
 
   mainState.lastBroadcastedSnapshot = sampleSnapshot()
@@ -37,7 +37,7 @@ test('the menu bar of macOS is built anew only when it would look different', ()
 
   mainState.dealerState = { ...mainState.dealerState, active: true, activeSourceId: 'google' }
   rebuildAppMenu('macos')
-  const search = item(desktop.menus.items, 'Parallel Search')?.submenu
+  const search = item(desktop.menus.items, 'Parallel search')?.submenu
   search?.find(({ id }) => id === 'dealer:reload')?.click?.(null)
   const command = { kind: 'perform-pane-action', sourceId: 'google', action: 'reload' }
   expect(sendDealerCommand).toHaveBeenCalledExactlyOnceWith(command)
@@ -56,15 +56,15 @@ test('elsewhere the menu bar is taken away once', () => {
 test('the tray starts and stops a dictation by what is true at the click', () => {
   createTray()
   const { tray } = desktop.menus
-  expect(item(tray.items, 'Start Dictation')?.enabled).toBe(false)
+  expect(item(tray.items, 'Start dictation')?.enabled).toBe(false)
   mainState.lastBroadcastedSnapshot = sampleSnapshot()
   updateTrayMenu()
-  const start = item(tray.items, 'Start Dictation')
+  const start = item(tray.items, 'Start dictation')
   expect(start?.enabled).toBe(true)
 
   mainState.activeSession = sampleSession()
   start?.click?.(null)
   expect(stopSession).toHaveBeenCalledWith('click', { returnFocusAfterCommit: true })
   updateTrayMenu()
-  expect(labels(tray.items)).toEqual(['Show Main Window', 'Stop Dictation', undefined, 'Quit Nuvra'])
+  expect(labels(tray.items)).toEqual(['Show main window', 'Stop dictation', undefined, 'Quit Nuvra'])
 })

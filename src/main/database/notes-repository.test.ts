@@ -250,7 +250,7 @@ describe('the welcome note', () => {
     expect(notes.list('zh')).toMatchObject([{ finalText: buildWelcomeNoteHtml('zh'), hasAudio: false }])
     notes.list('en')
     expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
-    expect(await found('Welcome to Notes')).toEqual([WELCOME_NOTE_ID])
+    expect(await found('Welcome to notes')).toEqual([WELCOME_NOTE_ID])
     notes.updateText(WELCOME_NOTE_ID, 'mine')
     notes.list('zh')
     expect(welcome()).toBe('mine')

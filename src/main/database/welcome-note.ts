@@ -10,11 +10,12 @@ export function buildWelcomeNoteHtml(language: ResolvedUiLanguage): string {
 
   return [
     `<h1>${t('欢迎使用笔记')}</h1>`,
-    `<p>${t('按下笔记快捷键并说话，你说的内容会转成文字保存在这里。')}</p>`,
+    `<p>${t('用左方向键结束听写，你说的内容就会存成一篇笔记。')}</p>`,
     `<h2>${t('核心功能')}</h2>`,
     '<ul>',
-    feature(t('语音录入'), t('按下笔记快捷键（默认右 Shift 键）即可说话录入。')),
-    feature(t('AI 结构化'), t('点击结构化按钮，AI 会帮你整理内容。')),
+    feature(t('语音录入'), t('按语音输入键，说话，再按左方向键（默认），在任何应用里都可以。')),
+    feature(t('快速笔记'), t('按右 Shift 键（默认），最近的笔记就出现在屏幕边上。')),
+    feature(t('AI 结构化'), t('点击「AI 整理笔记」，AI 会帮你整理内容。')),
     feature(t('导出'), t('可导出为 TXT、Markdown 或 PDF。')),
     '</ul>',
     `<h2>${t('支持的 Markdown 语法')}</h2>`,

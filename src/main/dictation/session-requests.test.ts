@@ -67,6 +67,7 @@ test('a test of the microphone keeps nothing, and makes way for another and for 
   expect(await dictation.ask('startSession')).toMatchObject({ sessionId: 'session-3' })
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(1)
   expect(folders()).toEqual([false, false])
+  await expect(dictation.ask('micTestStart', '')).rejects.toThrow('mic_busy')
 })
 
 test('a test of the microphone ends with the window in which it is watched', async () => {

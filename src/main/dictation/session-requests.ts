@@ -44,7 +44,12 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
-    micTestStart: (_page, deviceId = '') => microphoneTest.beginMicTest(deviceId),
+    async micTestStart(_page, deviceId = '') {
+      // A dictation that only begins needs the microphone too. The refusal reads like that of the runtime program.
+      const isTaken = runningAction() || mainState.startSessionPromise
+      if (isTaken) throw new Error(JSON.stringify({ code: 'mic_busy' }))
+      return microphoneTest.beginMicTest(deviceId)
+    },
     async micTestLevels(_page, sessionId) {
       // The page of a closed window goes on, but nobody looks at the meter any more.
       if (mainState.mainWindow?.isVisible() === false) await microphoneTest.endMicTest(sessionId)

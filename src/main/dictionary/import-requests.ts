@@ -34,7 +34,7 @@ export function dictionaryImportRequests(
 
     async importDictionaryFile() {
       const { canceled, filePaths } = await dialogs.open(
-        { title: mt('导入词典'), filters: [{ name: 'Dictionary Files', extensions: ['txt', 'csv'] }] },
+        { title: mt('导入词典'), filters: [{ name: 'Dictionary files', extensions: ['txt', 'csv'] }] },
         mainState.mainWindow,
       )
       const [file] = filePaths

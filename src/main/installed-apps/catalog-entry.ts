@@ -1,7 +1,10 @@
 export interface CatalogEntry {
-  /** The bundle's id on macOS; on Windows the name of the executable file, in lower case. */
+  /**
+   * What the runtime program calls the application in front: the bundle's id on macOS; on Windows the name of the
+   * executable file, in lower case; on Linux the class of its windows.
+   */
   identifier: string
   name: string
-  /** The application's bundle or its executable file. */
+  /** The application's bundle or its executable file; on Linux the name or the file of its icon. */
   path: string
 }

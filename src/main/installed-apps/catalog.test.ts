@@ -1,17 +1,17 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFakeDesktop } from '../base/testing/fake-desktop'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { InstalledApps } from './catalog'
 
 let folder: string
-let desktop: ReturnType<typeof createFakeDesktop>
+let desktop: FakeDesktop
 beforeEach(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'installed-apps-'))
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   vi.stubEnv('HOME', folder)
-  desktop = createFakeDesktop()
+  desktop = installFakeDesktop()
   desktop.app.folders = folder
 })
 afterEach(async () => {
@@ -116,9 +116,94 @@ test('Windows: programs from the registry and the Start menu, each executable on
   expect((await apps.loadInstalledApps())[0]).toHaveProperty('iconDataUrl', dataUrl('icon'))
 })
 
-test('a tool that fails or prints nonsense gives no applications, and another system has none', async () => {
+describe('Linux', () => {
+  beforeEach(() => {
+    vi.stubEnv('XDG_DATA_HOME', `${folder}/own`)
+    vi.stubEnv('XDG_DATA_DIRS', `${folder}/flatpak:${folder}/system`)
+    vi.stubEnv('XDG_CURRENT_DESKTOP', 'ubuntu:GNOME')
+    desktop.app.languages = ['zh-TW', 'en']
+  })
+
+  async function install(file: string, content: string | Buffer) {
+    await mkdir(path.dirname(path.join(folder, file)), { recursive: true })
+    await writeFile(path.join(folder, file), content)
+  }
+  const addToMenu = (file: string, lines: string) =>
+    install(
+      `${file}.desktop`,
+      `# Ours\n[Desktop Entry]\nType=Application\n${lines}\n[Desktop Action new]\nName=New`,
+    )
+
+  test('what the menus offer, by its name there and by what its windows are called', async () => {
+    await addToMenu('system/applications/editor', 'Name=Editor\nName[zh]=编辑器\nExec=/usr/bin/edit %U')
+    await addToMenu('system/applications/editor-settings', 'Name=Editor settings\nExec=edit --settings')
+    await addToMenu(
+      'system/applications/kde/chat',
+      'Name=Chat\r\nStartupWMClass=Chat-App\r\nExec=sh -c chat\r',
+    )
+    await addToMenu(
+      'system/applications/mail',
+      'Name=Mail\nName[zh_TW]=郵件\nName[zh]=邮件\nExec=env A=1 "/opt/my mail/mail"',
+    )
+    await addToMenu(
+      'flatpak/applications/org.draw',
+      'Name=Draw\nExec=/usr/bin/flatpak run --command=draw-2 org.draw',
+    )
+    // The user doesn't want to see these, and calls one by another name.
+    await addToMenu('system/applications/game', 'Name=Game\nExec=game')
+    await addToMenu('own/applications/game', 'Hidden=true')
+    await addToMenu('own/applications/kde-chat', 'Name=Talk\nStartupWMClass=Chat-App')
+    await addToMenu('system/applications/vim', 'Name=Vim\nExec=vim\nTerminal=true')
+    await addToMenu('system/applications/handler', 'Name=Handler\nExec=handler\nNoDisplay=true')
+    await addToMenu('system/applications/files', 'Name=Files\nExec=files\nOnlyShowIn=KDE;XFCE;')
+    await addToMenu('system/applications/tweaks', 'Name=Tweaks\nExec=tweaks\nOnlyShowIn=Unity;GNOME;')
+    await addToMenu('system/applications/panel', 'Name=Panel\nExec=panel\nNotShowIn=GNOME;')
+    await addToMenu('system/applications/nameless', 'Exec=nameless')
+    await install('system/applications/broken.desktop', Buffer.from([0xff, 0xfe, 0, 0x5b]))
+    await mkdir(`${folder}/system/applications/folder.desktop`)
+
+    const installed = await new InstalledApps(desktop, 'unknown').loadInstalledApps()
+    expect(installed.map(({ name, identifier }) => `${name}: ${identifier}`)).toEqual([
+      '编辑器: edit',
+      '郵件: mail',
+      'Draw: draw-2',
+      'Talk: Chat-App',
+      'Tweaks: tweaks',
+    ])
+  })
+
+  test('icons come from themes, from a common folder or from where the application says', async () => {
+    const icons = {
+      themed: 'themed',
+      shared: 'shared',
+      old: 'old.png',
+      own: `${folder}/own.svg`,
+      none: 'none',
+    }
+    for (const [name, icon] of Object.entries(icons)) {
+      await addToMenu(`system/applications/${name}`, `Name=${name}\nExec=${name}\nIcon=${icon}`)
+    }
+    await install('system/icons/hicolor/16x16/apps/themed.png', 'tiny')
+    await install('flatpak/icons/hicolor/48x48/apps/themed.png', 'themed')
+    await install('system/icons/breeze/apps/48/shared.svg', '<svg/>')
+    await install('system/pixmaps/old.png', 'old')
+    await install('own.svg', '<svg/>')
+    const apps = new InstalledApps(desktop, 'unknown')
+    const svg = `data:image/svg+xml;base64,${Buffer.from('<svg/>').toString('base64')}`
+    expect(await Promise.all(Object.keys(icons).map(apps.resolveInstalledAppIcon))).toEqual([
+      dataUrl('themed'),
+      svg,
+      dataUrl('old'),
+      svg,
+      null,
+    ])
+  })
+})
+
+test('a tool that fails or prints nonsense gives no applications, nor does a system without any', async () => {
   await installTool('mdfind', 'exit 1')
   await installPowerShell('', 'Access denied')
+  vi.stubEnv('XDG_DATA_DIRS', `${folder}/nowhere`)
   for (const platform of ['macos', 'windows', 'unknown'] as const) {
     const apps = new InstalledApps(desktop, platform)
     expect(await apps.loadInstalledApps()).toEqual([])

@@ -1,8 +1,11 @@
 import type { Desktop } from '#desktop/contract'
 import type { InstalledApp } from '#shared/settings/schema'
+import { getSystemLocale } from '../base/language'
 import { platformName } from '../base/platform'
 import type { CatalogEntry } from './catalog-entry'
 import { logIconStep } from './icon-log'
+import { listLinuxApplications } from './linux-applications'
+import { readLinuxIcon } from './linux-icons'
 import { listMacApplications } from './mac-applications'
 import { MacIcons } from './mac-icons'
 import { listWindowsApplications } from './windows-applications'
@@ -11,7 +14,7 @@ import { listWindowsApplications } from './windows-applications'
 const CATALOG_MS = 60_000
 const WINDOWS_ICON_EDGE = 32
 
-/** The applications of this computer, from which the user picks some in the settings. Linux tells of none. */
+/** The applications of this computer, from which the user picks some in the settings. */
 export class InstalledApps {
   readonly #desktop: Pick<Desktop, 'app' | 'images'>
   readonly #platform: ReturnType<typeof platformName>
@@ -36,7 +39,7 @@ export class InstalledApps {
     })
   }
 
-  /** A PNG as a data URL. What failed is tried again the next time. */
+  /** A picture as a data URL. What failed is tried again the next time. */
   resolveInstalledAppIcon = async (identifier: string): Promise<string | null> => {
     const key = this.#platform === 'windows' ? identifier.trim().toLowerCase() : identifier.trim()
     const known = this.#icons.get(key) ?? this.#pendingIcons.get(key)
@@ -50,9 +53,8 @@ export class InstalledApps {
   async #loadIcon(key: string): Promise<string | null> {
     try {
       const entry = (await this.#readCatalog()).find(({ identifier }) => identifier === key)
-      const png = entry && (await this.#readIcon(entry))
-      if (!png?.length) return null
-      const url = `data:image/png;base64,${Buffer.from(png).toString('base64')}`
+      const url = entry && (await this.#readIcon(entry))
+      if (!url) return null
       this.#icons.set(key, url)
       return url
     } catch (error) {
@@ -61,9 +63,13 @@ export class InstalledApps {
     }
   }
 
-  #readIcon(entry: CatalogEntry): Promise<Uint8Array | null> {
-    if (this.#platform === 'macos') return this.#macIcons.loadMacAppIcon(entry)
-    return this.#desktop.images.iconOfFile(entry.path, WINDOWS_ICON_EDGE)
+  async #readIcon(entry: CatalogEntry): Promise<string | null> {
+    if (this.#platform === 'unknown') return readLinuxIcon(entry.path)
+    const png =
+      this.#platform === 'macos'
+        ? await this.#macIcons.loadMacAppIcon(entry)
+        : await this.#desktop.images.iconOfFile(entry.path, WINDOWS_ICON_EDGE)
+    return png?.length ? `data:image/png;base64,${Buffer.from(png).toString('base64')}` : null
   }
 
   /** Everybody who asks during a scan or soon after it gets what it found. */
@@ -80,7 +86,7 @@ export class InstalledApps {
     const entries = {
       macos: listMacApplications,
       windows: listWindowsApplications,
-      unknown: async () => [],
+      unknown: () => listLinuxApplications(getSystemLocale()),
     }[this.#platform]()
     const { compare } = new Intl.Collator('zh-Hans-CN')
     return (await entries).sort((first, second) => compare(first.name, second.name))

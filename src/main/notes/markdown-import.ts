@@ -19,7 +19,7 @@ export async function pickMarkdownForImport(
 ): Promise<MarkdownImportPick> {
   const filters = [
     { name: 'Markdown', extensions: ['md', 'markdown'] },
-    { name: 'All Files', extensions: ['*'] },
+    { name: 'All files', extensions: ['*'] },
   ]
   const { canceled, filePaths } = await dialogs.open(
     { title: mt('导入 Markdown'), filters },

@@ -82,17 +82,6 @@ test('only what changed takes effect', async () => {
   expect([setLoginItem.mock.calls, languageChanged.mock.calls]).toEqual([[[false]], [['zh']]])
 })
 
-test('a start at login that is on from the beginning gets its login item, once', async () => {
-  const setLoginItem = vi.spyOn(desktop.app, 'setLoginItem')
-  await writer.ensureLoginItem()
-  expect(setLoginItem.mock.calls).toEqual([[true]])
-  vi.spyOn(desktop.app, 'hasLoginItem').mockReturnValueOnce(true)
-  await writer.ensureLoginItem()
-  await writer.applySettings(stored => ({ ...stored, launchAtLogin: false }))
-  await writer.ensureLoginItem()
-  expect(setLoginItem.mock.calls).toEqual([[true], [false]])
-})
-
 test('a save counts although the desktop refuses the login item', async () => {
   vi.spyOn(console, 'warn').mockReturnValueOnce()
   vi.spyOn(desktop.app, 'setLoginItem').mockImplementation(() => {

@@ -22,15 +22,13 @@ export interface ApplyOptions {
 
 export interface SettingsWriter {
   applySettings(update: SettingsUpdate, options?: ApplyOptions): Promise<AppSnapshot>
-  /** Nothing changes a setting that is on from the beginning, so its login item has to be asked for. */
-  ensureLoginItem(): Promise<void>
   /** For changes of another kind that must not run beside one of the settings. */
   withSettingsWriteLock<Result>(task: () => Promise<Result>): Promise<Result>
 }
 
 interface SettingsEffects {
   settings: SettingsStore
-  app: Pick<Application, 'hasLoginItem' | 'setLoginItem'>
+  app: Pick<Application, 'setLoginItem'>
   theme: Pick<Theme, 'setSource'>
   /** What the features do about a change; it never fails. */
   settingsChanged(change: SettingsChange): Promise<void>
@@ -43,12 +41,6 @@ export function createSettingsWriter(effects: SettingsEffects): SettingsWriter {
     // The demo revision is that of the request, not that of the moment when its turn comes.
     applySettings: (update, { demoRevision = currentDemoRevision(), skipDictionarySync = false } = {}) =>
       lock.runExclusive(() => runApplySettings(effects, update, { demoRevision, skipDictionarySync })),
-    ensureLoginItem: () =>
-      lock.runExclusive(async () => {
-        const { launchAtLogin } = await effects.settings.read()
-        if (launchAtLogin && !isDemoModeActive() && !effects.app.hasLoginItem())
-          setLoginItem(effects.app, true)
-      }),
     withSettingsWriteLock: task => lock.runExclusive(task),
   }
 }

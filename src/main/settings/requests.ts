@@ -12,13 +12,12 @@ const MAC_PRIVACY_SETTINGS = 'x-apple.systempreferences:com.apple.preference.sec
 
 export function settingsRequests(
   { app, theme, dialogs, permissions, outside }: Desktop,
-  { applySettings, ensureLoginItem }: SettingsWriter,
+  { applySettings }: SettingsWriter,
   platform = platformName(),
 ): RequestHandlers {
   return {
     saveSettings: (_page, draft, base, demoRevision) =>
       applySettings(stored => reconcileDraftSave(draft, base, stored), { demoRevision }),
-    ensureLoginItem,
 
     // Ahead of the saved settings, so that all windows change their colours together.
     setNativeTheme(_page, preference) {

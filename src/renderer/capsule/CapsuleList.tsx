@@ -56,7 +56,7 @@ export function CapsuleList(props: CapsuleListProps) {
       {notes.length === 0 ? (
         <div className="capsule-list__empty">
           <p>{t('暂无笔记')}</p>
-          <p>{t('可先用笔记快捷键记录，或从识别记录转为笔记')}</p>
+          <p>{t('用「存为笔记」的按键结束听写，或从识别历史中转存')}</p>
         </div>
       ) : (
         <div className="capsule-list__notes" role="tree" aria-label={t('快速笔记')}>

@@ -70,7 +70,7 @@ test('mock contacts are laid over the settings; none at all leaves the other fie
 })
 
 test('the stress test starts with sound values only, shows those it runs with, and can always be stopped', async () => {
-  await open('dealer', 'Parallel Search')
+  await open('dealer', 'Parallel search')
   await fill('Interval (ms)', '999')
   await press('Stress test')
   await fill('Interval (ms)', '2000')

@@ -1,13 +1,14 @@
 import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
+import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { WelcomeDemo } from './WelcomeDemo'
 import './FirstSteps.css'
 
 /** What to do first: which key to press, and what happens then. */
 export function FirstSteps() {
   const { t } = useI18n()
-  const hasHotkey = useSettings(({ hotkey, hotkeySecondary }) => Boolean(hotkey || hotkeySecondary))
-  if (!hasHotkey) {
+  const { hotkey, hotkeySecondary, noteActionHotkey } = useSettings(settings => settings)
+  if (!hotkey && !hotkeySecondary) {
     return (
       <section className="first-steps">
         <h1>{t('还没有听写快捷键')}</h1>
@@ -20,6 +21,9 @@ export function FirstSteps() {
       <WelcomeDemo />
       <h1>{t('按一下，开口说')}</h1>
       <p>{t('在任何应用里都可以。再按一下，整理好的文字就出现在光标处。')}</p>
+      {noteActionHotkey && (
+        <p>{t('用 {{key}} 结束，就会存成一篇笔记。', { key: t(actionHotkeyLabel(noteActionHotkey)) })}</p>
+      )}
     </section>
   )
 }

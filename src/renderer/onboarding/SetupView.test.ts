@@ -29,15 +29,22 @@ const goOn = () => page.click('.setup__foot .btn--primary')
 
 test('nobody gets past a refused microphone, until the system’s settings allow it', async () => {
   const refused = newcomer('denied')
-  await page.call('show', refused, { 'nuv:refresh': newcomer('granted') })
+  await page.call('show', refused, {
+    'nuv:refresh': refused,
+    'nuv:mic-test-start': { sessionId: 'test' },
+    'nuv:mic-test-levels': [0, 0.6],
+  })
   await expect.poll(read).toContain('Restart Nuvra after changing permissions.')
   await page.click('.setup__row .btn')
   await expect.poll(() => page.call('wasSent', 'nuv:open-privacy-settings')).toEqual([['microphone']])
   await goOn()
   expect(await read()).toContain('1 / 4')
 
+  await page.call('answer', 'nuv:refresh', newcomer('granted'))
   await expect.poll(read).toContain('Allowed')
+  await expect.poll(read).toContain('It hears you.')
   await goOn()
+  await expect.poll(() => page.call('wasSent', 'nuv:mic-test-stop')).toEqual([['test']])
   await expect.poll(read).toContain('Set your voice input key')
 })
 

@@ -4,6 +4,7 @@ import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
 import { useSnapshot } from '../base/snapshots'
 import { Button } from '../widgets/Button'
+import { SettingRow } from '../widgets/SettingRow'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import { PairedDevices } from './PairedDevices'
 import { PhoneMicSettingsPanel } from './PhoneMicSettingsPanel'
@@ -17,27 +18,28 @@ export function PhoneTab() {
   const hasWatches = choosesWatch || devices.some(({ kind }) => kind === 'watch')
   return (
     <>
-      {buildSettings.iphoneAppUrl && <PhoneApplication url={buildSettings.iphoneAppUrl} />}
+      <PhoneApplication url={buildSettings.iphoneAppUrl} />
       <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>
   )
 }
 
+/** What the phone needs. Without an address nobody can get it. */
 function PhoneApplication({ url }: { url: string }) {
   const { t } = useI18n()
   return (
     <SettingsGroup>
-      <div className="setting-row">
-        <div className="setting-row__info">
-          <span className="setting-row__label">{t('用 iPhone 当这台电脑的麦克风')}</span>
-          <span className="setting-row__hint">{t('iPhone 版目前在 TestFlight 内测。')}</span>
-        </div>
-        <Button onClick={() => window.open(url)}>
-          {t('获取 iPhone 版')}
-          <ArrowUpRight aria-hidden />
-        </Button>
-      </div>
+      {url ? (
+        <SettingRow label={t('用 iPhone 当这台电脑的麦克风')} hint={t('iPhone 版目前在 TestFlight 内测。')}>
+          <Button onClick={() => window.open(url)}>
+            {t('获取 iPhone 版')}
+            <ArrowUpRight aria-hidden />
+          </Button>
+        </SettingRow>
+      ) : (
+        <SettingRow label={t('需要 iPhone 版 Nuvra')} hint={t('它目前无法下载，因此暂时还不能连接手机。')} />
+      )}
     </SettingsGroup>
   )
 }

@@ -84,10 +84,7 @@ const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
         )}
         <span className="phrase-row__code">
           {code && (
-            <kbd
-              data-custom={isCustom}
-              title={t(isCustom ? '自定义输入码' : '默认输入码，在 Nuvra 输入法中输入可快速触发')}
-            >
+            <kbd data-custom={isCustom} title={t('在搜索框中输入此码，即可找到这条常用语。')}>
               {code}
             </kbd>
           )}

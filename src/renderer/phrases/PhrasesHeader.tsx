@@ -39,7 +39,7 @@ export function PhrasesHeader({ state, store, actions, syncStatus, onOpenMenu }:
   return (
     <header className="list-screen__header">
       <h1>{t('常用语')}</h1>
-      <p>{t('保存常用内容，用输入码快速调用。')}</p>
+      <p>{t('保存常用内容，输入几个字母就能找到。')}</p>
       <IconButton
         label={t(isSyncing ? '正在同步…' : '立即同步')}
         aria-label={t('立即同步')}

@@ -1,19 +1,22 @@
 import { type ReactNode, useId } from 'react'
+import { classNames } from './class-names'
 import { ControlHint } from './control-hint'
 import './form.css'
 
 interface SettingRowProps {
   label: string
   hint?: string
+  /** The control has a line of its own. */
+  isWide?: boolean
   /** The control. */
   children?: ReactNode
 }
 
 /** A line of a settings card: what it is about, and at the end its control. */
-export function SettingRow({ label, hint, children }: SettingRowProps) {
+export function SettingRow({ label, hint, isWide, children }: SettingRowProps) {
   const hintId = useId()
   return (
-    <div className="setting-row">
+    <div className={classNames('setting-row', isWide && 'setting-row--col')}>
       <div className="setting-row__info">
         <span className="setting-row__label">{label}</span>
         {hint && (

@@ -52,6 +52,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     mic_not_found: info('找不到麦克风，请检查输入设备', 'config', 'terminal'),
     mic_silent: info('麦克风没有声音输入，请重新连接或更换输入设备', 'config', 'terminal'),
     mic_unavailable: info('无法打开麦克风，请重试或更换输入设备', 'config', 'transient'),
+    sound_server_unavailable: info('这台电脑的声音服务没有响应，请检查系统的声音设置', 'config', 'terminal'),
     capture_start_failed: info('录音没能开始，请重试', 'config', 'transient'),
     phone_unavailable: info('手机未连接', 'connection', 'transient'),
     phone_offline: info('在 iPhone 上打开 Nuvra', 'connection', 'transient'),

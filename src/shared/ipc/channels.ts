@@ -25,7 +25,6 @@ export const REQUEST_CHANNELS = {
   getInstalledAppIcon: 'nuv:get-installed-app-icon',
 
   saveSettings: 'nuv:save-settings',
-  ensureLoginItem: 'nuv:ensure-login-item',
   setNativeTheme: 'nuv:set-native-theme',
   suspendHotkey: 'nuv:suspend-hotkey',
   resumeHotkey: 'nuv:resume-hotkey',

@@ -8,7 +8,7 @@ export const ALLOWED_ATTACHMENT_EXTENSIONS = [...IMAGE_EXTENSIONS, ...DOCUMENT_E
 
 /** For file dialogs, which want them without the dot. */
 export const ATTACHMENT_FILE_FILTERS = [
-  { name: 'All Supported', extensions: withoutDots(ALLOWED_ATTACHMENT_EXTENSIONS) },
+  { name: 'All supported', extensions: withoutDots(ALLOWED_ATTACHMENT_EXTENSIONS) },
   { name: 'Images', extensions: withoutDots(IMAGE_EXTENSIONS) },
   { name: 'Documents', extensions: withoutDots(DOCUMENT_EXTENSIONS) },
   { name: 'Text', extensions: withoutDots(TEXT_EXTENSIONS) },

@@ -8,8 +8,6 @@ export interface SettingsRequests {
    * demo revision that is over writes nothing.
    */
   saveSettings(settings: UserSettings, base?: UserSettings | null, demoRevision?: number): AppSnapshot
-  /** Makes the login item that the setting promises from the beginning. One that the user has changed stays. */
-  ensureLoginItem(): void
   setNativeTheme(theme?: ThemePreference): void
 
   suspendHotkey(): void

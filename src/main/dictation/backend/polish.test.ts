@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { PASSWORD, passSafetyCheck, startTestBackend } from '../../../../platform/backend/testing/test-user'
+import { PASSWORD, startTestBackend } from '../../../../platform/backend/testing/test-user'
 import { speakInTones } from '../../../../platform/speech/tones'
 import { TestInstallation } from '../../account/testing/test-installation'
 import { type PolishTask, polishText, requestRealtimePolishWithRetry, streamPolish } from './polish'
@@ -16,8 +16,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   backend = await startTestBackend()
   here = await TestInstallation.create(backend)
-  const recaptchaToken = await passSafetyCheck(backend, 'auth_register')
-  await here.ask('authRegister', { email: 'ann@example.com', password: PASSWORD, recaptchaToken })
+  await here.ask('authRegister', { email: 'ann@example.com', password: PASSWORD })
 })
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -4,6 +4,7 @@ import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import type { ReducerStore } from '../../base/useReducerStore'
 import { Button } from '../../widgets/Button'
+import { ConfirmDialog } from '../../widgets/ConfirmDialog'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { useToast } from '../../widgets/toasts'
 import type { AccountActions } from './account-actions'
@@ -114,21 +115,38 @@ function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
   )
 }
 
-/** What was not sent yet still is, which can take a moment. */
+/** Notes and history belong to the computer, not to the account: whoever leaves should know. */
 function SignOutButton() {
   const { t } = useI18n()
   const api = useDesktopApi()
-  const demoRevision = useSnapshot(({ demoMode }) => demoMode.revision)
+  const { active: isDemo, revision } = useSnapshot(({ demoMode }) => demoMode)
   const toast = useToast()
-  const [isLeaving, setLeaving] = useState(false)
+  const [phase, setPhase] = useState<'signed-in' | 'asking' | 'leaving'>('signed-in')
+  /** What was not sent yet still is, which can take a moment. */
   async function signOut() {
-    setLeaving(true)
-    await api.authLogout(demoRevision).catch(() => toast.show(t('操作失败')))
-    setLeaving(false)
+    setPhase('leaving')
+    await api.authLogout(revision).catch(() => toast.show(t('操作失败')))
+    setPhase('signed-in')
+  }
+  const question = {
+    title: t('退出登录？'),
+    consequence: t(
+      '你的笔记和识别历史会留在这台电脑上，之后在这里登录的人也能看到。不想让别人看到的，请先删除。',
+    ),
+    confirmLabel: t('退出登录'),
+    isHarmless: true,
   }
   return (
-    <Button disabled={isLeaving} onClick={signOut}>
-      {t('退出登录')}
-    </Button>
+    <>
+      <Button disabled={phase === 'leaving'} onClick={isDemo ? signOut : () => setPhase('asking')}>
+        {t('退出登录')}
+      </Button>
+      <ConfirmDialog
+        question={phase === 'asking' ? question : null}
+        isSubmitting={false}
+        onConfirm={signOut}
+        onCancel={() => setPhase('signed-in')}
+      />
+    </>
   )
 }

@@ -89,9 +89,13 @@ test('a device that can’t be signed out stays in question; one that can is gon
 
 test('the mail can be asked for once a minute, and again at once when the check was left', async () => {
   const { api, store, actions, told } = openScreen()
+  const wantsCheck = { ok: false as const, code: 'recaptcha_token_required', message: '' }
+  api.authResendVerification.mockResolvedValueOnce(wantsCheck)
   api.requestRecaptchaToken.mockResolvedValueOnce({ ok: false, error: 'cancelled' })
   await actions.resendVerification('ada@example.com')
   expect([store.read().resend, told()]).toEqual([{ phase: 'idle' }, []])
+
+  api.authResendVerification.mockClear()
 
   await actions.resendVerification('ada@example.com')
   await actions.resendVerification('ada@example.com')

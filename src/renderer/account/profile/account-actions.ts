@@ -3,7 +3,7 @@ import type { DesktopApi } from '#shared/desktop-api'
 import type { Translate } from '#shared/i18n/translate'
 import type { ReducerStore } from '../../base/useReducerStore'
 import type { ToastControls } from '../../widgets/toasts'
-import { failedCheckText } from '../safety-check'
+import { failedCheckText, wantsSafetyCheck } from '../safety-check'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
 
 /** With whom the actions of the account screen work. */
@@ -76,9 +76,12 @@ export function accountActions({ api, store, toast, t }: AccountCollaborators) {
         if (text) toast.show(text)
       }
       try {
-        const check = await api.requestRecaptchaToken({ action: 'auth_resend_verification' })
-        if (!check.ok) return giveUp(t(failedCheckText(check) ?? ''))
-        const answer = await api.authResendVerification({ email, recaptchaToken: check.token })
+        let answer = await api.authResendVerification({ email })
+        if (wantsSafetyCheck(answer)) {
+          const check = await api.requestRecaptchaToken({ action: 'auth_resend_verification' })
+          if (!check.ok) return giveUp(t(failedCheckText(check) ?? ''))
+          answer = await api.authResendVerification({ email, recaptchaToken: check.token })
+        }
         if (!answer.ok) return giveUp(answer.message || t('操作失败'))
         toast.show(t('验证邮件已请求发送'))
         store.send({ type: 'resend.sent', cooldownSeconds: RESEND_COOLDOWN_SECONDS })

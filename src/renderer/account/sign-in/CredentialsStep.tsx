@@ -22,7 +22,7 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
   const passwordId = useId()
   const isLogin = state.step === 'login'
   const isBusy = state.request?.name === state.step
-  const registering = state.isSafetyChecked ? t('注册中...') : t('正在安全验证')
+  const registering = state.isInSafetyCheck ? t('正在安全验证') : t('注册中...')
   const onKeyDown = submitOnEnter(requests)
 
   const changeStep = (step: string) => {

@@ -8,6 +8,10 @@ import { type AuthStep, type AuthViewState, authReducer, initialAuthState, input
 const refusal = { ok: false as const, code: 'invalid_credentials', message: '' }
 const done = { ok: true as const, status: 'ok' }
 
+/** A service that registers only who has passed its safety check. */
+const checking: SignInApi['authRegister'] = async ({ recaptchaToken }) =>
+  recaptchaToken ? done : { ok: false, code: 'recaptcha_token_required', message: '' }
+
 function openScreen(step: AuthStep, answers: Partial<SignInApi> = {}) {
   const api = {
     authLogin: vi.fn<SignInApi['authLogin']>(async () => refusal),
@@ -55,11 +59,21 @@ test('an attempt during the wait is answered with the seconds left, and nothing 
 test('the address is sent trimmed and the password as it was typed', async () => {
   const { api, requests } = openScreen('register')
   await requests.submit()
-  expect(api.authRegister).toHaveBeenCalledWith({
+  const credentials = { email: 'mei@example.com', password: ' secret 1 ' }
+  expect(api.authRegister).toHaveBeenCalledExactlyOnceWith(credentials)
+  expect(api.requestRecaptchaToken).not.toHaveBeenCalled()
+})
+
+test('a service that wants a safety check gets its token', async () => {
+  const { api, store, requests } = openScreen('register', { authRegister: vi.fn(checking) })
+  await requests.submit()
+  expect(api.requestRecaptchaToken).toHaveBeenCalledWith({ action: 'auth_register' })
+  expect(api.authRegister).toHaveBeenLastCalledWith({
     email: 'mei@example.com',
     password: ' secret 1 ',
     recaptchaToken: 'T',
   })
+  expect(store.read()).toMatchObject({ step: 'verify-email', failures: 0 })
 })
 
 test('whatever a request answers after a change of step, it changes nothing', async () => {
@@ -68,8 +82,6 @@ test('whatever a request answers after a change of step, it changes nothing', as
     authRegister: () => new Promise(resolve => (answer = resolve)),
   })
   const registering = requests.submit()
-  await vi.waitFor(() => expect(store.read().isSafetyChecked).toBe(true))
-
   store.send({ type: 'change-step', step: 'login' })
   const left = store.read()
   answer(refusal)
@@ -81,13 +93,15 @@ test('whatever a request answers after a change of step, it changes nothing', as
 test('nobody is registered who left while the safety check was open', async () => {
   let pass!: (result: { ok: true; token: string }) => void
   const { api, store, requests } = openScreen('register', {
+    authRegister: vi.fn(checking),
     requestRecaptchaToken: () => new Promise(resolve => (pass = resolve)),
   })
   const registering = requests.submit()
+  await vi.waitFor(() => expect(store.read().isInSafetyCheck).toBe(true))
   store.send({ type: 'change-step', step: 'login' })
   pass({ ok: true, token: 'T' })
   await registering
-  expect(api.authRegister).not.toHaveBeenCalled()
+  expect(api.authRegister).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -96,6 +110,7 @@ test.each([
   ['load_failed', { text: '安全验证失败，请重试' }],
 ])('a safety check that ends with "%s" counts as no failure', async (error, message) => {
   const { store, requests } = openScreen('register', {
+    authRegister: checking,
     requestRecaptchaToken: async () => ({ ok: false, error }),
   })
   await requests.submit()

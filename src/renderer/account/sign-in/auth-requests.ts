@@ -1,7 +1,7 @@
-import type { RecaptchaAction, RequestFailure } from '#shared/account/requests'
+import type { AccountResult, RecaptchaAction, RequestFailure } from '#shared/account/requests'
 import type { DesktopApi } from '#shared/desktop-api'
 import type { ReducerStore } from '../../base/useReducerStore'
-import { failedCheckText } from '../safety-check'
+import { failedCheckText, wantsSafetyCheck } from '../safety-check'
 import { authErrorMessage } from './auth-errors'
 import {
   type AuthAction,
@@ -47,18 +47,25 @@ export function createAuthRequests(
     if (isCurrent && sendsMail && outcome.kind === 'done') onMailRequested(name)
   }
 
-  /** Asks for the token of a safety check, then for what needs it. */
+  /** Lets the user pass a safety check where the service wants one. */
   async function runChecked(
     id: number,
     action: RecaptchaAction,
-    request: (recaptchaToken: string) => Promise<AuthOutcome>,
+    request: (recaptchaToken?: string) => Promise<AccountResult>,
+    changes: Partial<AuthViewState>,
   ): Promise<AuthOutcome | null> {
-    const check = await desktopApi.requestRecaptchaToken({ action })
-    if (!check.ok) {
-      const text = failedCheckText(check)
-      return { kind: 'unchecked', error: text ? { text } : null }
+    let answer = await request()
+    if (wantsSafetyCheck(answer)) {
+      if (!store.send({ type: 'safety-check', id, isOpen: true })) return null
+      const check = await desktopApi.requestRecaptchaToken({ action })
+      if (!check.ok) {
+        const text = failedCheckText(check)
+        return { kind: 'unchecked', error: text ? { text } : null }
+      }
+      if (!store.send({ type: 'safety-check', id, isOpen: false })) return null
+      answer = await request(check.token)
     }
-    return store.send({ type: 'safety-checked', id }) ? request(check.token) : null
+    return answer.ok ? { kind: 'done', changes } : refused(answer)
   }
 
   const login: Work = async (_id, email) => {
@@ -68,12 +75,15 @@ export function createAuthRequests(
     return { kind: 'done', changes: { step: 'verify-email', password: '', resendSeconds: 0 } }
   }
 
-  const register: Work = (id, email) =>
-    runChecked(id, 'auth_register', async recaptchaToken => {
-      const { password } = store.read()
-      const result = await desktopApi.authRegister({ email, password, recaptchaToken })
-      return result.ok ? { kind: 'done', changes: { step: 'verify-email' } } : refused(result)
-    })
+  const register: Work = (id, email) => {
+    const { password } = store.read()
+    return runChecked(
+      id,
+      'auth_register',
+      recaptchaToken => desktopApi.authRegister({ email, password, recaptchaToken }),
+      { step: 'verify-email' },
+    )
+  }
 
   const requestReset: Work = async (_id, email) => {
     const result = await desktopApi.authForgotPassword({ email })
@@ -95,11 +105,12 @@ export function createAuthRequests(
       const { email, resendSeconds } = store.read()
       if (!email.trim() || resendSeconds > 0) return
       await run('resend-verification', (id, address) =>
-        runChecked(id, 'auth_resend_verification', async recaptchaToken => {
-          const result = await desktopApi.authResendVerification({ email: address, recaptchaToken })
-          if (!result.ok) return refused(result)
-          return { kind: 'done', changes: { resendSeconds: RESEND_COOLDOWN_SECONDS } }
-        }),
+        runChecked(
+          id,
+          'auth_resend_verification',
+          recaptchaToken => desktopApi.authResendVerification({ email: address, recaptchaToken }),
+          { resendSeconds: RESEND_COOLDOWN_SECONDS },
+        ),
       )
     },
 

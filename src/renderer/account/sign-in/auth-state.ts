@@ -18,8 +18,8 @@ export interface AuthViewState {
   /** The running request. Answers to any other one come too late. */
   request: { id: number; name: AuthRequestName } | null
   lastRequestId: number
-  /** A registration waits for the safety check before anything is sent. */
-  isSafetyChecked: boolean
+  /** The request waits until its user has passed the safety check. */
+  isInSafetyCheck: boolean
   error: AuthMessage | null
   /** Failed requests in a row. They slow the user down. */
   failures: number
@@ -40,7 +40,7 @@ export type AuthAction =
   | { type: 'change-step'; step: AuthStep }
   | { type: 'refuse'; error: AuthMessage }
   | { type: 'begin'; name: AuthRequestName }
-  | { type: 'safety-checked'; id: number }
+  | { type: 'safety-check'; id: number; isOpen: boolean }
   | { type: 'finish'; id: number; outcome: AuthOutcome }
   | { type: 'second-passed'; countdown: 'waitSeconds' | 'resendSeconds' }
 
@@ -52,7 +52,7 @@ export function initialAuthState(step: AuthStep, email: string): AuthViewState {
     consent: false,
     request: null,
     lastRequestId: 0,
-    isSafetyChecked: false,
+    isInSafetyCheck: false,
     error: null,
     failures: 0,
     waitSeconds: 0,
@@ -72,10 +72,10 @@ export function authReducer(state: AuthViewState, action: AuthAction): AuthViewS
       if (state.request) return state
       const id = state.lastRequestId + 1
       const request = { id, name: action.name }
-      return { ...state, request, lastRequestId: id, isSafetyChecked: false, error: null }
+      return { ...state, request, lastRequestId: id, isInSafetyCheck: false, error: null }
     }
-    case 'safety-checked':
-      return state.request?.id === action.id ? { ...state, isSafetyChecked: true } : state
+    case 'safety-check':
+      return state.request?.id === action.id ? { ...state, isInSafetyCheck: action.isOpen } : state
     case 'finish':
       return state.request?.id === action.id ? finish(state, state.request.name, action.outcome) : state
     case 'second-passed':

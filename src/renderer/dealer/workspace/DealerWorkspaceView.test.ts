@@ -91,7 +91,7 @@ test('who turns to another application in the middle of a drag has not dropped a
 })
 
 test('a control of the header acts, and carries nothing', async () => {
-  await page.pull('[aria-label=Google] [aria-label="Copy Link"]', { dx: 1, dy: 0 })
+  await page.pull('[aria-label=Google] [aria-label="Copy link"]', { dx: 1, dy: 0 })
   await page.pull('[aria-label=Google] [aria-label="Back"]', { dx: 30, dy: 0 })
   expect(await takeCalls()).toEqual([['dealerPaneAction', { sourceId: 'google', action: 'copy-url' }]])
 })

@@ -271,7 +271,7 @@ test('the menu is worked by keyboard', async () => {
   await page.call('select', 'one')
   await expect.poll(menu).toContain('Turn into')
   await page.press('Tab')
-  expect(await page.hear()).toBe('button AI Format')
+  expect(await page.hear()).toBe('button AI format')
   await page.press('Tab', 'Enter', 'ArrowDown', 'ArrowDown', 'Enter')
   await expect.poll(html).toBe('<h1>one two</h1>')
 })
@@ -281,8 +281,8 @@ test('what AI makes of a selection is one step, and leaves the pictures', async 
   const before = `<p>one</p>${picture}<p>two</p>`
   await open(before)
   await page.call('selectAll')
-  await expect.poll(menu).toContain('AI Format')
-  await page.call('press', 'AI Format')
+  await expect.poll(menu).toContain('AI format')
+  await page.call('press', 'AI format')
   expect(await page.call('selectedForRewriting')).toBe('one\ntwo')
 
   await page.call('rewrite', '<ul><li><p>1</p></li></ul>')
@@ -303,8 +303,8 @@ test.each([
 ])('%s that AI gives back stand where the old ones stood', async (_, before, selected, answer, after) => {
   await open(before)
   await page.call('select', selected)
-  await expect.poll(menu).toContain('AI Format')
-  await page.call('press', 'AI Format')
+  await expect.poll(menu).toContain('AI format')
+  await page.call('press', 'AI format')
   await page.call('rewriteAsText', answer)
   expect(await html()).toBe(after)
 })
@@ -312,8 +312,8 @@ test.each([
 test('a list that AI makes of some words takes no others with it', async () => {
   await open('<p>Buy milk and eggs today</p>')
   await page.call('select', 'milk and eggs')
-  await expect.poll(menu).toContain('AI Format')
-  await page.call('press', 'AI Format')
+  await expect.poll(menu).toContain('AI format')
+  await page.call('press', 'AI format')
   const list = '<ul><li><p>milk</p></li><li><p>eggs</p></li></ul>'
   await page.call('rewrite', list)
   expect(await html()).toBe(`<p>Buy </p>${list}<p> today</p>`)

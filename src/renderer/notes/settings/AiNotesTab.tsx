@@ -40,9 +40,9 @@ export function AiNotesTab() {
             onChange={megabytes => change({ attachmentMaxMB: megabytes })}
           />
         </SettingRow>
-        <SettingRow label={t('禁止的附件类型')} hint={t('用逗号分隔，如 .exe, .app')}>
+        <SettingRow label={t('禁止的附件类型')} hint={t('用逗号分隔，如 .exe, .app')} isWide>
           <EntryField
-            className="setting-input--wide"
+            className="setting-input--full"
             aria-label={t('禁止的附件类型')}
             value={blockedExtensions.join(', ')}
             onEnter={text => change({ attachmentBlockedExtensions: parseBlockedExtensions(text) })}

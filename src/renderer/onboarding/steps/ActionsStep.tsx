@@ -10,6 +10,7 @@ export function ActionsStep() {
   const { t } = useI18n()
   return (
     <>
+      <p className="setup__intro">{t('说话时按其中一个键来结束。')}</p>
       <SettingsGroup>
         {ACTION_HOTKEY_SLOTS.map(action => {
           const { label, Icon } = ACTION_LOOKS[action]

@@ -9,6 +9,7 @@ export function HotkeysStep() {
   const [first, second] = [t('语音输入'), t('备用快捷键')]
   return (
     <>
+      <p className="setup__intro">{t('按一下，说话，再按一下：文字就出现在光标处。')}</p>
       <SettingsGroup>
         <SetupRow label={first}>
           <HotkeySetting name="hotkey" ariaLabel={first} allowEmpty={false} />

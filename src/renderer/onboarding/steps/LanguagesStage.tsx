@@ -2,14 +2,21 @@ import { useI18n } from '../../base/i18n'
 import { useSettings } from '../../base/settings-draft/settings'
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
 import { DemoStage } from '../DemoStage'
-import { demoSentences } from './demo-sentences'
+import { welcomeKeys } from '../welcome-keys'
+import { asSpoken, spokenSentence, writtenSentence } from './demo-sentences'
 import './LanguagesStage.css'
 
-/** Spoken in one language, written in another. */
+/** Spoken in one language, written in another, or in the same. */
 export function LanguagesStage() {
   const { t, language } = useI18n()
-  const { translationTargetLanguage, translationActionHotkey } = useSettings(settings => settings)
-  const { spoken, output } = demoSentences(translationTargetLanguage, language)
+  const settings = useSettings(all => all)
+  const { translationTargetLanguage, translationActionHotkey } = settings
+  const spoken = spokenSentence(settings.speechLanguage, language)
+  const written = writtenSentence(translationTargetLanguage)
+  const isTranslated = spoken !== written
+  const keys = isTranslated
+    ? [translationActionHotkey ? t(actionHotkeyLabel(translationActionHotkey)) : '↑']
+    : welcomeKeys(settings.hotkey || settings.hotkeySecondary, t)
   return (
     <DemoStage>
       <div className="languages-stage">
@@ -24,16 +31,18 @@ export function LanguagesStage() {
               <i />
             </span>
           </header>
-          <p>{spoken}</p>
+          <p>{isTranslated ? spoken : asSpoken(spoken)}</p>
         </div>
         <div className="languages-stage__action">
-          <kbd>{translationActionHotkey ? t(actionHotkeyLabel(translationActionHotkey)) : '↑'}</kbd>
-          {t('翻译')}
+          {keys.map(key => (
+            <kbd key={key}>{key}</kbd>
+          ))}
+          {isTranslated && t('翻译')}
         </div>
         <div className="languages-stage__bubble languages-stage__bubble--written">
           <header>{t('插入到光标处')}</header>
           <p dir="auto" lang={translationTargetLanguage}>
-            {output}
+            {written}
             <span className="languages-stage__caret" />
           </p>
         </div>

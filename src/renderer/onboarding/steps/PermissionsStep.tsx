@@ -1,4 +1,4 @@
-import { Accessibility, Check, Mic } from 'lucide-react'
+import { Accessibility, Mic } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { PermissionState } from '#shared/snapshot/records'
 import { useDesktopApi } from '../../base/BridgeGate'
@@ -8,6 +8,8 @@ import { Button, PlainButton } from '../../widgets/Button'
 import { IS_MAC } from '../../widgets/platform'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { SetupRow } from '../SetupRow'
+import { AllowedMark } from './AllowedMark'
+import { MicrophoneRow } from './MicrophoneRow'
 
 /** What the system has to allow before anybody can dictate. */
 export function PermissionsStep() {
@@ -20,17 +22,21 @@ export function PermissionsStep() {
   return (
     <>
       <SettingsGroup>
-        <PermissionRow
-          icon={<Mic aria-hidden />}
-          label={t('麦克风')}
-          state={microphone}
-          // The system asks once: after that only its settings help.
-          onAsk={async isFirst => {
-            if (!isFirst || microphone === 'denied') return api.openPrivacySettings('microphone')
-            await api.requestMicrophone()
-            await refresh()
-          }}
-        />
+        {microphone === 'granted' ? (
+          <MicrophoneRow />
+        ) : (
+          <PermissionRow
+            icon={<Mic aria-hidden />}
+            label={t('麦克风')}
+            state={microphone}
+            // The system asks once: after that only its settings help.
+            onAsk={async isFirst => {
+              if (!isFirst || microphone === 'denied') return api.openPrivacySettings('microphone')
+              await api.requestMicrophone()
+              await refresh()
+            }}
+          />
+        )}
         {IS_MAC && (
           <PermissionRow
             icon={<Accessibility aria-hidden />}
@@ -75,10 +81,7 @@ function PermissionRow({ icon, label, state, onAsk }: PermissionRowProps) {
   return (
     <SetupRow icon={icon} label={label}>
       {state === 'granted' ? (
-        <Button size="sm" variant="ghost" className="setup__allowed" disabled>
-          <Check aria-hidden />
-          {t('已开启')}
-        </Button>
+        <AllowedMark />
       ) : (
         <Button size="sm" variant="primary" aria-label={`${label}: ${action}`} onClick={ask}>
           {action}

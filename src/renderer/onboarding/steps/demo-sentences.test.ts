@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest'
-import { demoSentences } from './demo-sentences'
+import { spokenSentence } from './demo-sentences'
 
 test.each([
-  ['zh', 'ja', '这个方案', 'この企画'],
-  ['en', 'de', 'Could you', 'Kannst du'],
-  ['en', 'en', '这个方案', 'Could you'],
-  ['zh', 'zh-Hant', 'Could you', '這個方案'],
-] as const)(
-  'for a reader of %s, a translation into %s begins as "%s" and ends as "%s"',
-  (language, target, spokenStart, outputStart) => {
-    const { spoken, output } = demoSentences(target, language)
-    expect([spoken.startsWith(spokenStart), output.startsWith(outputStart)]).toEqual([true, true])
-  },
-)
+  ['auto', 'zh', '这个方案'],
+  ['auto', 'en', 'Could you'],
+  ['de', 'en', 'Kannst du'],
+  ['ne', 'en', 'Could you'],
+] as const)('who speaks "%s" and reads %s says "%s…"', (speech, reading, start) => {
+  expect(spokenSentence(speech, reading).startsWith(start)).toBe(true)
+})

@@ -1,5 +1,5 @@
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
-import type { TranslationTargetLanguage } from '#shared/languages'
+import type { SpeechLanguage, TranslationTargetLanguage } from '#shared/languages'
 
 const SENTENCES: Record<TranslationTargetLanguage, string> = {
   en: 'Could you send me the plan by Monday? Thanks.',
@@ -26,16 +26,14 @@ const SENTENCES: Record<TranslationTargetLanguage, string> = {
   sv: 'Kan du skicka planen till mig före måndag? Tack.',
 }
 
-interface DemoSentences {
-  spoken: string
-  output: string
+/** What is written in a language. */
+export const writtenSentence = (language: TranslationTargetLanguage) => SENTENCES[language]
+
+/** What somebody says who has chosen to speak `speech`, or else speaks as they read. */
+export function spokenSentence(speech: SpeechLanguage, reading: ResolvedUiLanguage): string {
+  const sentences: Partial<Record<string, string>> = { ...SENTENCES, zh: SENTENCES['zh-Hans'] }
+  return sentences[speech] ?? sentences[reading]!
 }
 
-/** What a user who reads `language` says, and what is written when it is translated into `target`. */
-export function demoSentences(
-  target: TranslationTargetLanguage,
-  language: ResolvedUiLanguage,
-): DemoSentences {
-  const isChineseSpoken = target === 'en' || (language === 'zh' && !target.startsWith('zh'))
-  return { spoken: SENTENCES[isChineseSpoken ? 'zh-Hans' : 'en'], output: SENTENCES[target] }
-}
+/** Nobody speaks full stops and capitals: they come with the writing. */
+export const asSpoken = (sentence: string) => sentence.replace(/[.,?!¿¡，？、،؟]/g, '').toLowerCase()

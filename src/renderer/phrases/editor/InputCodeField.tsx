@@ -11,7 +11,7 @@ interface InputCodeFieldProps {
   onChange: (shortcut: string | null) => void
 }
 
-/** The letters that will call the phrase up. */
+/** The letters by which the search finds the phrase. */
 export function InputCodeField({ text, shortcut, disabled, onChange }: InputCodeFieldProps) {
   const { t } = useI18n()
   const customCode = normalizePhraseShortcut(shortcut)
@@ -48,6 +48,7 @@ export function InputCodeField({ text, shortcut, disabled, onChange }: InputCode
           onChange={event => onChange(event.target.value)}
         />
       )}
+      {code && <p className="setting-row__hint">{t('在搜索框中输入此码，即可找到这条常用语。')}</p>}
     </>
   )
 }

@@ -24,7 +24,11 @@ export function HotkeySettings() {
         </ShortcutCard>
       </SettingsGroup>
       <HotkeyProblems />
-      <SettingsGroup title={t('录音中快捷动作')} cardClassName={CARDS}>
+      <SettingsGroup
+        title={t('录音中快捷动作')}
+        description={t('用其中一个键结束听写，就会这样处理你说的话。')}
+        cardClassName={CARDS}
+      >
         {ACTION_HOTKEY_SLOTS.map(action => {
           const label = t(ACTION_LOOKS[action].label)
           return (

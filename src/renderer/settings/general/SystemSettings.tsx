@@ -1,6 +1,4 @@
-import { useEffect } from 'react'
 import type { UserSettings } from '#shared/settings/schema'
-import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsChange } from '../../base/settings-draft/settings'
 import { Select } from '../../widgets/Select'
@@ -8,12 +6,10 @@ import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { Switch } from '../../widgets/Switch'
 
 export function SystemSettings() {
-  const api = useDesktopApi()
   const { t } = useI18n()
   const change = useSettingsChange()
   const uiLanguage = useSettings(settings => settings.uiLanguage)
   const launchAtLogin = useSettings(settings => settings.launchAtLogin)
-  useEffect(() => void api.ensureLoginItem().catch(() => {}), [api])
 
   return (
     <SettingsGroup title={t('系统')}>

@@ -9,18 +9,19 @@ interface AppSettingsProps {
   setting: 'silentMode' | 'autoSend'
   title: string
   switchLabel: string
+  hint: string
   emptyText: string
   installed: InstalledAppList
   icons: InstalledAppIcons
 }
 
 /** A setting that holds for some applications only. */
-export function AppSettings({ setting, title, switchLabel, ...list }: AppSettingsProps) {
+export function AppSettings({ setting, title, switchLabel, hint, ...list }: AppSettingsProps) {
   const change = useSettingsChange()
   const current = useSettings(settings => settings[setting])
   return (
     <SettingsGroup title={title}>
-      <SettingRow label={switchLabel}>
+      <SettingRow label={switchLabel} hint={hint}>
         <Switch
           checked={current.enabled}
           onChange={enabled => change({ [setting]: { ...current, enabled } })}

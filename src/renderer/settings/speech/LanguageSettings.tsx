@@ -18,7 +18,7 @@ export function LanguageSettings() {
   const translationTargetLanguage = useSettings(settings => settings.translationTargetLanguage)
   return (
     <SettingsGroup title={t('语言')}>
-      <SettingRow label={t('识别语言')} hint={t('自动检测支持中英混说，其他语言请手动选择。')}>
+      <SettingRow label={t('识别语言')} hint={t('自动检测听不准时，请选择你说的语言。')}>
         <Select
           value={speechLanguage}
           onChange={value => change({ speechLanguage: value as SpeechLanguage })}

@@ -1,6 +1,6 @@
 import { useI18n } from '../../base/i18n'
+import { MIC_TEST_BARS, type RunningMicTest } from '../../recordings/mic-test-state'
 import { classNames } from '../../widgets/class-names'
-import { MIC_TEST_BARS, type RunningMicTest } from './mic-test-state'
 
 const WIDTH = 200
 const HEIGHT = 48

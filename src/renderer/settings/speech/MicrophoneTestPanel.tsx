@@ -2,11 +2,11 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { MicTest } from '../../recordings/mic-test'
+import type { MicTestState } from '../../recordings/mic-test-state'
 import { Button } from '../../widgets/Button'
 import { SettingRow } from '../../widgets/SettingRow'
 import { MicMeter } from './MicMeter'
-import { MicTest } from './mic-test'
-import type { MicTestState } from './mic-test-state'
 
 /** Shows whether the microphone hears the user. The test ends when they leave the tab or choose another device. */
 export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {

@@ -30,6 +30,7 @@ export function SpeechTab() {
         setting="silentMode"
         title={t('静默模式')}
         switchLabel={t('启用静默模式')}
+        hint={t('在这些应用中，Nuvra 的快捷键不起作用。')}
         emptyText={t('还没有静默应用。')}
         {...applications}
       />
@@ -37,6 +38,7 @@ export function SpeechTab() {
         setting="autoSend"
         title={t('听写后自动发送')}
         switchLabel={t('启用自动发送')}
+        hint={t('在这些应用中，听写的文字插入后自动按下回车键。')}
         emptyText={t('还没有自动发送的应用。')}
         {...applications}
       />

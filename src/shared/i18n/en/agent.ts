@@ -185,12 +185,12 @@ export const agent: Record<string, string> = {
   '自带 Key 时，个性化只保存在本机，与 Nuvra 云端互不影响。':
     'With your own key, personalization stays on this device, separate from Nuvra Cloud.',
   记忆: 'Memory',
-  跨对话记忆: 'Cross-chat Memory',
+  跨对话记忆: 'Cross-chat memory',
   '记住你的偏好和项目背景。': 'Remembers your preferences and project context.',
   记忆文件: 'Memory file',
   '例如：用户偏好短、直接、带一点聪明的调侃；正在做 Zorvik/Nuvra。':
     'For example: prefers short, direct answers with a little wit; is building Zorvik/Nuvra.',
-  清空记忆: 'Clear Memory',
+  清空记忆: 'Clear memory',
   了解你: 'Teach Nuvra about yourself',
   '谁影响了你的表达风格？': 'Who shapes your communication style?',
   '列出影响 Nuvra 风格的人、品牌或作品': 'People, brands or works that should shape how Nuvra writes',

@@ -12,10 +12,10 @@ export const capsule: Record<string, string> = {
   当前没有可插入目标: 'No insert target available',
   '插入失败，目标应用可能已切换':
     'The note could not be inserted. You may have switched to another application.',
-  暂无笔记: 'No Notes yet',
-  '可先用笔记快捷键记录，或从识别记录转为笔记':
-    'Press the note shortcut and speak, or turn a dictation from your history into a note.',
+  暂无笔记: 'No notes yet',
+  '用「存为笔记」的按键结束听写，或从识别历史中转存':
+    'End a dictation with the key for “Save as note”, or turn one from your history into a note.',
   关闭快速笔记列表: 'Close quick notes',
   改颜色: 'Change color',
-  在笔记中打开: 'Open in Notes',
+  在笔记中打开: 'Open in notes',
 }

@@ -1,13 +1,13 @@
 export const dealer: Record<string, string> = {
   '没有识别到内容，无法搜索': 'No words were heard, so nothing was searched.',
-  '没有启用的并行搜索来源，请前往设置开启': 'No search sources are switched on. Choose some in Settings.',
-  '没有启用的来源，到设置中添加': 'No sources are switched on. Add some in Settings.',
+  '没有启用的并行搜索来源，请前往设置开启': 'No search sources are switched on. Choose some in settings.',
+  '没有启用的来源，到设置中添加': 'No sources are switched on. Add some in settings.',
   无法打开默认浏览器: 'Your browser could not be opened.',
   无法打开并行搜索: 'The search workspace could not be opened.',
   来自网页的摘录: 'Excerpt from a web page',
   保存到笔记失败: 'The note could not be saved.',
 
-  关闭全部: 'Close All',
+  关闭全部: 'Close all',
 
   '正在加载 {{title}}…': 'Loading {{title}}…',
   '页面崩溃，正在恢复…': 'The page crashed. Reloading…',
@@ -16,10 +16,10 @@ export const dealer: Record<string, string> = {
   页面自动恢复失败: 'The page keeps failing',
   页面加载失败: 'The page did not load',
 
-  在浏览器中打开链接: 'Open Link in Browser',
-  复制链接地址: 'Copy Link Address',
-  复制当前页面链接: 'Copy Page Link',
-  将所选内容发送到笔记: 'Send Selection to Notes',
+  在浏览器中打开链接: 'Open link in browser',
+  复制链接地址: 'Copy link address',
+  复制当前页面链接: 'Copy page link',
+  将所选内容发送到笔记: 'Send selection to notes',
   已复制链接: 'Link copied',
 
   百度: 'Baidu',

@@ -1,7 +1,7 @@
 export const dictionary: Record<string, string> = {
   '添加人名、产品名或专业术语，听写时优先准确识别。':
     'Add names, products and terms, and dictation will spell them right.',
-  自定义词典: 'Custom Dictionary',
+  自定义词典: 'Custom dictionary',
   '已启用 {{enabled}} / {{total}}': '{{enabled}} / {{total}} active',
 
   '添加热词或专有名词，按回车确认': 'Add a hotword or proper noun, press Enter',
@@ -50,7 +50,7 @@ export const dictionary: Record<string, string> = {
     'Allow “Automation” first: System Settings > Privacy & Security > Automation',
 
   通讯录姓名: 'Contacts',
-  导入通讯录: 'Import Contacts',
+  导入通讯录: 'Import contacts',
   '读取中...': 'Reading…',
   重新导入: 'Import again',
   '上次更新于 {{time}}': 'last updated at {{time}}',

@@ -33,6 +33,8 @@ export const errors: Record<string, string> = {
     'No sound from the microphone. Reconnect it or choose another input device.',
   '无法打开麦克风，请重试或更换输入设备':
     'The microphone could not be opened. Try again or choose another input device.',
+  '这台电脑的声音服务没有响应，请检查系统的声音设置':
+    'Sound does not work on this computer. Check its sound settings.',
   '录音没能开始，请重试': 'Recording did not start. Try again.',
   手机未连接: 'Phone not connected',
   '在 iPhone 上打开 Nuvra': 'Open Nuvra on your iPhone',

@@ -18,9 +18,9 @@ export const history: Record<string, string> = {
   '没有留下文字和录音。': 'Neither text nor recording is left.',
 
   记录: 'Record',
-  转为笔记: 'Convert to Note',
+  转为笔记: 'Convert to note',
   '删除这条记录？': 'Delete this record?',
   '删除 {{count}} 条记录？': 'Delete {{count}} records?',
-  '移到笔记后，原记录将被删除。': 'The original record is removed after moving to Notes.',
-  确认转移: 'Confirm Move',
+  '移到笔记后，原记录将被删除。': 'The original record is removed after moving to notes.',
+  确认转移: 'Confirm move',
 }

@@ -6,11 +6,11 @@ export const hotkeys: Record<string, string> = {
   '此快捷键被系统保留：{{reason}}': 'This shortcut is reserved by the system: {{reason}}',
   快捷键不能与其他快捷键相同: 'The shortcut cannot be the same as another shortcut',
   '快速笔记快捷键只能是单个按键，如右 Shift':
-    'Quick Capture shortcut must be a single key, like Right Shift.',
+    'The shortcut for quick notes must be a single key, like right Shift.',
   快速笔记快捷键不能与语音输入或其他快捷键相同:
-    'Quick Capture shortcut cannot match Voice Input or other shortcuts.',
+    'The shortcut for quick notes cannot be that of voice input or another shortcut.',
   '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':
-    'Action shortcuts cannot match Voice Input, Quick Capture, or another action shortcut.',
+    'The shortcut of an action cannot be that of voice input, quick notes or another action.',
   'macOS 系统媒体/亮度/音量控制': 'macOS media, brightness, and volume controls',
   'macOS 系统功能：Page Up': 'macOS Page Up',
   'macOS 系统功能：Page Down': 'macOS Page Down',

@@ -8,8 +8,8 @@ export const hud: Record<string, string> = {
   未识别到内容: 'No content recognized',
   会话异常中断: 'Session interrupted unexpectedly',
   'AI 整理失败': 'AI cleanup failed',
-  '帮我写 · 改写选区': 'Help Me Write · Rewrite selection',
-  '帮我写 · 描述要写的内容': 'Help Me Write · Describe what to write',
+  '帮我写 · 改写选区': 'Help me write · Rewrite selection',
+  '帮我写 · 描述要写的内容': 'Help me write · Describe what to write',
   正在识别指令: 'Recognizing the command',
   'AI 写作中…': 'Writing…',
   替换选区: 'Replacing selection',
@@ -28,7 +28,7 @@ export const hud: Record<string, string> = {
   '还剩 {{seconds}} 秒': '{{seconds}} seconds left',
   手表麦克风: 'Watch microphone',
 
-  存为笔记: 'Save as Note',
+  存为笔记: 'Save as note',
   翻译: 'Translate',
   未配置: 'Not set',
 }

@@ -1,14 +1,16 @@
 export const notes: Record<string, string> = {
   未命名: 'Untitled',
-  欢迎使用笔记: 'Welcome to Notes',
-  '按下笔记快捷键并说话，你说的内容会转成文字保存在这里。':
-    'Press the note shortcut and speak: what you say is saved here as text.',
+  欢迎使用笔记: 'Welcome to notes',
+  '用左方向键结束听写，你说的内容就会存成一篇笔记。':
+    'End a dictation with the left arrow key, and what you said becomes a note.',
   核心功能: 'What notes can do',
   语音录入: 'Voice input',
-  '按下笔记快捷键（默认右 Shift 键）即可说话录入。':
-    'Press the note shortcut (right Shift by default) and speak.',
-  'AI 结构化': 'AI Structuring',
-  '点击结构化按钮，AI 会帮你整理内容。': 'Click the structure button, and AI puts your text in order.',
+  '按语音输入键，说话，再按左方向键（默认），在任何应用里都可以。':
+    'In any application, press your voice input key, speak, and press the left arrow key (by default).',
+  '按右 Shift 键（默认），最近的笔记就出现在屏幕边上。':
+    'The right Shift key (by default) brings your latest notes to the edge of the screen.',
+  'AI 结构化': 'AI structuring',
+  '点击「AI 整理笔记」，AI 会帮你整理内容。': 'Click “Polish note”, and AI puts your text in order.',
   导出: 'Export',
   '可导出为 TXT、Markdown 或 PDF。': 'Save a note as TXT, Markdown or PDF.',
   '支持的 Markdown 语法': 'Markdown you can use',
@@ -37,7 +39,7 @@ export const notes: Record<string, string> = {
   '已导出 {{count}} 篇笔记': 'Exported {{count}} notes',
   '共 {{count}} 篇笔记': '{{count}} notes',
   '{{count}} 篇笔记': '{{count}} notes',
-  更改颜色: 'Change Color',
+  更改颜色: 'Change color',
   回收站: 'Trash',
   恢复: 'Restore',
   永久删除: 'Delete permanently',
@@ -54,7 +56,7 @@ export const notes: Record<string, string> = {
   创建时间优先: 'Date created',
   退出多选: 'Exit multi-select',
   '导出 Markdown': 'Export Markdown',
-  '没有匹配的笔记。': 'No matching Notes.',
+  '没有匹配的笔记。': 'No matching notes.',
   回收站是空的: 'Trash is empty',
   还没有笔记: 'No notes yet',
   回收站无法加载: 'The trash could not be loaded',
@@ -87,7 +89,7 @@ export const notes: Record<string, string> = {
   磁盘已满: 'The disk is full',
   '{{count}} 个附件未能导出': '{{count}} attachments could not be exported',
 
-  笔记与回收站: 'Notes & Trash',
+  笔记与回收站: 'Notes & trash',
   回收站保留期: 'Keep deleted items',
   '到期后永久删除。': 'Deleted permanently when it expires.',
   '附件大小上限 (MB)': 'Attachment size limit (MB)',
@@ -96,7 +98,7 @@ export const notes: Record<string, string> = {
   导出所有笔记: 'Export all notes',
   '每篇笔记存为一个 Markdown 文件，以开头文字命名。':
     'Saves each note as a Markdown file named after its first words.',
-  '选择文件夹…': 'Choose Folder…',
+  '选择文件夹…': 'Choose folder…',
   '正在导出…': 'Exporting…',
   没有可导出的笔记: 'No notes to export',
 }

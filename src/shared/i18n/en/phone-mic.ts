@@ -13,6 +13,9 @@ export const phoneMic: Record<string, string> = {
   '用 iPhone 当这台电脑的麦克风': 'Use your iPhone as this computer’s microphone',
   'iPhone 版目前在 TestFlight 内测。': 'The iPhone app is in beta on TestFlight.',
   '获取 iPhone 版': 'Get the iPhone app',
+  '需要 iPhone 版 Nuvra': 'Your iPhone needs the Nuvra app',
+  '它目前无法下载，因此暂时还不能连接手机。':
+    'It can’t be downloaded at present, so no phone can connect yet.',
   使用手机麦克风: 'Use phone as microphone',
   '手机和电脑需连接同一网络。': 'Your phone and computer need to be on the same network.',
   听写麦克风: 'Dictation microphone',

@@ -1,5 +1,5 @@
 export const phrases: Record<string, string> = {
-  '保存常用内容，用输入码快速调用。': 'Text you use often, a few letters away.',
+  '保存常用内容，输入几个字母就能找到。': 'Text you use often, found by a few letters.',
   批量添加: 'Batch add',
   更多操作: 'More actions',
   批量管理: 'Select multiple',
@@ -41,7 +41,7 @@ export const phrases: Record<string, string> = {
   等待同步到云端: 'Waiting to sync to cloud',
   自定义输入码: 'Custom code',
   默认输入码: 'Default code',
-  '默认输入码，在 Nuvra 输入法中输入可快速触发': 'Default code: type it in the Nuvra input method',
+  '在搜索框中输入此码，即可找到这条常用语。': 'Type this code into the search field to find the phrase.',
   复制失败: 'Copy failed',
   已删除常用语: 'Phrase deleted',
 

@@ -12,17 +12,19 @@ export const settings: Record<string, string> = {
   '管理搜索的打开方式与信息来源。': 'Manage how parallel search opens and its sources.',
   存储: 'Storage',
   '查看空间使用情况，管理本地录音。': 'View disk usage and manage local recordings.',
-  'AI 笔记': 'AI Notes',
+  'AI 笔记': 'AI notes',
   '管理笔记保留、附件与导出。': 'Manage note retention, attachments, and export.',
   关于: 'About',
   '版本信息、相关链接与帮助。': 'Version details, links, and support.',
 
-  全局快捷键: 'Global Shortcuts',
-  快速笔记: 'Quick Capture',
+  全局快捷键: 'Global shortcuts',
+  快速笔记: 'Quick notes',
   录音中快捷动作: 'In-recording actions',
+  '用其中一个键结束听写，就会这样处理你说的话。':
+    'End a dictation with one of these keys to do more with your words.',
   系统: 'System',
   界面语言: 'Interface language',
-  跟随系统: 'Follow System',
+  跟随系统: 'Follow system',
   中文: 'Chinese',
   开机自动启动: 'Launch at login',
 
@@ -31,7 +33,7 @@ export const settings: Record<string, string> = {
   深色: 'Dark',
   录音浮窗: 'Dictation HUD',
   经典: 'Classic',
-  冬日雪夜: 'Winter Frost',
+  冬日雪夜: 'Winter frost',
 
   空间概览: 'Storage overview',
   '计算存储用量…': 'Calculating storage usage…',

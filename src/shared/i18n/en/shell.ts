@@ -13,6 +13,7 @@ export const shell: Record<string, string> = {
   '按一下，开口说': 'Press, and speak',
   '在任何应用里都可以。再按一下，整理好的文字就出现在光标处。':
     'Works in any application. Press again, and your words appear at the cursor, tidied up.',
+  '用 {{key}} 结束，就会存成一篇笔记。': 'End with {{key}} instead, and they become a note.',
   还没有听写快捷键: 'No shortcut for dictation yet',
   '可以从菜单或托盘图标开始听写。': 'Start dictating from the menu or the tray icon.',
 

@@ -2,11 +2,10 @@
 export const speech: Record<string, string> = {
   语言: 'Language',
   识别语言: 'Spoken language',
-  '自动检测支持中英混说，其他语言请手动选择。':
-    'Auto detect handles mixed Chinese and English. Choose any other language here.',
-  翻译目标语言: 'Translation Language',
+  '自动检测听不准时，请选择你说的语言。': 'Choose yours where auto detect gets it wrong.',
+  翻译目标语言: 'Translation language',
   '按翻译快捷键时，译成这种语言再插入。': 'The translation shortcut inserts what you say in this language.',
-  识别场景: 'Recognition Scene',
+  识别场景: 'Recognition scene',
   '按你的行业加载专业词库，术语更容易识别对。':
     'Adds the vocabulary of your field, so that its terms are recognized.',
 
@@ -20,15 +19,15 @@ export const speech: Record<string, string> = {
   不加标点: 'No punctuation',
   今天下午开会吗我们三点碰头: 'Are we meeting today at three',
 
-  麦克风与录音: 'Microphone & Recording',
+  麦克风与录音: 'Microphone & recording',
   输入设备: 'Input device',
   系统默认: 'System default',
   录音时静音: 'Mute while recording',
   '避免录入系统声音。': 'Keeps the system’s sound out.',
-  录音提示音: 'Recording Sound Cue',
+  录音提示音: 'Recording sound cue',
   麦克风测试: 'Microphone test',
-  测试麦克风: 'Test Microphone',
-  停止测试: 'Stop Test',
+  测试麦克风: 'Test microphone',
+  停止测试: 'Stop test',
   '无法访问麦克风，请检查系统权限。': 'Unable to access the microphone. Check system permissions.',
   '最高峰值: {{percent}}%': 'Highest peak: {{percent}}%',
   '太安静 — 请靠近麦克风说话': 'Too quiet — move closer to the microphone',
@@ -42,9 +41,11 @@ export const speech: Record<string, string> = {
 
   静默模式: 'Silent mode',
   启用静默模式: 'Enable silent mode',
+  '在这些应用中，Nuvra 的快捷键不起作用。': 'Nuvra’s shortcuts do nothing in these apps.',
   '还没有静默应用。': 'No silent apps yet.',
   听写后自动发送: 'Auto-send after dictation',
   启用自动发送: 'Enable auto-send',
+  '在这些应用中，听写的文字插入后自动按下回车键。': 'Presses Enter in these apps once your words are there.',
   '还没有自动发送的应用。': 'No auto-send apps yet.',
   未安装: 'Not installed',
   搜索已安装应用: 'Search installed apps',

@@ -25,7 +25,7 @@ export const statistics: Record<string, string> = {
   分享: 'Share',
   复制统计卡片: 'Copy as picture',
   保存为图片: 'Save as picture…',
-  保存统计卡片: 'Save Statistics',
+  保存统计卡片: 'Save statistics',
   已复制统计卡片: 'Picture copied',
   统计卡片已保存: 'Picture saved',
   生成统计卡片失败: 'The picture could not be made.',

@@ -23,7 +23,7 @@ export const updates: Record<string, string> = {
   '{{maker}} 是一家 AI 产品工作室。': '{{maker}} is an AI product studio.',
   '© {{year}} {{maker}} 保留所有权利。': '© {{year}} {{maker}}. All rights reserved.',
 
-  'Nuvra 反馈': 'Nuvra Feedback',
+  'Nuvra 反馈': 'Nuvra feedback',
   '想反馈什么？': 'What would you like to share?',
   '复现步骤（如果是问题）：': 'Steps to reproduce (for bugs):',
 
@@ -35,7 +35,7 @@ export const updates: Record<string, string> = {
     'Each component belongs to its authors and stays under its own license.',
   '具体授权以各组件随附的许可证为准。': 'For the full terms, see the license that comes with each component.',
 
-  更新说明: 'What’s New',
+  更新说明: 'What’s new',
   在浏览器中打开: 'Open in browser',
   '版本 {{version}}': 'Version {{version}}',
   无法加载更新说明: 'Couldn’t load release notes',

@@ -52,11 +52,14 @@ test('a test that is stopped while it starts leaves no microphone open, and the 
   microphone.stop()
 })
 
-test('a microphone that can’t be opened is told, and can be tried again', async () => {
+test.each([
+  ['refused', '无法访问麦克风，请检查系统权限。'],
+  ['运行时请求失败 /sessions/start: {"code":"mic_not_found"}', '找不到麦克风，请检查输入设备'],
+])('a microphone that can’t be opened (%s) is told, and can be tried again', async (failure, message) => {
   const { test: microphone, startMicTest } = openMicrophone()
-  startMicTest.mockRejectedValueOnce(new Error('refused'))
+  startMicTest.mockRejectedValueOnce(new Error(failure))
   await microphone.start('')
-  expect(microphone.read()).toEqual({ phase: 'error', message: '无法访问麦克风，请检查系统权限。' })
+  expect(microphone.read()).toEqual({ phase: 'error', message })
   void microphone.start('')
   await vi.advanceTimersByTimeAsync(0)
   expect(microphone.read().phase).toBe('running')

@@ -1,5 +1,7 @@
 import type { DesktopApi } from '#shared/desktop-api'
-import { createReducerStore } from '../../base/useReducerStore'
+import { ERROR_CODE_MESSAGES } from '#shared/errors/catalogue'
+import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
+import { createReducerStore } from '../base/useReducerStore'
 import { MIC_TEST_BARS, type MicTestAction, type MicTestState, micTestReducer } from './mic-test-state'
 
 const POLL_MS = 80
@@ -35,8 +37,8 @@ export class MicTest {
       if (!this.#store.send({ type: 'started', reqId, sessionId })) return void this.#end(sessionId)
       this.#clock = setInterval(() => this.#tick(reqId), 1000)
       await this.#follow(reqId, sessionId)
-    } catch {
-      this.#store.send({ type: 'failed', reqId, message: NO_MICROPHONE })
+    } catch (error) {
+      this.#store.send({ type: 'failed', reqId, message: problemOf(error as Error) })
     }
   }
 
@@ -69,4 +71,9 @@ export class MicTest {
     if (bars.length > 0) this.#store.send({ type: 'levels', reqId, bars, level: Math.max(...bars) })
     this.#poll = setTimeout(() => void this.#follow(reqId, sessionId), POLL_MS)
   }
+}
+
+function problemOf({ message }: Error): string {
+  const { code } = parseEmbeddedErrorJson(message)
+  return ERROR_CODE_MESSAGES.get(code ?? '')?.messageZh ?? NO_MICROPHONE
 }

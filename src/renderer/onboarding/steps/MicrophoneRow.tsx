@@ -1,0 +1,60 @@
+import { Mic } from 'lucide-react'
+import { useState } from 'react'
+import type { Translate } from '#shared/i18n/translate'
+import { useI18n } from '../../base/i18n'
+import { useSettings } from '../../base/settings-draft/settings'
+import { useSnapshot } from '../../base/snapshots'
+import { MIC_TEST_BARS, MIC_TEST_SECONDS, type MicTestState } from '../../recordings/mic-test-state'
+import { SetupRow } from '../SetupRow'
+import { AllowedMark } from './AllowedMark'
+import { useMicrophoneLevel } from './useMicrophoneLevel'
+import './MicrophoneRow.css'
+
+/** Louder than a quiet room. */
+const HEARD_LEVEL = 0.2
+const PATIENCE_SECONDS = 6
+
+const SILENCE = new Array<number>(MIC_TEST_BARS).fill(0)
+
+/** A microphone that Nuvra may use, and whether it hears the user. */
+export function MicrophoneRow() {
+  const devices = useSnapshot(snapshot => snapshot.devices)
+  const preferred = useSettings(settings => settings.preferredDeviceId)
+  const deviceId = devices.some(({ id }) => id === preferred) ? preferred : ''
+  // Another one may be heard, or open, where the last was not.
+  return <HeardMicrophone key={[deviceId, ...devices.map(({ id }) => id)].join()} deviceId={deviceId} />
+}
+
+function HeardMicrophone({ deviceId }: { deviceId: string }) {
+  const { t } = useI18n()
+  const state = useMicrophoneLevel(deviceId)
+  const [isHeard, setHeard] = useState(false)
+  const isRunning = state.phase === 'running'
+  if (isRunning && state.level >= HEARD_LEVEL && !isHeard) setHeard(true)
+  const hasProblem = state.phase === 'error'
+
+  return (
+    <>
+      <SetupRow icon={<Mic aria-hidden />} label={t('麦克风')}>
+        {!hasProblem && <AllowedMark />}
+      </SetupRow>
+      <div className="microphone-level" data-problem={hasProblem || undefined}>
+        {!hasProblem && (
+          <span className="microphone-level__bars" aria-hidden>
+            {(isRunning ? state.bars : SILENCE).map((level, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+              <i key={index} style={{ scale: `1 ${Math.max(0.12, level)}` }} />
+            ))}
+          </span>
+        )}
+        <span role="status">{isHeard && !hasProblem ? t('听到你了') : adviceOf(state, t)}</span>
+      </div>
+    </>
+  )
+}
+
+function adviceOf(state: MicTestState, t: Translate): string {
+  if (state.phase === 'error') return t(state.message)
+  const isSilent = state.phase === 'running' && state.secondsLeft <= MIC_TEST_SECONDS - PATIENCE_SECONDS
+  return isSilent ? t('还没有听到声音，请检查系统的声音设置。') : t('说句话试试')
+}
