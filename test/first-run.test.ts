@@ -30,6 +30,10 @@ async function record(label: string, key: string): Promise<void> {
   await user.desktop.press(key)
 }
 
+function isAsked() {
+  return waitUntil('it asks', async () => (await user.desktop.focusedWindow()).title === 'Use this shortcut?')
+}
+
 async function expectDictationBy(key: string): Promise<void> {
   await user.editor.focus()
   await waitUntil('the key begins a dictation', async () => {
@@ -77,12 +81,14 @@ test('the keys are recorded as they are pressed, and act again whatever ends it'
   await expectDictationBy(RIGHT_SHIFT)
 
   await record('Backup key', 'ctrl+c')
-  await waitUntil('it asks', async () => (await desktop.focusedWindow()).title.startsWith('Override'))
+  await isAsked()
   await desktop.press('Escape')
   await expect.poll(() => shownHotkey('Backup key')).toBe('Right Shift')
   await expectDictationBy('F9')
 
   await record('Backup key', 'Escape')
+  await isAsked()
+  await desktop.press('Tab', 'Return')
   await expect.poll(() => shownHotkey('Backup key')).toBe('Escape')
   await page.locator('[aria-label="Clear"]').click()
   await beginRecording('Backup key')

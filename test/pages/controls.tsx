@@ -10,6 +10,7 @@ import { IconButton } from '../../src/renderer/widgets/IconButton'
 import { RetainedView } from '../../src/renderer/widgets/RetainedView'
 import { SegmentedControl } from '../../src/renderer/widgets/SegmentedControl'
 import { Select } from '../../src/renderer/widgets/Select'
+import { useToast } from '../../src/renderer/widgets/toasts'
 import { type ContextMenuEntry, useContextMenu } from '../../src/renderer/widgets/useContextMenu'
 
 const done: string[] = []
@@ -49,11 +50,22 @@ function FragileView() {
   return <IconButton label="Bold" isPressed={isBold} onClick={() => setBold(true)} />
 }
 
+export let tell: () => unknown
+export let openMenuOnToast: () => Promise<void>
+
 function Controls() {
   const [isAsking, setAsking] = useState(false)
   const [isAskingMore, setAskingMore] = useState(false)
   const [theme, setTheme] = useState<'light' | 'dark'>('light')
   const menu = useContextMenu()
+  const toast = useToast()
+  tell = () =>
+    toast.show('Ready', { autoDismiss: false, action: { label: 'Restart', onClick: doing('restart') } })
+  openMenuOnToast = async () => {
+    const card = document.querySelector('.toast')!
+    await Promise.all(card.getAnimations().map(({ finished }) => finished))
+    menu.openFromElement(card, entries)
+  }
   return (
     <>
       <SizeSelect />

@@ -28,21 +28,18 @@ export function settingsRequests(
     },
 
     async confirmDangerousHotkey(_page, { accelerator, reason }) {
-      const detail =
-        typeof reason === 'string'
-          ? mt('该组合通常用于「{{reason}}」。覆盖后，Nuvra 运行时其他应用将收不到它。', {
-              reason: mt(reason),
-            })
-          : mt('覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。')
       const hotkey = mt(acceleratorLabel(accelerator, platform === 'macos' ? 'mac' : 'windows'))
+      const detail = reason
+        ? mt('该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。', { reason: mt(reason) })
+        : mt('打字时也会按到它：每按一次，无论在哪个应用中，都会开始或结束听写。')
       const button = await dialogs.message(
         {
           type: 'warning',
-          buttons: [mt('取消'), mt('确认覆盖')],
+          buttons: [mt('取消'), mt('仍然使用')],
           defaultId: 0,
           cancelId: 0,
-          title: mt('覆盖系统快捷键？'),
-          message: hotkey || mt('确认要使用此快捷键吗？'),
+          title: mt('确认要使用此快捷键吗？'),
+          message: hotkey,
           detail,
         },
         mainState.mainWindow,

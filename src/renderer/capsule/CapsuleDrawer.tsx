@@ -30,7 +30,8 @@ export function CapsuleDrawer({ note, onCollapse }: { note: NoteEntry; onCollaps
           <ChevronUp />
         </IconButton>
       </header>
-      <p>
+      {/* Takes the focus to be read out. */}
+      <p tabIndex={-1}>
         <span className="capsule-drawer__title">{title}</span>
         {rest && `\n${rest}`}
       </p>

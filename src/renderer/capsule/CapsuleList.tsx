@@ -14,15 +14,18 @@ interface CapsuleListProps {
   ref: RefObject<HTMLDivElement | null>
   notes: NoteEntry[]
   selectedId: string | null
+  /** Of the one note that shows all of its text. */
+  expandedId: string | null
+  onExpand: (noteId: string | null) => void
   isHidden: boolean
   drag: ReturnType<typeof useNoteDrag>
 }
 
 /** The notes, drawn as far as the user has scrolled. */
-export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleListProps) {
+export function CapsuleList(props: CapsuleListProps) {
+  const { ref, notes, selectedId, expandedId, onExpand, isHidden, drag } = props
   const api = useDesktopApi()
   const { t } = useI18n()
-  const [expandedId, setExpandedId] = useState<string | null>(null)
   const [reached, setReached] = useState(PORTION)
   if (isHidden && reached !== PORTION) setReached(PORTION)
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
@@ -32,7 +35,7 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
   useLayoutEffect(() => {
     const list = ref.current!
     if (isHidden) list.scrollTop = 0
-    const chosen = list.querySelector<HTMLElement>('[aria-current="true"]')
+    const chosen = list.querySelector<HTMLElement>('[aria-selected="true"]')
     chosen?.scrollIntoView({ block: 'nearest' })
     chosen?.focus({ preventScroll: true })
   }, [ref, isHidden])
@@ -42,11 +45,11 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
     (noteId: string) => {
       if (!isClick()) return
       void api.selectCapsuleNote(noteId)
-      setExpandedId(noteId)
+      onExpand(noteId)
     },
-    [api, isClick],
+    [api, isClick, onExpand],
   )
-  const collapse = useCallback(() => setExpandedId(null), [])
+  const collapse = useCallback(() => onExpand(null), [onExpand])
 
   return (
     <div ref={ref} className="capsule-list">
@@ -56,7 +59,7 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
           <p>{t('用「存为笔记」的按键结束听写，或从识别历史中转存')}</p>
         </div>
       ) : (
-        <ul>
+        <div className="capsule-list__notes" role="tree" aria-label={t('快速笔记')}>
           {notes.slice(0, drawn).map(note => (
             <CapsulePill
               key={note.sessionId}
@@ -69,7 +72,7 @@ export function CapsuleList({ ref, notes, selectedId, isHidden, drag }: CapsuleL
               onCollapse={collapse}
             />
           ))}
-        </ul>
+        </div>
       )}
       {drawn < notes.length && <ListEnd onReached={() => setReached(drawn + PORTION)}>{null}</ListEnd>}
       <PlainButton

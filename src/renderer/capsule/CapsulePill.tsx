@@ -29,23 +29,31 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
   const body = note.finalText || note.rawText
   const title = noteTitleLine(body).slice(0, LINE_LENGTH)
   const excerpt = noteExcerpt(body)
-  const pill = useRef<HTMLLIElement>(null)
+  const pill = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: unfolded, it needs more room
   useEffect(() => {
     if (!isSelected) return
     // Screen readers read what has the focus.
     pill.current!.focus({ preventScroll: true })
     pill.current!.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
-  }, [isSelected])
+  }, [isSelected, isExpanded])
+  useEffect(() => {
+    // The button that had it may be gone with what it did.
+    if (isSelected && document.activeElement === document.body) pill.current!.focus({ preventScroll: true })
+  })
 
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are those of the whole page
-    <li
+    <div
       ref={pill}
       className="capsule-pill"
       style={{ '--glow': NOTE_COLOR_STYLES[note.colorTag].glow } as CSSProperties}
       data-expanded={isExpanded || undefined}
       data-dragged={isDragged || undefined}
-      aria-current={isSelected}
+      role="treeitem"
+      aria-label={[title || t('未命名'), note.isPinned && t('已置顶')].filter(Boolean).join(', ')}
+      aria-selected={isSelected}
+      aria-expanded={isExpanded}
       tabIndex={-1}
       onMouseDown={event => {
         if (!isOnButton(event)) onPress(note.sessionId, event)
@@ -66,6 +74,6 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
           </span>
         </div>
       )}
-    </li>
+    </div>
   )
 })

@@ -55,7 +55,7 @@ test('the chosen note can be seen from the start, also below many new ones', asy
   const notes = Array.from({ length: 60 }, (_, index) => noteOf(`note ${index}`))
   await show({ mode: 'hidden', selectedNoteId: 'note 59' }, { notes: notes.slice(59), parked: true })
   await show({ selectedNoteId: 'note 59' }, { notes })
-  expect(await page.call('isInView', '[aria-current=true]')).toBe(true)
+  expect(await page.call('isInView', '[aria-selected=true]')).toBe(true)
 })
 
 test('a pull takes a note out without opening it; a click opens it', async () => {
@@ -112,4 +112,26 @@ test('of thousands of notes only as many are drawn as a screen has room for', as
   const notes = Array.from({ length: 2_000 }, (_, index) => noteOf(`note ${index}`))
   await show({}, { notes })
   await expect.poll(async () => ((await read('.capsule-pill')) as string[]).length).toBe(50)
+})
+
+test('the arrows unfold a note and fold it again, and Tab walks round in it', async () => {
+  const finalText = '<h1>Shopping</h1><p>Bread and milk</p>'
+  await show({ selectedNoteId: 'list' }, { notes: [...NOTES, noteOf('list', { finalText, isPinned: true })] })
+  expect(await page.hear()).toBe('treeitem Shopping, Pinned')
+  await page.press('ArrowRight')
+  await expect.poll(() => read('.capsule-drawer__title')).toEqual(['Shopping'])
+  const heard: string[] = []
+  for (let stop = 0; stop < 7; stop++) {
+    await page.press('Tab')
+    heard.push(await page.hear())
+  }
+  expect(heard.slice(0, 3)).toEqual(['button Collapse', 'paragraph Shopping Bread and milk', 'button Delete'])
+  expect(heard.at(-1)).toBe('treeitem Shopping, Pinned')
+  await page.press('Tab', 'Tab', 'Tab', 'Enter')
+  await expect.poll(() => calls('deleteNote')).toEqual([['list']])
+  expect(await calls('insertNoteToCapturedTarget')).toEqual([])
+
+  await page.press('ArrowLeft', 'Tab')
+  await expect.poll(() => calls('cycleCapsuleFilter')).toEqual([['next']])
+  expect([await read('.capsule-drawer'), await page.hear()]).toEqual([[], 'treeitem Shopping, Pinned'])
 })

@@ -1,4 +1,4 @@
-import { useMemo, useRef } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { buildCapsuleDragPayload } from '#shared/capsule/drag-payload'
 import { CAPSULE_CORNER_RADIUS } from '#shared/capsule/layout'
 import type { Rectangle } from '#shared/geometry'
@@ -36,7 +36,8 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   // Out of sight it shows what the next opening begins with.
   const filter = phase === 'hidden' ? 'all' : capsule.filter
   const notes = useMemo(() => filterNotesByColor(snapshot.notes, filter), [snapshot.notes, filter])
-  useCapsuleKeys(snapshot, notes)
+  const [expandedId, setExpandedId] = useState<string | null>(null)
+  useCapsuleKeys(snapshot, notes, setExpandedId)
   const drag = useNoteDrag(async noteId => {
     const note = snapshot.notes.find(({ sessionId }) => sessionId === noteId)
     const preparedPayload = note ? buildCapsuleDragPayload(note) : null
@@ -66,6 +67,8 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
           ref={list}
           {...{ notes, drag }}
           selectedId={capsule.selectedNoteId}
+          expandedId={expandedId}
+          onExpand={setExpandedId}
           isHidden={phase === 'hidden'}
         />
       </main>

@@ -27,6 +27,8 @@ export interface HotkeyRecorderControls {
 
 interface HotkeyRecorderProps {
   value: string
+  /** Asked about each hotkey that was pressed. Whoever says no has told the user why. */
+  mayHave: (accelerator: string) => boolean
   /** Gets the new hotkey, empty when it was cleared. The registered ones act again when its promise settles. */
   onChange: (accelerator: string) => unknown
   onRecordingChange?: (isRecording: boolean) => void
@@ -44,6 +46,7 @@ interface HotkeyRecorderProps {
 /** Shows a hotkey; pressed, it takes the next key for another one. It stores nothing itself. */
 export function HotkeyRecorder({
   value,
+  mayHave,
   onChange,
   onRecordingChange,
   onBlocked,
@@ -58,6 +61,7 @@ export function HotkeyRecorder({
   const [isRecording, setRecording] = useState(false)
   const recording = useHotkeyRecording(isRecording, {
     scope,
+    mayHave,
     accept: onChange,
     refuse: (accelerator, reason) => onBlocked?.(accelerator, t(reason)),
     showRecording: setRecording,

@@ -17,15 +17,16 @@ export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettin
   const { t } = useI18n()
   const toast = useToast()
   const draft = useSettingsDraft()
-  const change = async (accelerator: string) => {
+  const mayHave = (accelerator: string) => {
     const refusal = hotkeyRefusal(draft.read()!, name, accelerator)
     if (refusal) toast.show(t(refusal))
-    else await draft.store(settings => withHotkey(settings, name, accelerator))
+    return !refusal
   }
   return (
     <HotkeyRecorder
       value={useSettings(settings => settings[name])}
-      onChange={change}
+      mayHave={mayHave}
+      onChange={accelerator => draft.store(settings => withHotkey(settings, name, accelerator))}
       onBlocked={(accelerator, reason) =>
         void toast.show(t('此快捷键被系统保留：{{reason}}', { reason: `${reason} (${accelerator})` }))
       }

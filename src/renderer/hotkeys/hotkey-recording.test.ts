@@ -6,6 +6,7 @@ function openRecorder({
   isMac = false,
   scope = 'global' as RecordingOwner['scope'],
   isConfirmed = true,
+  isFree = true,
 } = {}) {
   const events: string[] = []
   const ask =
@@ -24,6 +25,7 @@ function openRecorder({
   }
   const owner: RecordingOwner = {
     scope,
+    mayHave: () => isFree,
     accept: async accelerator => events.push(`accept ${accelerator}`),
     refuse: accelerator => events.push(`refuse ${accelerator}`),
     showRecording() {},
@@ -72,14 +74,19 @@ test.each<[string, (keys: Recorder) => void, string[]]>([
     },
     ['accept CommandOrControl+Alt+K'],
   ],
-  ['Escape like any other key', ({ down }) => down('Escape'), ['accept Escape']],
-  ['an arrow by its short name', ({ down }) => down('ArrowUp'), ['accept Up']],
+  ['a function key', ({ down }) => down('F9'), ['accept F9']],
+  ['Escape, once the user agrees', ({ down }) => down('Escape'), ['confirm', 'accept Escape']],
+  ['an arrow by its short name', ({ down }) => down('ArrowUp'), ['confirm', 'accept Up']],
   [
     'the letter that is printed on the key',
-    ({ down }) => down('KeyQ', 'A', { shiftKey: true }),
-    ['accept Shift+A'],
+    ({ down }) => down('KeyQ', 'A', { altKey: true }),
+    ['accept Alt+A'],
   ],
-  ['the place of a letter that no hotkey knows', ({ down }) => down('KeyK', 'л'), ['accept K']],
+  [
+    'the place of a letter that no hotkey knows',
+    ({ down }) => down('KeyK', 'л', { altKey: true }),
+    ['accept Alt+K'],
+  ],
   [
     'the sign that a key writes without Shift',
     ({ down }) => down('Slash', '_', { ctrlKey: true, shiftKey: true }),
@@ -113,13 +120,32 @@ test('the old hotkey stays when the user doesn’t agree to a dangerous one', as
   expect(await outcome()).toEqual(['confirm'])
 })
 
+test('an action may have the keys that one types with, but takes the one that gives a dictation up only when asked', async () => {
+  for (const [key, outcome] of [
+    ['Space', ['accept Space']],
+    ['Escape', ['confirm', 'accept Escape']],
+  ] as const) {
+    const action = openRecorder({ scope: 'session-action' })
+    await action.recording.begin()
+    action.down(key)
+    expect(await action.outcome()).toEqual(outcome)
+  }
+})
+
+test('nobody is asked about a hotkey that they can’t have', async () => {
+  const { recording, down, outcome } = openRecorder({ isFree: false })
+  await recording.begin()
+  down('KeyC', 'c', { ctrlKey: true })
+  expect(await outcome()).toEqual([])
+})
+
 test('the hotkeys act again when the new one is stored, and not while another recorder has begun', async () => {
   const first = openRecorder()
   const second = openRecorder()
   await first.recording.begin()
-  first.down('KeyK', 'k')
+  first.down('F8')
   await second.recording.begin()
-  await vi.waitFor(() => expect(first.events).toEqual(['suspend', 'accept K', 'finished']))
+  await vi.waitFor(() => expect(first.events).toEqual(['suspend', 'accept F8', 'finished']))
   second.recording.leave()
   await vi.waitFor(() => expect(second.events).toEqual(['suspend', 'resume']))
 })

@@ -2,7 +2,7 @@ import type { DesktopApi } from '#shared/desktop-api'
 import { normalizeActionHotkey } from '#shared/hotkeys/action-hotkeys'
 import { tryParseHotkey } from '#shared/hotkeys/grammar'
 import { SINGLE_KEY_LABELS } from '#shared/hotkeys/labels'
-import { checkHotkey } from '#shared/hotkeys/rules'
+import { checkHotkey, type HotkeyVerdict, isTypingHotkey } from '#shared/hotkeys/rules'
 import type { PageEvents } from '#shared/ipc/messages'
 import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
@@ -17,6 +17,8 @@ export type HotkeyScope = 'global' | 'session-action'
 
 export interface RecordingOwner {
   scope: HotkeyScope
+  /** Whoever says no has told the user why. */
+  mayHave(accelerator: string): boolean
   /** Stores the hotkey. The registered ones act again when it is done. */
   accept(accelerator: string): unknown
   /** `reason` is a text to be translated. */
@@ -124,7 +126,7 @@ export class HotkeyRecording {
     if (check.verdict === 'reserved') {
       this.#endRecording()
       this.#owner.refuse(accelerator, check.reason)
-    } else if (check.verdict === 'ok' || (await this.#isConfirmed(accelerator, check.reason))) {
+    } else if (this.#owner.mayHave(accelerator) && (await this.#isWanted(accelerator, check))) {
       this.#endRecording()
       await this.#store(accelerator, isSingleKey)
     } else {
@@ -135,10 +137,13 @@ export class HotkeyRecording {
     this.#owner.finished()
   }
 
-  async #isConfirmed(accelerator: string, reason: string): Promise<boolean> {
+  /** Asks before the hotkey takes a key that its user needs for something else. */
+  async #isWanted(accelerator: string, check: HotkeyVerdict): Promise<boolean> {
+    const loss = lossBy(accelerator, this.#owner.scope, check)
+    if (!loss) return true
     this.#phase = 'confirming'
     try {
-      return (await this.#api.confirmDangerousHotkey({ accelerator, reason })).confirmed
+      return (await this.#api.confirmDangerousHotkey({ accelerator, ...loss })).confirmed
     } catch (error) {
       console.error('[nuv-renderer] dangerous hotkey confirm failed', error)
       return false
@@ -164,4 +169,11 @@ export class HotkeyRecording {
     clearTimeout(this.#heldKey?.timer)
     this.#heldKey = null
   }
+}
+
+/** An action has its key only while somebody speaks: there it can take nothing but the way to give a dictation up. */
+function lossBy(accelerator: string, scope: HotkeyScope, check: HotkeyVerdict): { reason?: string } | null {
+  if (check.verdict !== 'ok') return { reason: check.reason }
+  if (scope === 'session-action') return accelerator === 'Escape' ? { reason: '放弃听写' } : null
+  return isTypingHotkey(accelerator) ? {} : null
 }

@@ -18,7 +18,7 @@ const phase = () => page.call('phase')
 
 test('a start shows at once, and listens when the microphone is open', async () => {
   await showSession({ state: 'starting', captureBinding: 'pending' })
-  await expect.poll(read).toBe('[Stop recording]')
+  await expect.poll(read).toBe('[Finish dictation]')
   expect(await page.call('forgetPolls')).toEqual([])
   await showSession({ sessionId: 'bound' })
   await expect.poll(() => page.call('forgetPolls')).toContain('bound')

@@ -44,7 +44,7 @@ function HudGround({ settings }: { settings: UserSettings }) {
   return (
     <div className="hud-ground" inert>
       <div className="hud">
-        <StillHud settings={settings} left={<HudStopButton />} />
+        <StillHud settings={settings} />
       </div>
     </div>
   )

@@ -1,5 +1,4 @@
 import { useSettings } from '../base/settings-draft/settings'
-import { HudStopMark } from '../widgets/hud/HudSides'
 import { StillHud } from '../widgets/hud/StillHud'
 import './OnboardingDemoHud.css'
 
@@ -7,7 +6,7 @@ import './OnboardingDemoHud.css'
 export function OnboardingDemoHud() {
   return (
     <div className="demo-hud" inert>
-      <StillHud settings={useSettings(settings => settings)} left={<HudStopMark />} />
+      <StillHud settings={useSettings(settings => settings)} />
     </div>
   )
 }

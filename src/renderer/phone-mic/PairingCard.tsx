@@ -1,5 +1,6 @@
 import type { PhoneMicState } from '#shared/phone-mic/records'
 import { useI18n } from '../base/i18n'
+import { useSnapshot } from '../base/snapshots'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import { PairingQrCode } from './PairingQrCode'
 import { usePhonePairing } from './usePhonePairing'
@@ -9,13 +10,15 @@ type PairingCardProps = Pick<PhoneMicState, 'listening' | 'runtimeError' | 'devi
 /** Shows the code that a new phone scans. It stands there only while the phone microphone is on. */
 export function PairingCard({ listening, runtimeError, devices }: PairingCardProps) {
   const { t } = useI18n()
-  const pairing = usePhonePairing(listening, devices.map(({ pairedAt }) => pairedAt).join())
+  const isDemo = useSnapshot(({ demoMode }) => demoMode.active)
+  const pairing = usePhonePairing(listening && !isDemo, devices.map(({ pairedAt }) => pairedAt).join())
   const hasFailed = listening && pairing.status === 'failed'
+  const obstacle = isDemo ? t('演示模式下不可用') : runtimeError && t('手机麦克风暂不可用')
   return (
     <section aria-label={t('添加手机')}>
       <SettingsGroup title={t('添加手机')} cardClassName="pairing-card">
-        <p>{runtimeError ? t('手机麦克风暂不可用') : t('用 iPhone 上的 Nuvra 扫码。')}</p>
-        {!runtimeError && (
+        <p>{obstacle || t('用 iPhone 上的 Nuvra 扫码。')}</p>
+        {!obstacle && (
           <div className="pairing-card__code" aria-live="polite">
             {listening && pairing.status === 'ready' ? (
               <PairingQrCode url={pairing.pairing.url} />

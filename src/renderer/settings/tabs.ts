@@ -25,7 +25,7 @@ export interface SettingsTab {
 /** In the order of the list. */
 export const SETTINGS_TABS: readonly SettingsTab[] = [
   { id: 'general', label: '通用', subtitle: '管理快捷键、语言和启动偏好。', icon: Settings },
-  { id: 'account', label: '账号', subtitle: '查看个人资料、听写额度和登录设备。', icon: CircleUserRound },
+  { id: 'account', label: '账号', subtitle: '查看个人资料和登录设备。', icon: CircleUserRound },
   { id: 'speech', label: '语音识别', subtitle: '调整语言、标点和录音方式。', icon: Mic },
   { id: 'phone', label: '手机连接', subtitle: '将 iPhone 用作电脑的无线麦克风。', icon: Smartphone },
   { id: 'appearance', label: '外观', subtitle: '选择适合你的界面主题。', icon: Palette },

@@ -38,6 +38,8 @@ export function Dialog(props: DialogProps) {
         {/* It fills the window, so that menus of the dialog belong to it wherever they open. */}
         <DialogParts.Content
           className="dialog"
+          // Beside the card it lets through what is meant for the toasts and the scrim.
+          style={{ pointerEvents: 'none' }}
           aria-describedby={undefined}
           onOpenAutoFocus={event => {
             const lenders = withAncestors(document.activeElement)
@@ -54,12 +56,10 @@ export function Dialog(props: DialogProps) {
             // the nearest thing around it takes it.
             if (document.activeElement === document.body) focusBefore.current.some(takesFocus)
           }}
-          onPointerDown={({ target, currentTarget, button }) => {
-            // An open menu closes alone.
-            if (target === currentTarget && button === 0 && !layer?.hasChildNodes()) onClose?.()
-          }}
-          onInteractOutside={event => {
-            if ((event.target as Element).closest('.toasts')) event.preventDefault()
+          onPointerDownOutside={event => {
+            // An open menu closes alone, and the toasts are beside the dialog for those who need them.
+            const isToast = (event.target as Element).closest('.toasts')
+            if (isToast || layer?.hasChildNodes()) event.preventDefault()
           }}
         >
           <div className={classNames('dialog__card', isWide && 'dialog__card--wide')}>

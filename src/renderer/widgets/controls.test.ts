@@ -68,6 +68,22 @@ test('in a dialog a select is worked by mouse, and the dialog stays until someth
   await expect.poll(() => page.hear()).toBe('button Ask')
 })
 
+test('a toast covers neither menus nor dialogs, and can be used beside a dialog', async () => {
+  await page.call('tell')
+  await page.call('openMenuOnToast')
+  await page.click('.context-menu__item:last-child')
+  expect(await page.call('doneThings')).toEqual(['travel'])
+  await page.press('Escape', 'Enter')
+  await expect.poll(() => page.hear()).toBe('combobox Size Middle')
+  await page.click('.toast .btn')
+  expect([await page.call('doneThings'), await page.hear()]).toEqual([
+    ['travel', 'restart'],
+    'combobox Size Middle',
+  ])
+  await page.press('Escape')
+  await expect.poll(() => page.hear()).toBe('button Ask')
+})
+
 test('a view that fails leaves the others alone, and can be tried again', async () => {
   await page.press('Tab')
   expect(await page.hear()).toBe('button Bold')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { UI_TEXT_EN } from '../i18n/en/index'
 import { acceleratorLabel, SINGLE_KEY_LABELS } from './labels'
-import { checkHotkey, HOTKEY_RULES, type HotkeyPlatform, shouldSwallowHotkey } from './rules'
+import { checkHotkey, HOTKEY_RULES, type HotkeyPlatform, isTypingHotkey, shouldSwallowHotkey } from './rules'
 
 test.each<[string, HotkeyPlatform, string, boolean]>([
   ['fn+f5', 'mac', 'reserved', true],
@@ -20,6 +20,12 @@ test.each<[string, HotkeyPlatform, string, boolean]>([
 ])('%s on %s is %s, swallowed: %s', (accelerator, platform, verdict, swallowed) => {
   expect(checkHotkey(accelerator, platform).verdict).toBe(verdict)
   expect(shouldSwallowHotkey(accelerator, platform)).toBe(swallowed)
+})
+
+test('of the hotkeys without Ctrl and Alt only those that nobody types are free', () => {
+  const typed = ['A', 'f', '7', ';', 'Shift+/', 'Space', 'Enter', 'Shift+Tab', 'Backspace', 'Escape', 'Up']
+  const free = ['F1', 'Shift+F12', 'RightShift', 'RightOption', 'Fn', 'Ctrl+F', 'Alt+Space', 'Insert']
+  expect([...typed, ...free].filter(isTypingHotkey)).toEqual(typed)
 })
 
 test.each([

@@ -75,6 +75,13 @@ export function checkHotkey(accelerator: string, platform: HotkeyPlatform): Hotk
   return dangerousFor ? { verdict: 'dangerous', reason: dangerousFor } : { verdict: 'ok' }
 }
 
+/** Who writes presses it all the time. Function keys and whatever is held with Ctrl or Alt are no such hotkeys. */
+export function isTypingHotkey(accelerator: string): boolean {
+  const hotkey = tryParseHotkey(accelerator)
+  if (hotkey?.kind !== 'combo' || /^F\d+$/.test(hotkey.key)) return false
+  return hotkey.modifiers.every(modifier => modifier === 'Shift')
+}
+
 const NAMED_TYPING_KEYS = ['Space', 'Enter', 'Tab', 'Backspace', 'Delete']
 
 /**

@@ -15,7 +15,7 @@ export interface SettingsRequests {
   startHotkeyRecording(): { started: true; error: null } | { started: false; error: string }
   /** The hotkeys stay suspended until `resumeHotkey`. */
   stopHotkeyRecording(): void
-  /** `reason` says what the system uses the hotkey for, as a key of the interface texts. */
+  /** `reason` says what the hotkey is used for, as a key of the interface texts; without one it is for typing. */
   confirmDangerousHotkey(request: { accelerator: string; reason?: string }): { confirmed: boolean }
 
   requestAccessibility(): { granted: boolean }

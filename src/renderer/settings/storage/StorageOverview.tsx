@@ -8,15 +8,12 @@ interface StorageOverviewProps {
   isLoading: boolean
 }
 
-/** What the recordings take, beside the disk that they lie on. */
+/** What the recordings take, beside the disk that they lie on where that can be measured. */
 export function StorageOverview({ info, isLoading }: StorageOverviewProps) {
   const { t } = useI18n()
   if (!info) return isLoading && <p className="storage-overview__status">{t('计算存储用量…')}</p>
 
   const { totalBytes, fileCount, diskTotal, diskUsed } = info
-  const free = Math.max(0, diskTotal - diskUsed)
-  const shareOf = (bytes: number) => (diskTotal ? Math.min(100, (bytes / diskTotal) * 100) : 0)
-  const used = shareOf(diskUsed)
   return (
     <div className="storage-overview">
       <section>
@@ -24,26 +21,35 @@ export function StorageOverview({ info, isLoading }: StorageOverviewProps) {
         <p className="storage-overview__metric">{formatByteSize(totalBytes)}</p>
         <p>{t('{{count}} 个文件', { count: fileCount })}</p>
       </section>
-      <section>
-        <header>
-          <h4>{t('{{pct}}% 可用', { pct: Math.round(shareOf(free)) })}</h4>
-          <span>{t('总容量 {{size}}', { size: formatByteSize(diskTotal) })}</span>
-        </header>
-        <div
-          className="storage-overview__disk"
-          role="progressbar"
-          aria-label={t('系统已用 {{size}}', { size: formatByteSize(diskUsed) })}
-          aria-valuemin={0}
-          aria-valuemax={100}
-          aria-valuenow={Math.round(used)}
-        >
-          <i style={{ width: `${used}%` }} />
-        </div>
-        <footer>
-          <span>{t('系统已用 {{size}}', { size: formatByteSize(diskUsed) })}</span>
-          <span>{t('系统可用 {{size}}', { size: formatByteSize(free) })}</span>
-        </footer>
-      </section>
+      {diskTotal > 0 && <DiskOverview total={diskTotal} used={diskUsed} />}
     </div>
+  )
+}
+
+function DiskOverview({ total, used }: { total: number; used: number }) {
+  const { t } = useI18n()
+  const free = Math.max(0, total - used)
+  const percentOf = (bytes: number) => Math.min(100, (bytes / total) * 100)
+  return (
+    <section>
+      <header>
+        <h4>{t('{{pct}}% 可用', { pct: Math.round(percentOf(free)) })}</h4>
+        <span>{t('总容量 {{size}}', { size: formatByteSize(total) })}</span>
+      </header>
+      <div
+        className="storage-overview__disk"
+        role="progressbar"
+        aria-label={t('系统已用 {{size}}', { size: formatByteSize(used) })}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={Math.round(percentOf(used))}
+      >
+        <i style={{ width: `${percentOf(used)}%` }} />
+      </div>
+      <footer>
+        <span>{t('系统已用 {{size}}', { size: formatByteSize(used) })}</span>
+        <span>{t('系统可用 {{size}}', { size: formatByteSize(free) })}</span>
+      </footer>
+    </section>
   )
 }

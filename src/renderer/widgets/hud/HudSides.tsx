@@ -1,6 +1,6 @@
 // What stands to the left and to the right of the pill's centre. All are equally wide, so that the centre stays
 // where it is when they change.
-import { RotateCw, Smartphone, Watch, X } from 'lucide-react'
+import { RotateCw, Smartphone, Watch } from 'lucide-react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import './HudSides.css'
@@ -9,15 +9,26 @@ export function HudSpacer() {
   return <span className="hud-side" aria-hidden />
 }
 
+/** Ends the dictation and keeps its words. */
 export function HudStopButton() {
   const api = useDesktopApi()
   const { t } = useI18n()
+  const name = t('完成听写')
   const stop = () =>
     api.stopSession().catch(error => console.warn('[nuv-renderer] stop session from HUD failed:', error))
   return (
-    <button type="button" className="hud-side" aria-label={t('退出录音')} onClick={stop}>
+    <button type="button" className="hud-side hud-side--button" aria-label={name} title={name} onClick={stop}>
       <StopIcon />
     </button>
+  )
+}
+
+/** The button in a picture of the HUD. */
+export function HudStopPicture() {
+  return (
+    <span className="hud-side hud-side--button">
+      <StopIcon />
+    </span>
   )
 }
 
@@ -30,7 +41,11 @@ export function HudStopMark() {
   )
 }
 
-const StopIcon = () => <X size={14} strokeWidth={2.2} aria-hidden />
+const StopIcon = () => (
+  <svg viewBox="0 0 14 14" width={14} aria-hidden>
+    <rect x={2} y={2} width={10} height={10} rx={2} fill="currentColor" />
+  </svg>
+)
 
 export function HudRetryButton() {
   const api = useDesktopApi()
@@ -40,7 +55,12 @@ export function HudRetryButton() {
     if (result?.ok === false) console.info('[nuv-renderer] retry realtime polish →', result.reason)
   }
   return (
-    <button type="button" className="hud-side" aria-label={t('重试整理')} onClick={() => void retry()}>
+    <button
+      type="button"
+      className="hud-side hud-side--button"
+      aria-label={t('重试整理')}
+      onClick={() => void retry()}
+    >
       <RotateCw size={15} strokeWidth={2.2} aria-hidden />
     </button>
   )

@@ -47,12 +47,13 @@ export const hotkeys: Record<string, string> = {
   '右 Shift': 'Right Shift',
   '左 Ctrl': 'Left Ctrl',
   '右 Ctrl': 'Right Ctrl',
-  '覆盖系统快捷键？': 'Override the system shortcut?',
+  放弃听写: 'Cancel dictation',
   '确认要使用此快捷键吗？': 'Use this shortcut?',
-  确认覆盖: 'Override',
-  '该组合通常用于「{{reason}}」。覆盖后，Nuvra 运行时其他应用将收不到它。':
-    'This shortcut is normally used for “{{reason}}”. While Nuvra runs, other applications will not receive it.',
-  '覆盖后，Nuvra 运行时由 Nuvra 独占此快捷键。': 'While Nuvra runs, this shortcut belongs to Nuvra alone.',
+  仍然使用: 'Use anyway',
+  '该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。':
+    'This is normally the key for “{{reason}}”. As a shortcut of Nuvra it no longer does that.',
+  '打字时也会按到它：每按一次，无论在哪个应用中，都会开始或结束听写。':
+    'You press this key while you type, too. Each time, in any application, it would start or end a dictation.',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
   '当前是 Wayland 会话，快捷键只在 X11 应用中有效':

@@ -22,7 +22,7 @@ export const hud: Record<string, string> = {
   内容已存入笔记: 'Your words are in a note.',
   内容已保存到历史: 'Your words are in the history.',
 
-  退出录音: 'Stop recording',
+  完成听写: 'Finish dictation',
   重试整理: 'Retry cleanup',
   录音即将结束: 'Ending soon',
   '还剩 {{seconds}} 秒': '{{seconds}} seconds left',

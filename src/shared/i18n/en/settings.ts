@@ -2,7 +2,7 @@
 export const settings: Record<string, string> = {
   通用: 'General',
   '管理快捷键、语言和启动偏好。': 'Manage shortcuts, language, and startup preferences.',
-  '查看个人资料、听写额度和登录设备。': 'View profile, dictation quota, and signed-in devices.',
+  '查看个人资料和登录设备。': 'View your profile and signed-in devices.',
   语音识别: 'Speech recognition',
   '调整语言、标点和录音方式。': 'Adjust language, punctuation, and recording options.',
   手机连接: 'iPhone',
