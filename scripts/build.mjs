@@ -115,6 +115,13 @@ async function buildPages() {
       emptyOutDir: true,
       target: 'es2023',
       chunkSizeWarningLimit: 5000,
+      // The menus of the desktop layer take the letters of the pages by name.
+      rolldownOptions: {
+        output: {
+          assetFileNames: ({ names }) =>
+            names[0]?.endsWith('.woff2') ? 'assets/[name][extname]' : 'assets/[name]-[hash][extname]',
+        },
+      },
     },
   })
   if (!tellsDetails) return

@@ -72,3 +72,14 @@ test('the HUD loads its own page only, and follows the theme as the main window 
     await window.waitForFunction(() => document.documentElement.dataset.theme === 'dark')
   }
 })
+
+test('windows and menus stand in the letters that come with the application', async () => {
+  for (const window of [user.page, hud]) {
+    const families = await window.evaluate(() =>
+      [...document.fonts].filter(({ status }) => status === 'loaded').map(({ family }) => family),
+    )
+    expect(families).toContain('Geist Variable')
+  }
+  const hasMenuLetters = () => fetch('/assets/geist-latin-wght-normal.woff2').then(({ ok }) => ok)
+  expect(await user.page.evaluate(hasMenuLetters)).toBe(true)
+})

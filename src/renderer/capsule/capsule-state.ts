@@ -2,6 +2,7 @@
 import { noteEntryPlainText } from '#shared/capsule/drag-payload'
 import type { CapsuleFilter } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
+import { formatDay, formatTimeOfDay } from '../base/time-labels'
 
 export function filterNotesByColor(notes: NoteEntry[], filter: CapsuleFilter): NoteEntry[] {
   return filter === 'all' ? notes : notes.filter(({ colorTag }) => colorTag === filter)
@@ -42,8 +43,8 @@ export function capsuleNoteTimeLabel(
 ): string {
   const time = new Date(updatedAt ?? createdAt)
   return time.toDateString() === now.toDateString()
-    ? time.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' })
-    : time.toLocaleDateString(locale, { month: 'short', day: 'numeric' })
+    ? formatTimeOfDay(time.getTime())
+    : formatDay(time.getTime(), locale, 'short', now.getTime())
 }
 
 /** What a tile says of a file that it can't show. */

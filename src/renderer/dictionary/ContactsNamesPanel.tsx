@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, RefreshCw, X } from 'lucide-react'
 import { useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useI18n } from '../base/i18n'
+import { formatTimeOfDay } from '../base/time-labels'
 import { Button, PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
 import { IS_MAC } from '../widgets/platform'
@@ -32,7 +33,7 @@ interface ContactsNamesPanelProps {
 export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
   const { contacts, panel, store, actions } = props
   const { names, enabled, importedAt } = contacts
-  const { t, dateLocale } = useI18n()
+  const { t } = useI18n()
   const section = useRef<HTMLElement>(null)
   // The pressed button goes: the keyboard goes on with what has come in its place.
   const turnTo = (type: 'contacts.expand' | 'contacts.collapse', next: string) => {
@@ -40,10 +41,7 @@ export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
     section.current!.scrollIntoView()
     section.current!.querySelector<HTMLElement>(next)!.focus()
   }
-  const time = importedAt?.toLocaleTimeString(dateLocale, {
-    ...{ hour: '2-digit', minute: '2-digit' },
-    hourCycle: 'h23',
-  })
+  const time = importedAt && formatTimeOfDay(importedAt.getTime())
   return (
     <section ref={section} className="contacts-names" aria-label={t('通讯录姓名')}>
       <header className="contacts-names__header">

@@ -11,6 +11,7 @@ import {
 import { useMemo } from 'react'
 import { looksLikeBlockHtml } from '#shared/notes/markup-text'
 import { useI18n } from '../base/i18n'
+import { formatTimeOfDay } from '../base/time-labels'
 import { CorrectionBar } from '../correction/CorrectionBar'
 import { CorrectionDiff, StreamedText } from '../correction/CorrectionDiff'
 import type { InlineCorrectionController } from '../correction/useInlineCorrection'
@@ -20,7 +21,6 @@ import { RecordingPlayer } from '../recordings/RecordingPlayer'
 import { formatPlaybackTime } from '../recordings/waveform'
 import { Button, PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
-import { formatHistoryTime } from './date-labels'
 import { remainsOf } from './failure'
 import type { HistoryEntryProps } from './HistoryRow'
 import type { HistoryRecord } from './history-record'
@@ -56,7 +56,7 @@ export function HistoryCard(props: HistoryCardProps) {
           aria-expanded
           onClick={() => store.send({ type: 'row.toggleExpand', sessionId })}
         >
-          <time dateTime={entry.createdAt}>{formatHistoryTime(createdMs, 'seconds')}</time>
+          <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs, 'seconds')}</time>
           <ChevronUp aria-hidden />
         </PlainButton>
         <Button size="sm" variant="ghost" disabled={!hasText} onClick={() => onCopy(record)}>

@@ -1,9 +1,9 @@
 import { Check, Copy, Ellipsis, TriangleAlert } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useI18n } from '../base/i18n'
+import { formatTimeOfDay } from '../base/time-labels'
 import { PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
-import { formatHistoryTime } from './date-labels'
 import { remainsOf } from './failure'
 import type { HistoryRecord } from './history-record'
 import './HistoryRow.css'
@@ -36,7 +36,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
         {isSelecting && (
           <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
         )}
-        <time dateTime={entry.createdAt}>{formatHistoryTime(createdMs, 'minutes')}</time>
+        <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs)}</time>
         {hasFailed && <TriangleAlert aria-label={t('未完成')} />}
         <span className="history-row__text" data-failed={hasFailed && !hasText}>
           {copyText || t(entry.error || remainsOf(record))}

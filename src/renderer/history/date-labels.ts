@@ -1,3 +1,5 @@
+import { formatTimeOfDay } from '../base/time-labels'
+
 interface Day {
   key: string
   heading: string
@@ -47,7 +49,7 @@ class DateLabels {
   searched(time: number): string {
     if (!time) return ''
     const { heading, weekday } = this.day(time)
-    const labels = [this.#full.format(time), formatHistoryTime(time, 'seconds'), heading, weekday]
+    const labels = [this.#full.format(time), formatTimeOfDay(time, 'seconds'), heading, weekday]
     return [...labels, heading.replaceAll(' ', '')].join('\n')
   }
 }
@@ -58,11 +60,4 @@ let latest: DateLabels | undefined
 export function dateLabels(locale: string): DateLabels {
   if (latest?.locale !== locale) latest = new DateLabels(locale)
   return latest
-}
-
-export function formatHistoryTime(time: number, precision: 'minutes' | 'seconds'): string {
-  if (!time) return ''
-  const date = new Date(time)
-  const parts = [date.getHours(), date.getMinutes(), ...(precision === 'seconds' ? [date.getSeconds()] : [])]
-  return parts.map(part => String(part).padStart(2, '0')).join(':')
 }

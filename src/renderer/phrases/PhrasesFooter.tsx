@@ -2,6 +2,7 @@ import { CircleCheck, CloudOff, CloudUpload, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import { useI18n } from '../base/i18n'
+import { formatTimeOfDay } from '../base/time-labels'
 import { Button } from '../widgets/Button'
 import { Spinner } from '../widgets/Spinner'
 import type { SyncStatusView } from './sync-status'
@@ -34,11 +35,11 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
 
 /** Formatting a time takes longer than all else that a key in the search changes here. */
 const SyncStatus = memo(function SyncStatus(status: SyncStatusView) {
-  const { t, dateLocale } = useI18n()
+  const { t } = useI18n()
   return (
     <span className="phrases-footer__sync" data-phase={status.phase}>
       {SYNC_ICONS[status.phase]}
-      {syncText(status, t, dateLocale)}
+      {syncText(status, t)}
     </span>
   )
 })
@@ -51,7 +52,7 @@ const SYNC_ICONS: Record<SyncStatusView['phase'], ReactNode> = {
   synced: <CircleCheck size={14} aria-hidden />,
 }
 
-function syncText(status: SyncStatusView, t: Translate, dateLocale: string): string {
+function syncText(status: SyncStatusView, t: Translate): string {
   switch (status.phase) {
     case 'syncing':
       return t('正在同步云端常用语…')
@@ -65,8 +66,7 @@ function syncText(status: SyncStatusView, t: Translate, dateLocale: string): str
       return t('待同步 {{count}} 项', { count: status.count })
     case 'synced': {
       if (!status.at) return t('云同步已就绪')
-      const time = new Date(status.at).toLocaleTimeString(dateLocale, { hour: '2-digit', minute: '2-digit' })
-      return t('已同步 · {{time}}', { time })
+      return t('已同步 · {{time}}', { time: formatTimeOfDay(Date.parse(status.at)) })
     }
   }
 }

@@ -15,7 +15,12 @@ const ROOTS: [word: string, load: LoadRoot][] = [
 
 // Asked for at once: the browser may paint an empty page before the first rendering, which would ask for it too late.
 const root = ROOTS.find(([word]) => location.hash.includes(word))![1]()
-const Root = lazy(() => root)
+// The first picture waits for its letters: others in their place would move everything a moment later.
+const letters = document.fonts.load('1em "Geist Variable"', 'A').catch(() => {})
+const Root = lazy(async () => {
+  await letters
+  return root
+})
 
 export function WindowRouter() {
   return <Root />

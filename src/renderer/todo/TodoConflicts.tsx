@@ -49,7 +49,11 @@ function TodoVersion({ label, todo }: { label: string; todo: HelpDoTodo | null }
           todo.is_important && t('重要'),
           todo.completed && t('已完成'),
           todo.remind_at &&
-            new Date(todo.remind_at).toLocaleString(dateLocale, { dateStyle: 'medium', timeStyle: 'short' }),
+            new Date(todo.remind_at).toLocaleString(dateLocale, {
+              dateStyle: 'medium',
+              timeStyle: 'short',
+              hourCycle: 'h23',
+            }),
         ]
       : [t('已删除')]
   return <p className="todo-conflict__version">{[label, ...contents].filter(Boolean).join(' · ')}</p>

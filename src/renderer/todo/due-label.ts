@@ -1,4 +1,5 @@
 import type { TodoState } from '#shared/todo/records'
+import { formatTimeOfDay } from '../base/time-labels'
 
 const DAY_MS = 86_400_000
 
@@ -19,7 +20,7 @@ export function todoDueLabel(
   // Days are 23 or 25 hours long where the clocks change.
   const daysAhead = Math.round((startOfDay(due) - startOfDay(now)) / DAY_MS)
   if (daysAhead === 0) {
-    const label = write({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+    const label = formatTimeOfDay(due)
     return { kind: isOverdue ? 'overdue' : 'today', label }
   }
   if (daysAhead === 1) return { kind: 'tomorrow' }

@@ -3,7 +3,8 @@
 {
   const { send, on } = /** @type {any} */ (__desktopBridge)
 
-  // The measures and colours of the application's own menus. There is no shadow: outside its outline the window is not.
+  // The letters, measures and colours of the application's own menus. There is no shadow: outside its outline the
+  // window is not.
   const STYLE = `
     :root {
       color-scheme: light dark;
@@ -17,6 +18,10 @@
       --hover: light-dark(rgb(24 24 27 / 5%), rgb(255 255 255 / 7%));
       background: var(--raised);
     }
+    @font-face {
+      font-family: "Geist Variable";
+      src: url(/assets/geist-latin-wght-normal.woff2);
+    }
     body { margin: 0; }
     [role=menu] {
       position: absolute;
@@ -29,8 +34,8 @@
       border-radius: 10px;
       outline: none;
       color: var(--text);
-      font: 13px/1.5 -apple-system, BlinkMacSystemFont, "Segoe UI Variable Text", "Segoe UI", Inter, system-ui,
-        "PingFang SC", "Microsoft YaHei UI", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC", sans-serif;
+      font: 13px/1.5 "Geist Variable", system-ui, "PingFang SC", "Microsoft YaHei UI", "Microsoft YaHei",
+        "Noto Sans CJK SC", "Noto Sans SC", sans-serif;
       cursor: default;
       user-select: none;
     }
@@ -104,7 +109,11 @@
     send('shell:menu-measured', [{ width: menu.offsetWidth, height: menu.offsetHeight }])
   })
 
-  addEventListener('DOMContentLoaded', () => document.head.append(element('style', {}, STYLE)))
+  addEventListener('DOMContentLoaded', () => {
+    document.head.append(element('style', {}, STYLE))
+    // The page counts as loaded when they are there: the first menu is measured with them.
+    document.fonts.load('1em "Geist Variable"').catch(() => {})
+  })
   addEventListener('pointermove', event => point(rowAt(event)))
   addEventListener('click', event => choose(rowAt(event)))
   addEventListener('keydown', event => {

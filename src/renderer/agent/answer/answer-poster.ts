@@ -76,7 +76,7 @@ function write(drawing: Drawing, text: string, { weight, size, colour, baseline 
 }
 
 function font(weight: number, size: number): string {
-  return `${weight} ${size}px "PingFang SC", "Microsoft YaHei", system-ui, sans-serif`
+  return `${weight} ${size}px "Geist Variable", "PingFang SC", "Microsoft YaHei", system-ui, sans-serif`
 }
 
 function fillBox(

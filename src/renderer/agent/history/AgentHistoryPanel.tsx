@@ -2,6 +2,7 @@ import { PanelLeftClose, Pencil, SquarePen, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AgentConversationSummary } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
+import { formatDay } from '../../base/time-labels'
 import { ConfirmDialog } from '../../widgets/ConfirmDialog'
 import { ContextMenu } from '../../widgets/ContextMenu'
 import { IconButton } from '../../widgets/IconButton'
@@ -139,7 +140,6 @@ function useDeletion(remove: (id: string) => Promise<void>) {
 }
 
 function shortDate(time: string, locale: string): string {
-  const date = new Date(time)
-  if (Number.isNaN(date.getTime())) return ''
-  return date.toLocaleDateString(locale, { month: 'short', day: 'numeric' })
+  const moment = Date.parse(time)
+  return Number.isNaN(moment) ? '' : formatDay(moment, locale, 'short')
 }

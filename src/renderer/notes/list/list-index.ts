@@ -83,6 +83,7 @@ const DATE_AND_TIME: Intl.DateTimeFormatOptions = {
   day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
+  hourCycle: 'h23',
 }
 
 let latestFormat: { locale: string; format: Intl.DateTimeFormat } | undefined

@@ -32,9 +32,11 @@ test('a list of old notes needs no heading', () => {
 })
 
 test.each([
-  [at(10, 8), '08:00 AM'],
-  [at(9, 0), '12:00 AM'],
+  [at(10, 8), '08:00'],
+  [at(9, 0), '00:00'],
   [at(8, 23), '3/8'],
+  [new Date(2025, 2, 10).toISOString(), '3/10'],
+  [new Date(2025, 2, 9, 23).toISOString(), '3/9/2025'],
 ])('a note of %s shows %s', (iso, text) => {
   expect(formatNoteRowDate(iso, 'en-US', today)).toBe(text)
 })

@@ -1,3 +1,4 @@
+import { formatDay, formatTimeOfDay } from '../../base/time-labels'
 import type { NoteListRecord } from './list-index'
 
 const DAY_MS = 86_400_000
@@ -29,8 +30,6 @@ export function groupNotesByRecency(records: NoteListRecord[], today: number): N
 
 /** The time of what is from yesterday or today, else the day. */
 export function formatNoteRowDate(iso: string, locale: string, today: number): string {
-  const date = new Date(iso)
-  return date.getTime() >= today - DAY_MS
-    ? date.toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' })
-    : date.toLocaleDateString(locale, { month: 'numeric', day: 'numeric' })
+  const time = Date.parse(iso)
+  return time >= today - DAY_MS ? formatTimeOfDay(time) : formatDay(time, locale, 'numeric', today)
 }

@@ -3,23 +3,24 @@ import type { ToastControls } from '../../widgets/toasts'
 import { useDismissal } from '../../widgets/useDismissal'
 import './markdown-syntax-help.css'
 
+/** Column by column. */
 const SYNTAX = [
-  ['#', '标题'],
-  ['**', '加粗'],
-  ['-', '列表'],
+  ['#', '一级标题'],
   ['##', '二级标题'],
-  ['*', '斜体'],
-  ['1.', '有序列表'],
   ['###', '三级标题'],
-  ['~~', '删除线'],
-  ['>', '引用块'],
-  ['---', '分割线'],
-  ['```js', '代码块'],
-  ['- [ ]', '任务列表'],
-  ['| a |', '表格'],
-  ['[文](url)', '链接'],
   ['####', '四级标题'],
+  ['---', '分割线'],
+  ['| a |', '表格'],
+  ['**', '加粗'],
+  ['*', '斜体'],
+  ['~~', '删除线'],
+  ['```js', '代码块'],
+  ['[文](url)', '链接'],
   ['![图](url)', '图片'],
+  ['-', '无序列表'],
+  ['1.', '有序列表'],
+  ['- [ ]', '任务列表'],
+  ['>', '引用块'],
 ] as const
 
 export function showMarkdownSyntaxHelp(toast: Pick<ToastControls, 'show' | 'dismiss'>, t: Translate): void {

@@ -19,5 +19,6 @@ export function formatNoteDateTime(isoTime: string, dateLocale: string): string 
     hour: '2-digit',
     minute: '2-digit',
     second: '2-digit',
+    hourCycle: 'h23',
   }).format(new Date(isoTime))
 }

@@ -8,7 +8,7 @@ interface TextStyle {
   colour: string
 }
 
-const FAMILY = '-apple-system, BlinkMacSystemFont, "PingFang SC", "Segoe UI", sans-serif'
+const FAMILY = '"Geist Variable", "PingFang SC", "Microsoft YaHei", system-ui, sans-serif'
 
 function setStyle(drawing: Drawing, { font, colour }: TextStyle): void {
   drawing.font = `${font}px ${FAMILY}`

@@ -63,5 +63,5 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   updates,
 }
 
-/** Chinese source text to English text. */
+/** Chinese source text to English text. Sentences begin with a capital, and so do names of products, keys and the like. */
 export const UI_TEXT_EN: Record<string, string> = Object.assign({}, ...Object.values(UI_TEXT_TABLES))
