@@ -138,7 +138,22 @@ test('without a language model a selection stays as it is, and what was said is 
   expect(await user.editor.text()).toBe('hello ann')
 })
 
+test('what is said on the page of the notes becomes a note, unless a field is open there', async () => {
+  const nuvra = (await user.desktop.visibleWindows()).find(({ title }) => title === 'Nuvra')!
+  await user.desktop.run('xdotool', 'windowactivate', '--sync', String(nuvra.id))
+  await user.beginToSpeak('buy some bread')
+  await user.finish()
+  const newestNote = async () => (await user.snapshot()).notes[0]
+  await expect.poll(newestNote).toMatchObject({ rawText: 'buy some bread.', hasAudio: true })
+  await user.page.focus('[type=search]')
+  await user.beginToSpeak('bread')
+  await user.finish()
+  const search = () => user.page.$eval('[type=search]', field => (field as HTMLInputElement).value)
+  await expect.poll(search).toBe('Bread.')
+})
+
 test('text for which there is no field lies on the clipboard', async () => {
+  await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await user.desktop.run('xdotool', 'windowminimize', String(user.editor.windowId))
   await user.beginToSpeak('for nobody')
   await user.finish()
