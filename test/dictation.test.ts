@@ -139,8 +139,10 @@ test('without a language model a selection stays as it is, and what was said is 
 })
 
 test('what is said on the page of the notes becomes a note, unless a field is open there', async () => {
-  const nuvra = (await user.desktop.visibleWindows()).find(({ title }) => title === 'Nuvra')!
-  await user.desktop.run('xdotool', 'windowactivate', '--sync', String(nuvra.id))
+  await waitUntil('the notes are in front', async () => {
+    await user.page.bringToFront()
+    return !(await user.editor.hasFocus())
+  })
   await user.beginToSpeak('buy some bread')
   await user.finish()
   const newestNote = async () => (await user.snapshot()).notes[0]

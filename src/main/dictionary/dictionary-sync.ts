@@ -7,7 +7,7 @@ import { singleFlight } from '../base/single-flight'
 import type { SettingsWriter } from '../settings/apply'
 import type { SettingsStore } from '../settings/settings-store'
 import type { DictionarySyncStore } from './dictionary-sync-store'
-import { OwnChanges } from './own-changes'
+import { OwnChanges, SETTLED_MS } from './own-changes'
 import { mergeDictionaryEntries, mergeTermsThreeWay } from './term-merge'
 
 /** What asked for a synchronisation. */
@@ -15,7 +15,7 @@ type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 
 /** Windows get the focus all the time. */
 const FOCUS_THROTTLE_MS = 30_000
-const NEXT_LOOK_MS = 60_000
+const RETRY_MS = 60_000
 const PATH = '/v1/me/dictionary'
 
 const dictionarySchema = z.object({ entries: z.array(z.unknown()) })
@@ -77,7 +77,7 @@ export class DictionarySync {
     try {
       const count = await this.#synchronise(task)
       this.#syncedAt = Date.now()
-      if (this.#ownChanges.areWatched) this.#lookAgain()
+      if (this.#ownChanges.areWatched) this.#lookAgainIn(SETTLED_MS)
       console.warn(
         `[nuv] dictionary synced (${count} ${count === 1 ? 'entry' : 'entries'}, reason=${reason})`,
       )
@@ -85,12 +85,15 @@ export class DictionarySync {
       if (task.isOver()) return
       console.error('[nuv] dictionary sync error', error)
       // A dictation spells what the account knows: a new term must not wait until the window is opened again.
-      this.#lookAgain()
+      this.#lookAgainIn(RETRY_MS)
     }
   })
 
-  #lookAgain(): void {
-    this.#nextLook = setTimeout(() => void this.#run(), NEXT_LOOK_MS).unref()
+  #lookAgainIn(delay: number): void {
+    this.#nextLook = setTimeout(() => {
+      this.#syncedAt = null
+      void this.#run()
+    }, delay).unref()
   }
 
   /** Gives how many terms there are now. */

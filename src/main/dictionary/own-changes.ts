@@ -2,12 +2,14 @@
 // undoes that without knowing of it.
 import { type Terms, termsByKey } from './term-merge'
 
-/**
- * Whoever undoes a change later than that means it. Deletions hold out for longer than what they delete: a new term with a
- * slip is soon deleted, perhaps at the other computer.
- */
-const ADDITION_WATCHED_MS = 90_000
-const DELETION_WATCHED_MS = 180_000
+/** What was on its way has arrived by then: an addition that a look still shows is agreed. */
+export const SETTLED_MS = 10_000
+
+/** Where no look was possible, whoever undoes it later means it. */
+const ADDITION_WATCHED_MS = 60_000
+
+/** Longer than anybody makes the addition again: a new term with a slip is soon deleted, perhaps at the other computer. */
+const DELETION_WATCHED_MS = 90_000
 
 interface OwnChange {
   /** The term in the account; undefined where there is none. */
@@ -44,14 +46,19 @@ export class OwnChanges {
     const base = termsByKey(lastAgreed)
     const inAccount = termsByKey(remote)
     for (const [key, { before, after, madeAt }] of this.#changes) {
-      const isWatched =
-        Math.abs(Date.now() - madeAt) < (after === undefined ? DELETION_WATCHED_MS : ADDITION_WATCHED_MS)
+      const isUndone = inAccount.get(key) === before
+      const isWatched = Math.abs(Date.now() - madeAt) < watchedMs(after, isUndone)
       if (!isWatched) this.#changes.delete(key)
-      if (inAccount.get(key) !== before) setTerm(base, key, after)
+      if (!isUndone) setTerm(base, key, after)
       else if (isWatched) setTerm(base, key, before)
     }
     return [...base.values()]
   }
+}
+
+function watchedMs(after: string | undefined, isUndone: boolean): number {
+  if (after === undefined) return DELETION_WATCHED_MS
+  return isUndone ? ADDITION_WATCHED_MS : SETTLED_MS
 }
 
 function setTerm(terms: Terms, key: string, term: string | undefined): void {
