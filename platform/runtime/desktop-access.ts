@@ -106,6 +106,8 @@ export interface InsertRequest {
   focusSnapshot: string
   sessionId: string
   preferPaste: boolean
+  /** A space comes between it and a text that was inserted just before. */
+  isDictated: boolean
   replaceSelection: boolean
   /** Give the focus back to the window that had it before the text was inserted. */
   restoreForegroundAfterInsert: boolean

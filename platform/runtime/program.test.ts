@@ -72,6 +72,7 @@ test('hands text to the desktop, with everything said that may be left out', asy
       focusSnapshot: 'window-1',
       sessionId: 's',
       preferPaste: false,
+      isDictated: false,
       replaceSelection: false,
       restoreForegroundAfterInsert: false,
       skipRestore: true,

@@ -73,6 +73,7 @@ export const insertRequest = z.object({
   focusSnapshot: z.string().default('unknown'),
   sessionId: z.string().default(''),
   preferPaste: z.boolean().default(false),
+  isDictated: z.boolean().default(false),
   replaceSelection: z.boolean().default(false),
   restoreForegroundAfterInsert: z.boolean().default(false),
   skipRestore: z.boolean().default(false),

@@ -11,6 +11,7 @@ import type {
 import type { InputWatch } from './input-watch'
 import type { Paste } from './paste'
 import { describeTarget, readFocusToken, UNKNOWN_TARGET } from './targets'
+import type { TextAtCursor } from './text-at-cursor'
 import type { Typist } from './typist'
 import { type ApplicationWindow, descendsFrom, isKnownAs, type Windows } from './windows'
 
@@ -22,6 +23,7 @@ export interface InsertionParts {
   watch: InputWatch
   typist: Typist
   paste: Paste
+  atCursor: TextAtCursor
   /** The application that this program belongs to. */
   hostPid: number
 }
@@ -38,11 +40,17 @@ export class Insertion {
 
   insert(request: InsertRequest): Promise<InsertReply> {
     const { text, focusSnapshot, skipRestore, replaceSelection, restoreForegroundAfterInsert } = request
+    const { atCursor, paste } = this.#parts
     return this.#inTarget(focusSnapshot, restoreForegroundAfterInsert, async window => {
       if (typeof window === 'string') return { ok: false, target: await this.#inFront(), reason: window }
       const target = describeTarget(window)
       const leavesText = skipRestore ? 'always' : 'when-not-taken'
-      if (await this.#parts.paste.into(window, { text }, { leavesText })) return { ok: true, target }
+      const continues = request.isDictated && !replaceSelection
+      const written = continues ? atCursor.continueWith(text, window) : text
+      // Now already: the user may type on as soon as they see it.
+      atCursor.remember(text, window)
+      if (await paste.into(window, { text: written }, { leavesText })) return { ok: true, target }
+      atCursor.forget()
       // A dictation may end on the clipboard; a selection that stands unchanged is a failure.
       return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken' }
     })
@@ -50,8 +58,9 @@ export class Insertion {
 
   /** Clicks there, as the user would to go on writing in that place. */
   focusPoint(point: ScreenPoint): Promise<InsertTarget | null> {
-    const { windows, watch, typist } = this.#parts
+    const { windows, watch, typist, atCursor } = this.#parts
     return this.#turns.runExclusive(async () => {
+      atCursor.forget()
       const window = await windows.at(point)
       if (!window || !(await watch.keysAreUp(KEYS_PATIENCE_MS))) return null
       await typist.click(point)
@@ -63,12 +72,10 @@ export class Insertion {
   paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
     // Text editors would write the addresses of the files, if there were no text at all.
     const content = files ? { text: '', files } : { text, html }
-    return this.#inTarget(
-      focusSnapshot,
-      false,
-      async window =>
-        typeof window !== 'string' && this.#parts.paste.into(window, content, { leavesText: 'never' }),
-    )
+    return this.#inTarget(focusSnapshot, false, async window => {
+      this.#parts.atCursor.forget()
+      return typeof window !== 'string' && this.#parts.paste.into(window, content, { leavesText: 'never' })
+    })
   }
 
   submit(request: SubmitRequest): Promise<SubmitReply> {
@@ -78,6 +85,7 @@ export class Insertion {
         typeof window !== 'string' &&
         isKnownAs(window, expectedBundleId) &&
         allowedBundleIds.some(identifier => isKnownAs(window, identifier))
+      this.#parts.atCursor.forget()
       if (isMeant) this.#parts.typist.press({ kind: 'combo', modifiers: [], key: 'Enter' })
       return { ok: isMeant, submitted: isMeant }
     })

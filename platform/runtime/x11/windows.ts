@@ -123,6 +123,14 @@ export class Windows {
     return null
   }
 
+  async underPointer(): Promise<ApplicationWindow | null> {
+    const { client, root } = this.#connection
+    const { rootX, rootY } = await this.#connection.ask<{ rootX: number; rootY: number }>(reply =>
+      client.QueryPointer(root, reply),
+    )
+    return this.at({ x: rootX, y: rootY })
+  }
+
   async find(id: number): Promise<ApplicationWindow | null> {
     return this.#describe(id).catch(() => null)
   }

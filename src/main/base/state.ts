@@ -45,6 +45,8 @@ interface WindowState {
   agentWindow: AppWindow | null
   debugWindow: AppWindow | null
   mainReadyToShow: boolean
+  /** In the main window, which may lie below others. */
+  areNotesShown: boolean
   /** The application has started by itself, for a user who had closed the main window. */
   startsOutOfSight: boolean
   lastBroadcastedSnapshot: AppSnapshot | null
@@ -172,6 +174,7 @@ export function createMainProcessState(): MainProcessState {
     agentWindow: null,
     debugWindow: null,
     mainReadyToShow: false,
+    areNotesShown: false,
     startsOutOfSight: false,
     lastBroadcastedSnapshot: null,
     bootstrapComplete: false,

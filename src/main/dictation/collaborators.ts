@@ -59,15 +59,11 @@ export interface VersionGate {
   isUpdateRequired(): boolean
 }
 
-/** For whom and for what a dictation asks. */
-export type SpeechScope = Omit<WarmSessionScope, 'audioDeviceId' | 'sampleRate'>
-
 /** Speech sessions that stand ready before anybody speaks. */
 export interface WarmSessions {
   /** The user is here again. */
   dictationStarted(): void
-  /** That of the session that stands ready, when it fits. */
-  warmScopeFor(scope: SpeechScope, preferredDeviceId: string): WarmSessionScope | null
+  /** Always asked anew: a session that stands ready may have been made for a microphone that is gone. */
   resolveWarmAudioDevice(settings: UserSettings): Promise<string>
   /** Settles when no stream is being opened ahead any more. */
   awaitWarmPreconnect(): Promise<void>

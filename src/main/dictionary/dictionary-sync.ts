@@ -7,6 +7,7 @@ import { singleFlight } from '../base/single-flight'
 import type { SettingsWriter } from '../settings/apply'
 import type { SettingsStore } from '../settings/settings-store'
 import type { DictionarySyncStore } from './dictionary-sync-store'
+import { OwnChanges, SETTLED_MS } from './own-changes'
 import { mergeDictionaryEntries, mergeTermsThreeWay } from './term-merge'
 
 /** What asked for a synchronisation. */
@@ -15,7 +16,6 @@ type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 /** Windows get the focus all the time. */
 const FOCUS_THROTTLE_MS = 30_000
 const RETRY_MS = 60_000
-const MAX_ATTEMPTS = 3
 const PATH = '/v1/me/dictionary'
 
 const dictionarySchema = z.object({ entries: z.array(z.unknown()) })
@@ -34,7 +34,8 @@ export class DictionarySync {
   #reason: DictionarySyncReason = 'focus'
   /** Null from the beginning of a run until it has succeeded. */
   #syncedAt: number | null = null
-  #retry: NodeJS.Timeout | undefined
+  readonly #ownChanges = new OwnChanges()
+  #nextLook: NodeJS.Timeout | undefined
 
   constructor(services: SyncServices) {
     this.#services = services
@@ -57,6 +58,7 @@ export class DictionarySync {
   /** What a user leaves behind at a sign-out is not for the next one. Their account keeps it. */
   async resetDictionaryForLogout(): Promise<void> {
     const { baseline, applySettings } = this.#services
+    this.#ownChanges.forget()
     // First, or the terms would count as deleted by their user.
     await baseline.write({ ...(await baseline.read()), lastSyncedEntries: [] })
     await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
@@ -68,13 +70,14 @@ export class DictionarySync {
     // The clock may have been set back since.
     const isRecent = this.#syncedAt !== null && Math.abs(Date.now() - this.#syncedAt) < FOCUS_THROTTLE_MS
     if (reason === 'focus' && isRecent) return
-    clearTimeout(this.#retry)
+    clearTimeout(this.#nextLook)
     this.#syncedAt = null
     const task = await this.#services.tasks.begin()
     if (!task) return
     try {
       const count = await this.#synchronise(task)
       this.#syncedAt = Date.now()
+      if (this.#ownChanges.areWatched) this.#lookAgainIn(SETTLED_MS)
       console.warn(
         `[nuv] dictionary synced (${count} ${count === 1 ? 'entry' : 'entries'}, reason=${reason})`,
       )
@@ -82,17 +85,29 @@ export class DictionarySync {
       if (task.isOver()) return
       console.error('[nuv] dictionary sync error', error)
       // A dictation spells what the account knows: a new term must not wait until the window is opened again.
-      this.#retry = setTimeout(() => void this.#run(), RETRY_MS).unref()
+      this.#lookAgainIn(RETRY_MS)
     }
   })
+
+  #lookAgainIn(delay: number): void {
+    this.#nextLook = setTimeout(() => {
+      this.#syncedAt = null
+      void this.#run()
+    }, delay).unref()
+  }
 
   /** Gives how many terms there are now. */
   async #synchronise(task: AccountTask): Promise<number> {
     const { settings, baseline } = this.#services
     const accountEmail = task.account.trim().toLocaleLowerCase()
-    const base = await this.#readBase(task, accountEmail)
+    const lastAgreed = await this.#readBase(task, accountEmail)
     const local = termsOf((await settings.read()).dictionary)
-    const agreed = await agree(base, local, task)
+    const remote = await fetchTerms(task)
+    // Nothing of it is for the next user.
+    task.throwIfOver()
+    const merged = mergeTermsThreeWay(this.#ownChanges.baseFor(remote, lastAgreed), remote, local)
+    this.#ownChanges.remember(remote, merged)
+    const agreed = deepEqual(merged, remote) ? remote : await replaceTerms(task, merged)
     await this.#takeIn(agreed, local, task)
     task.throwIfOver()
     await baseline.write({ version: 1, accountEmail, lastSyncedEntries: agreed })
@@ -127,20 +142,6 @@ export class DictionarySync {
       { skipDictionarySync: true },
     )
   }
-}
-
-/** Gives what the account has in the end. */
-async function agree(base: string[], local: string[], task: AccountTask): Promise<string[]> {
-  let remote = await fetchTerms(task)
-  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-    const merged = mergeTermsThreeWay(base, remote, local)
-    if (deepEqual(merged, remote)) break
-    const stored = await replaceTerms(task, merged)
-    // The list has no version: another computer may have replaced it at the same moment.
-    remote = await fetchTerms(task)
-    if (deepEqual(stored, remote)) break
-  }
-  return remote
 }
 
 async function fetchTerms(task: AccountTask): Promise<string[]> {

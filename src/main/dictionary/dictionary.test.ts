@@ -129,6 +129,8 @@ test('computers that replace the terms at the same moment lose none', async () =
   })
   await edit('one', 'here')
   await synchronise()
+  // The next look shows it.
+  await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([
     ['one', 'here', 'elsewhere'],
     ['one', 'elsewhere', 'here'],

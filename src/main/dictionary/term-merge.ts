@@ -22,9 +22,10 @@ export function mergeTermsThreeWay(base: string[], remote: string[], local: stri
   return [...merged.values()]
 }
 
-type Terms = Map<string, string>
+/** By their keys. */
+export type Terms = Map<string, string>
 
-function termsByKey(terms: string[]): Terms {
+export function termsByKey(terms: string[]): Terms {
   return new Map(terms.map(term => [dictionaryTermKey(term), term]))
 }
 

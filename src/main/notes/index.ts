@@ -1,5 +1,6 @@
 // Notes and their folders: what the pages may do with them.
 import type { Feature } from '../base/feature'
+import { mainState } from '../base/state'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { folderRequests } from './folder-requests'
 import { type NoteFiles, noteRequests } from './note-requests'
@@ -8,5 +9,10 @@ export function notesFeature(stores: DatabaseStores | FallbackStores, files: Not
   return {
     name: 'notes',
     requests: { ...noteRequests(stores, files), ...folderRequests(stores.folders) },
+    messages: {
+      notesShown(_page, areShown) {
+        mainState.areNotesShown = areShown === true
+      },
+    },
   }
 }

@@ -96,6 +96,8 @@ export interface InsertRequest {
   focusSnapshot: string
   sessionId: string
   preferPaste?: boolean
+  /** The user goes on writing by it: where it follows another text, the program puts a space between them. */
+  isDictated?: boolean
   replaceSelection?: boolean
   restoreForegroundAfterInsert?: boolean
   /** Leave the text on the clipboard. */

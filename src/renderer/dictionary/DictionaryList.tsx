@@ -1,8 +1,9 @@
 import { BookA, SearchX } from 'lucide-react'
 import { Tabs } from 'radix-ui'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useId } from 'react'
 import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
+import { ControlHint } from '../widgets/control-hint'
 import { ListEnd } from '../widgets/ListEnd'
 import { SearchField } from '../widgets/SearchField'
 import { SegmentedTabs } from '../widgets/SegmentedTabs'
@@ -27,6 +28,7 @@ interface DictionaryListProps {
 export function DictionaryList({ state, store, actions, filters, list, children }: DictionaryListProps) {
   const { t } = useI18n()
   const { search, rowEdit, highlight, contactsPanel } = state
+  const pauseHintId = useId()
   const rows = list.kind === 'rows' ? list.rows : []
   // Terms that came later would push the open contacts out of sight.
   const visibleCount = contactsPanel ? rows.length : state.visibleCount
@@ -56,17 +58,22 @@ export function DictionaryList({ state, store, actions, filters, list, children 
       <div className="list-screen__body">
         {list.kind === 'rows' ? (
           <Tabs.Content value={filters.active} className="list-screen__rows" {...listProps}>
-            <ul>
-              {rows.slice(0, visibleCount).map(({ key, entry }) => (
-                <DictionaryRow
-                  key={key}
-                  termKey={key}
-                  {...{ entry, store, actions }}
-                  editedText={rowEdit?.key === key ? rowEdit.value : null}
-                  isRecent={highlight.key === key}
-                />
-              ))}
-            </ul>
+            <p id={pauseHintId} hidden>
+              {t('停用后，你的其他电脑上会删除该词条')}
+            </p>
+            <ControlHint value={pauseHintId}>
+              <ul>
+                {rows.slice(0, visibleCount).map(({ key, entry }) => (
+                  <DictionaryRow
+                    key={key}
+                    termKey={key}
+                    {...{ entry, store, actions }}
+                    editedText={rowEdit?.key === key ? rowEdit.value : null}
+                    isRecent={highlight.key === key}
+                  />
+                ))}
+              </ul>
+            </ControlHint>
             {visibleCount < rows.length && (
               <ListEnd onReached={() => store.send({ type: 'rows.showUntil', place: visibleCount })}>
                 {t('加载更多…')}

@@ -65,7 +65,11 @@ export const DictionaryRow = memo(function DictionaryRow(props: DictionaryRowPro
           onCancel={() => store.send({ type: 'rowEdit.cancelIf', key: termKey })}
         />
       )}
-      <Switch checked={enabled} ariaLabel={t('启用')} onChange={next => actions.toggle(termKey, next)} />
+      <Tooltip content={t('停用后，你的其他电脑上会删除该词条')}>
+        <span className="dictionary-row__switch">
+          <Switch checked={enabled} ariaLabel={t('启用')} onChange={next => actions.toggle(termKey, next)} />
+        </span>
+      </Tooltip>
     </li>
   )
 })

@@ -8,6 +8,7 @@ import {
   useEffectEvent,
   useState,
 } from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { loadedCode } from '../base/loaded-code'
 import { useSnapshot } from '../base/snapshots'
@@ -62,6 +63,11 @@ function NotesScreen({ welcome }: NotesViewProps) {
   const [lastOpenId, setLastOpenId] = useState(openId)
   if (openId && openId !== lastOpenId) setLastOpenId(openId)
 
+  const api = useDesktopApi()
+  useEffect(() => {
+    api.notesShown(isShown)
+    return () => api.notesShown(false)
+  }, [api, isShown])
   useSaveProblems()
   useScreenRequests({ store, actions, liveNotes, lastOpenId })
   useEffect(() => {

@@ -240,6 +240,7 @@ export const MESSAGE_CHANNELS = {
   reportCapsuleFirstFrame: 'nuv:report-capsule-first-frame',
   reportCapsuleTransitionEnd: 'nuv:report-capsule-transition-end',
   recordingSoundPlayed: 'nuv:recording-sound-played',
+  notesShown: 'nuv:notes-shown',
   dealerDragPrepare: 'nuv:dealer-drag-prepare',
   dealerDragStart: 'nuv:dealer-drag-start',
   dealerDragMove: 'nuv:dealer-drag-move',

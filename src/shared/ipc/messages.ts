@@ -18,6 +18,8 @@ import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '..
 
 export interface PageMessages {
   recordingSoundPlayed(message: { requestId: string }): void
+  /** Of the main window's page: false while it shows another view. */
+  notesShown(areShown: boolean): void
   reportCapsuleFirstFrame(report: CapsuleMotionReport): void
   reportCapsuleTransitionEnd(
     report: CapsuleMotionReport & { frameDeltas: number[]; longTaskMs: number[] },

@@ -70,6 +70,7 @@ async function insert(
     sessionId,
     focusSnapshot: selection ?? focusSnapshotOf(target, focusSnapshot),
     preferPaste: true,
+    isDictated: true,
     replaceSelection,
     restoreForegroundAfterInsert: shouldRestoreForeground(options),
   })

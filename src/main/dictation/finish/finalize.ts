@@ -17,6 +17,7 @@ import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
 import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
+import { isSpokenToNotes } from './spoken-to-notes'
 import { createStoppedDictation, markStopMoment } from './stop-moment'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
@@ -50,15 +51,17 @@ export async function finalizeSession(
 }
 
 async function readModes(
-  { settings, signIn }: DictationServices,
+  { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,
 ): Promise<StoppedDictation> {
-  const [current, { accessToken, refreshToken }] = await Promise.all([
+  const [current, { accessToken, refreshToken }, becomesNote] = await Promise.all([
     settings.read().catch(() => DEFAULT_SETTINGS),
     signIn.read(),
+    isSpokenToNotes(runtime, moment),
   ])
   const tokens = accessToken ? { accessToken, refreshToken } : null
-  return createStoppedDictation(moment, current, tokens, mainState.activeTarget)
+  const session = becomesNote ? { ...moment.session, action: 'note' as const } : moment.session
+  return createStoppedDictation({ ...moment, session }, current, tokens, mainState.activeTarget)
 }
 
 /** Should the runtime program die before the text is in its place, this is what is left of it. */

@@ -5,7 +5,6 @@ import type { VersionGate, WarmSessions } from '../collaborators'
 /** Every dictation gets a speech session of its own, when it starts. */
 export const withoutWarmSessions: WarmSessions = {
   dictationStarted() {},
-  warmScopeFor: () => null,
   resolveWarmAudioDevice: async ({ preferredDeviceId }) => preferredDeviceId || 'default',
   async awaitWarmPreconnect() {},
   claimPrewarmedSession: () => null,

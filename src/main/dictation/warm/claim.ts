@@ -1,19 +1,13 @@
 import type { UserSettings } from '#shared/settings/schema'
-import type { PrewarmedAsrSession, WarmSessionScope } from '../../base/dictation-records'
+import type { PrewarmedAsrSession } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
 import type { Telemetry, WarmSessionConsumption } from '../../telemetry/telemetry'
-import type { SpeechScope, WarmSessions } from '../collaborators'
+import type { WarmSessions } from '../collaborators'
 import { WARM_MIN_REMAINING_MS } from './timing'
 import { setWarmState } from './warm-state'
 
-const SCOPE_MEMBERS = ['userId', 'deviceId', 'language', 'asrModel'] as const
-
-export function warmScopeFor(scope: SpeechScope, preferredDeviceId: string): WarmSessionScope | null {
-  const warm = mainState.prewarmedAsrSession?.scope
-  if (!warm || SCOPE_MEMBERS.some(member => warm[member] !== scope[member])) return null
-  return !preferredDeviceId || warm.audioDeviceId === preferredDeviceId ? warm : null
-}
+const SCOPE_MEMBERS = ['userId', 'deviceId', 'language', 'asrModel', 'audioDeviceId'] as const
 
 /** Hands the session over that stands ready, or drops it when it doesn't fit this dictation any more. */
 export function claimPrewarmedSession(
@@ -62,8 +56,7 @@ function reasonToRefuse(
   const { readyAge, remaining, scope } = claim
   if (readyAge !== null && readyAge >= warm.serverReadyMaxAgeMs) return 'ready_too_old'
   if (remaining <= WARM_MIN_REMAINING_MS) return 'ttl_too_close'
-  const members = [...SCOPE_MEMBERS, 'audioDeviceId'] as const
-  return members.some(member => warm.scope[member] !== scope[member]) ? 'scope_mismatch' : undefined
+  return SCOPE_MEMBERS.some(member => warm.scope[member] !== scope[member]) ? 'scope_mismatch' : undefined
 }
 
 /** The microphone that a dictation would use now. */

@@ -6,9 +6,9 @@ import type { PrewarmedAsrSession } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
 import type { WireEvents } from '../../runtime/wire-events'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
-import type { SpeechScope, WarmSessions } from '../collaborators'
+import type { WarmSessions } from '../collaborators'
 import { SpeechChannel } from './channel'
-import { claimPrewarmedSession, resolveWarmAudioDevice, warmScopeFor } from './claim'
+import { claimPrewarmedSession, resolveWarmAudioDevice } from './claim'
 import { saysEmailUnverified } from './email-unverified'
 import { createWarmPauseController } from './pause'
 import { isWarmWsDisabled, type PassEnd, PrewarmPass, type WarmServices } from './prewarm-pass'
@@ -156,10 +156,6 @@ export class WarmSessionManager implements WarmSessions {
 
   dictationStarted(): void {
     this.pause.dictationStarted()
-  }
-
-  warmScopeFor(scope: SpeechScope, preferredDeviceId: string) {
-    return warmScopeFor(scope, preferredDeviceId)
   }
 
   resolveWarmAudioDevice(settings: UserSettings): Promise<string> {

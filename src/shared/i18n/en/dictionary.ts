@@ -25,6 +25,7 @@ export const dictionary: Record<string, string> = {
 
   双击编辑: 'Double-click to edit',
   启用: 'Active',
+  '停用后，你的其他电脑上会删除该词条': 'Pausing deletes it on your other computers',
   词条已存在: 'This term is in the dictionary already.',
   '已删除「{{word}}」': 'Deleted “{{word}}”',
 

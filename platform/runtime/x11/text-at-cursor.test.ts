@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { TextAtCursor } from './text-at-cursor'
+import type { ApplicationWindow } from './windows'
+
+const editor = { id: 1 } as ApplicationWindow
+
+test.each([
+  ['We meet at three.', 'Bring some bread.', ' Bring some bread.'],
+  ['we meet', 'at three', ' at three'],
+  ['Встреча в три.', 'Хлеб.', ' Хлеб.'],
+  ['세 시에 만나요.', '빵.', ' 빵.'],
+  ['See you 🎉', 'Ann', ' Ann'],
+  ['Dear Ann,\n', 'we meet at three.', 'we meet at three.'],
+  ['We meet ', 'at three.', 'at three.'],
+  ['We meet', ', all of us.', ', all of us.'],
+  ['下午三点开会。', '带面包。', '带面包。'],
+  ['他说“好”', '“Ann”来了', '“Ann”来了'],
+  ['We meet at three.', '带面包。', '带面包。'],
+  ['パンを買って!', 'We meet at three.', 'We meet at three.'],
+])('after %j, %j is written as %j', (before, text, written) => {
+  const atCursor = new TextAtCursor()
+  atCursor.remember(before, editor)
+  expect(atCursor.continueWith(text, editor)).toBe(written)
+})
