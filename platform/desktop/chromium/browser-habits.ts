@@ -118,6 +118,8 @@ export const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   /** Nor does it ask its maker whether others know a password. */
   profile: { password_manager_leak_detection: false },
+  /** What has been downloaded is told by the application. */
+  download_bubble: { partial_view_enabled: false },
 }
 
 /** All that sites have to ask their user for. */
