@@ -1,4 +1,5 @@
 import Sqlite from 'better-sqlite3'
+import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 
 /** Whether the error says that a database isn't as it was written. */
 export function tellsOfDamage(error: unknown): boolean {
@@ -10,16 +11,18 @@ export function tellsOfDamage(error: unknown): boolean {
   )
 }
 
-/**
- * Damage can look like a wrong request: the search index refuses a row that it takes for one it has, a length that was
- * overwritten is more than the memory holds, a table is unknown.
- */
-const MAY_COME_FROM_DAMAGE = /^SQLITE_(CONSTRAINT|ERROR|NOMEM|TOOBIG)/
-
 /** Whether an operation on the file failed since that is damaged. In doubt the whole file is checked. */
 export function comesFromDamage(error: unknown, file: string): boolean {
-  if (tellsOfDamage(error)) return true
-  return error instanceof Sqlite.SqliteError && MAY_COME_FROM_DAMAGE.test(error.code) && !isWhole(file)
+  return tellsOfDamage(error) || (canComeFromDamage(error) && !isWhole(file))
+}
+
+/**
+ * Damage can look like a wrong request: the search index refuses a row that it takes for one it has, a length that was
+ * overwritten is more than the memory holds, a table is unknown, an index doesn't lead to a note.
+ */
+function canComeFromDamage(error: unknown): boolean {
+  if (error instanceof Sqlite.SqliteError) return /^SQLITE_(CONSTRAINT|ERROR|NOMEM|TOOBIG)/.test(error.code)
+  return error instanceof Error && error.message === NOTE_NOT_FOUND
 }
 
 function isWhole(file: string): boolean {

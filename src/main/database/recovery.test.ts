@@ -15,6 +15,7 @@ import fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { historyEntrySchema } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { tellsOfDamage } from './damage'
 import { createStores, type DatabaseStores } from './index'
 import { NotesRepository } from './notes-repository'
@@ -167,7 +168,7 @@ function damageRoots(...names: string[]): Damage[] {
   return damages
 }
 
-/** The pages that hold the rows of a table, in their order. */
+/** The pages that hold the rows of a table or index, in their order. */
 function leafPages(table: string): number[] {
   const db = new Sqlite(path.join(whole, 'nuv.db'))
   const find = db.prepare<[string], number>(
@@ -234,7 +235,12 @@ test.each([
     damage: { table: 'notes_fts_data', leaf: 3, start: 2_000, byte: 255 },
     edit: (notes: NotesRepository) => void notes.emptyTrash(),
   },
-])('a search index whose damage shows as $message stops nobody', ({ message, damage, edit }) => {
+  {
+    message: NOTE_NOT_FOUND,
+    damage: { table: 'sqlite_autoindex_notes_1', leaf: 0, start: 8, byte: 7 },
+    edit: (notes: NotesRepository) => notes.updateText('n2', 'a text that must not be lost'),
+  },
+])('a damaged index that shows as $message stops nobody', ({ message, damage, edit }) => {
   const { stores } = openCopy([{ ...damage, page: leafPages(damage.table).at(damage.leaf)! }])
   expect(() => edit(new NotesRepository(stores.database.openDatabase))).toThrow(message)
   edit(stores.notes)
@@ -245,6 +251,7 @@ test.each([
 test('what a whole database refuses is no damage', () => {
   const { stores } = openCopy([])
   expect(() => stores.notes.updateFolder('n1', 'unknown')).toThrow('FOREIGN KEY constraint failed')
+  expect(() => stores.notes.updateText('unknown', '')).toThrow(NOTE_NOT_FOUND)
   expect(recoveries).toEqual([])
   stores.database.closeDatabase()
 })
