@@ -43,7 +43,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
             {t(DOING[mode ?? ''] ?? '正在修正…')}
           </>
         )}
-        {status === 'done' && t(hasResult ? (DONE[mode ?? ''] ?? '修正完成') : '没有改动')}
+        {status === 'done' && t(hasResult ? (DONE[mode ?? ''] ?? '修正完成') : '未变更')}
         {status === 'error' && t(REASONS[error ?? ''] ?? (error || '处理失败'))}
       </span>
       {status === 'loading' && (

@@ -5,7 +5,6 @@ export const correction: Record<string, string> = {
   整理完成: 'Organized',
   格式化完成: 'Formatted',
   修正完成: 'Corrected',
-  没有改动: 'No changes',
   启动语音改写失败: 'The voice edit could not be started',
   'AI 已转去处理另一段文字': 'AI has gone on to another text',
   请先选中文字: 'Select some text first',
