@@ -37,7 +37,7 @@ test('terms are added, edited, paused, deleted and brought back by keyboard alon
     await press('ctrl+3')
     return user.page.$('::-p-text(No custom terms yet)')
   })
-  await tabTo('Add a hotword or proper noun, press Enter')
+  await tabTo('Add a name or a term, then press Enter')
   for (const term of ['Grafana', 'Rust', 'Okonkwo']) {
     await user.desktop.type(term)
     await press('Return')

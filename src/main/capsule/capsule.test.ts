@@ -201,18 +201,25 @@ test('Enter right after the key waits until it is known where the user was', asy
   await inserted
   expect([runtime.insertText.mock.calls.length, state().mode]).toEqual([1, 'hidden'])
 
-  const refused = expect(openSlowly()).rejects.toThrow('No insert target available')
+  const refused = expect(openSlowly()).rejects.toThrow(
+    'Put the cursor where the note should go, then try again.',
+  )
   await vi.advanceTimersByTimeAsync(500)
   tell(null)
   await refused
-  expect(state()).toMatchObject({ mode: 'pinned', errorMessage: 'No insert target available' })
+  expect(state()).toMatchObject({
+    mode: 'pinned',
+    errorMessage: 'Put the cursor where the note should go, then try again.',
+  })
 })
 
 test('a password field gets no note', async () => {
   runtime.getOutsideTarget.mockResolvedValueOnce({ ...editor, isSecureField: true })
   await open()
   runtime.insertText.mockClear()
-  await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('No insert target available')
+  await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow(
+    'Put the cursor where the note should go, then try again.',
+  )
   expect(runtime.insertText).not.toHaveBeenCalled()
 })
 

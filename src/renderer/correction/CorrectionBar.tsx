@@ -3,7 +3,7 @@ import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
 import { Spinner } from '../widgets/Spinner'
-import type { CorrectionState } from './inline-correction'
+import { type CorrectionState, isUnchanged } from './inline-correction'
 import './CorrectionBar.css'
 
 const DOING: Record<string, string> = { structure: '正在整理…', 'note-format': '正在格式化…' }
@@ -15,7 +15,8 @@ const REASONS: Record<string, string> = {
   superseded: 'AI 已转去处理另一段文字',
 }
 
-interface CorrectionBarProps extends Pick<CorrectionState, 'status' | 'mode' | 'error'> {
+interface CorrectionBarProps
+  extends Pick<CorrectionState, 'status' | 'mode' | 'error' | 'originalText' | 'displayText'> {
   onAccept: () => void
   onRevert: () => void
   onStop: () => void
@@ -27,6 +28,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
   const { status, mode, error, onAccept, onRevert, onStop, onRetry } = props
   const { t } = useI18n()
   if (status === 'idle') return null
+  const hasResult = status === 'done' && !isUnchanged(props)
   const retry = onRetry && (
     <IconButton label={t('重试')} onClick={onRetry}>
       <RotateCw />
@@ -41,7 +43,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
             {t(DOING[mode ?? ''] ?? '正在修正…')}
           </>
         )}
-        {status === 'done' && t(DONE[mode ?? ''] ?? '修正完成')}
+        {status === 'done' && t(hasResult ? (DONE[mode ?? ''] ?? '修正完成') : '未变更')}
         {status === 'error' && t(REASONS[error ?? ''] ?? (error || '处理失败'))}
       </span>
       {status === 'loading' && (
@@ -49,7 +51,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
           <Square />
         </IconButton>
       )}
-      {status === 'done' && (
+      {hasResult && (
         <>
           {retry}
           <Button size="sm" variant="ghost" onClick={onRevert}>
@@ -62,7 +64,7 @@ export function CorrectionBar(props: CorrectionBarProps) {
           </Button>
         </>
       )}
-      {status === 'error' && (
+      {status !== 'loading' && !hasResult && (
         <>
           {retry}
           <Button size="sm" variant="ghost" onClick={onRevert}>

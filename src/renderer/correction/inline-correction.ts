@@ -24,6 +24,14 @@ export const IDLE_CORRECTION: CorrectionState = {
   sessionId: null,
 }
 
+/** Nothing in the text was found to be better otherwise. */
+export function isUnchanged({
+  originalText,
+  displayText,
+}: Pick<CorrectionState, 'originalText' | 'displayText'>): boolean {
+  return displayText.trim() === originalText.trim()
+}
+
 type CorrectionApi = Pick<
   DesktopApi,
   | 'correctText'

@@ -10,7 +10,7 @@ test.each<[HotkeySettingName, string, string?]>([
   ['hotkeySecondary', 'Left'],
   ['hotkey', 'F9'],
   ['hotkey', ''],
-  ['capsuleHotkey', 'CommandOrControl+K', '快速笔记快捷键只能是单个按键，如右 Shift'],
+  ['capsuleHotkey', 'CommandOrControl+K', '快速笔记快捷键只能是单个修饰键，如右 Shift'],
   ['capsuleHotkey', 'RightControl'],
   ['translationActionHotkey', 'Left', '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同'],
   ['noteActionHotkey', 'Left'],

@@ -30,7 +30,7 @@ export function hotkeyRefusal(
   }
   const isCapsule = name === 'capsuleHotkey'
   if (isCapsule && tryParseHotkey(accelerator)?.kind !== 'bare') {
-    return '快速笔记快捷键只能是单个按键，如右 Shift'
+    return '快速笔记快捷键只能是单个修饰键，如右 Shift'
   }
   const isTaken = GLOBAL_HOTKEYS.some(other => other !== name && settings[other] === accelerator)
   if (!isTaken) return null

@@ -15,6 +15,7 @@ const CAPTURE_ERROR_PATTERNS: [RegExp, string][] = [
   [/still settling after hotplug|selection changed during startup|preparation timed out/i, 'mic_switching'],
   [/is not available|no default input device|no input device available/i, 'mic_not_found'],
   [/not delivering audio/i, 'mic_silent'],
+  [/audio device control failed/i, 'sound_server_unavailable'],
   [/audio (device|capture|stream|config|sample format)/i, 'mic_unavailable'],
   [/input (unit|callback|stream|hardware format|client format)/i, 'mic_unavailable'],
 ]

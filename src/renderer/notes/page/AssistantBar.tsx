@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { CorrectionBar } from '../../correction/CorrectionBar'
 import type { CorrectionState } from '../../correction/inline-correction'
-import { hasNewText } from './note-surface'
 import type { NoteAssistant } from './useNoteAssistant'
 
 interface AssistantBarProps {
@@ -12,7 +11,7 @@ interface AssistantBarProps {
 /** Stands above the text while AI works on it, and until the user has decided about the result. */
 export function AssistantBar({ correction, assistant }: AssistantBarProps) {
   // An answer without a word is none.
-  const status = correction.status === 'done' && !hasNewText(correction) ? 'error' : correction.status
+  const status = correction.status === 'done' && !correction.displayText.trim() ? 'error' : correction.status
   const bar = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (status !== 'done' && status !== 'error') return
@@ -23,9 +22,8 @@ export function AssistantBar({ correction, assistant }: AssistantBarProps) {
   return (
     <div ref={bar} className="note-page__assistant">
       <CorrectionBar
+        {...correction}
         status={status}
-        mode={correction.mode}
-        error={correction.error}
         onAccept={() => void assistant.accept()}
         onRevert={assistant.discard}
         onStop={assistant.discard}

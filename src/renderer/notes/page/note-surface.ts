@@ -1,7 +1,7 @@
-import type { CorrectionState } from '../../correction/inline-correction'
+import { type CorrectionState, isUnchanged } from '../../correction/inline-correction'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 
-export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'displayText'>
+export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'originalText' | 'displayText'>
 
 /** What stands where the note's text is. */
 export type NoteSurface = 'editor' | 'source' | 'streamed' | 'difference'
@@ -21,7 +21,6 @@ export function isSelectionScopedCorrection({ source, mode }: Pick<AiWork, 'sour
   return source === 'voice-edit' || mode === 'note-format'
 }
 
-/** An answer without a word is none. */
-export function hasNewText({ displayText }: Pick<AiWork, 'displayText'>): boolean {
-  return displayText.trim() !== ''
+export function hasNewText(work: Pick<AiWork, 'originalText' | 'displayText'>): boolean {
+  return work.displayText.trim() !== '' && !isUnchanged(work)
 }

@@ -35,7 +35,7 @@ export function AboutTab() {
       <SettingsGroup title={t('相关链接')} cardClassName="settings-group__card--plain">
         <div className="about-links">
           {webOrigin && (
-            <LinkCard title={t('官网')} hint={t('产品页、下载与文档。')}>
+            <LinkCard title={t('官网')} hint={t('Nuvra 是什么。')}>
               <LinkButton url={`${webOrigin}/`}>{t('打开')}</LinkButton>
             </LinkCard>
           )}

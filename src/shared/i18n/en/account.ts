@@ -44,7 +44,7 @@ export const account: Record<string, string> = {
   发送重置链接: 'Send link',
   '输入注册邮箱，浏览器中会打开设置新密码的页面。':
     'Enter the address of your account, and a page for a new password opens in your browser.',
-  设置新密码: 'Open page',
+  设置新密码: 'Set new password',
   '如邮箱正确，页面会在浏览器中打开': 'If the address is right, the page opens in your browser.',
   '验证页面会在浏览器中打开。': 'The page that confirms it opens in your browser.',
   重置链接已请求发送: 'Reset link requested',

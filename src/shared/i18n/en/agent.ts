@@ -175,7 +175,6 @@ export const agent: Record<string, string> = {
   加载失败: 'Failed to load.',
   等待保存: 'Pending save',
   '保存中...': 'Saving…',
-  未变更: 'No changes',
   加载个性化档案失败: 'Failed to load personalization profile.',
   保存个性化档案失败: 'Failed to save personalization profile.',
   加载记忆失败: 'Failed to load memory.',

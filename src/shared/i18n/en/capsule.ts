@@ -9,7 +9,7 @@ export const capsule: Record<string, string> = {
   '拖拽数据尚未准备好，请重试': 'The note was not ready yet. Please try again.',
   系统拖拽不可用: 'Notes cannot be dragged out on this desktop. Press Enter to insert one.',
   笔记不存在: 'This note no longer exists.',
-  当前没有可插入目标: 'No insert target available',
+  当前没有可插入目标: 'Put the cursor where the note should go, then try again.',
   '插入失败，目标应用可能已切换':
     'The note could not be inserted. You may have switched to another application.',
   暂无笔记: 'No notes yet',

@@ -49,6 +49,7 @@ export const common: Record<string, string> = {
   '已放下：{{place}}': 'Dropped: {{place}}',
   已取消移动: 'Move cancelled',
   已保存: 'Saved',
+  未变更: 'No changes',
   已导出: 'Exported',
   导出失败: 'Export failed',
   '桌面 API 不可用': 'Desktop API unavailable',

@@ -4,7 +4,7 @@ export const dictionary: Record<string, string> = {
   自定义词典: 'Custom dictionary',
   '已启用 {{enabled}} / {{total}}': '{{enabled}} / {{total}} active',
 
-  '添加热词或专有名词，按回车确认': 'Add a hotword or proper noun, press Enter',
+  '添加热词或专有名词，按回车确认': 'Add a name or a term, then press Enter',
   清空输入: 'Clear input',
   '直接输入正确词条，无需使用「=>」': 'Enter just the correct term, without “=>”.',
   词条不能为空或包含非法字符: 'A term can’t be empty or contain special characters.',

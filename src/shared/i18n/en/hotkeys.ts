@@ -5,8 +5,8 @@ export const hotkeys: Record<string, string> = {
     'This Windows key combination is reserved by the system. Choose another.',
   '此快捷键被系统保留：{{reason}}': 'This shortcut is reserved by the system: {{reason}}',
   快捷键不能与其他快捷键相同: 'The shortcut cannot be the same as another shortcut',
-  '快速笔记快捷键只能是单个按键，如右 Shift':
-    'The shortcut for quick notes must be a single key, like right Shift.',
+  '快速笔记快捷键只能是单个修饰键，如右 Shift':
+    'The shortcut for quick notes must be a modifier key alone, like right Shift.',
   快速笔记快捷键不能与语音输入或其他快捷键相同:
     'The shortcut for quick notes cannot be that of voice input or another shortcut.',
   '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':

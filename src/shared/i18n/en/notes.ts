@@ -91,7 +91,7 @@ export const notes: Record<string, string> = {
 
   笔记与回收站: 'Notes & trash',
   回收站保留期: 'Keep deleted items',
-  '到期后永久删除。': 'Deleted permanently when it expires.',
+  '到期后永久删除。': 'After that, they are deleted permanently.',
   '附件大小上限 (MB)': 'Attachment size limit (MB)',
   禁止的附件类型: 'Blocked file types',
   '用逗号分隔，如 .exe, .app': 'Separate with commas, like .exe, .app',

@@ -11,7 +11,7 @@ export const updates: Record<string, string> = {
 
   相关链接: 'Links',
   官网: 'Website',
-  '产品页、下载与文档。': 'Product page, downloads and docs.',
+  'Nuvra 是什么。': 'What Nuvra is.',
   更新日志: 'Changelog',
   '本版本及历史版本的变更。': 'Changes in this and earlier versions.',
   开源软件声明: 'Open source notices',
