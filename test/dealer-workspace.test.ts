@@ -112,6 +112,7 @@ test('keys go where the ring is, whatever the user did before', async () => {
   await expectKeysIn('zhihu', 'i')
 
   await clickInHeader('chatgpt', grip)
+  await expectKeysIn('chatgpt', 'l')
   await desktop.run('xdotool', 'mousedown', '1')
   for (let step = 0; step < 10; step++) await desktop.run('xdotool', 'mousemove_relative', '30', '0')
   await waitUntil('it is lifted', async () => (await workspace()).draggingSourceId === 'chatgpt')

@@ -2,10 +2,10 @@ import { mkdirSync, statSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { diskFailure } from '../base/disk-failure'
+import { comesFromDamage } from './damage'
 import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
-import { tellsOfDamage } from './readable-copy'
 import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
@@ -92,7 +92,7 @@ export class LocalDatabase {
   /** Throws the error when it isn't about damage, or nothing can be done about it. */
   private recover(error: unknown): void {
     // A disk that damages the file again and again isn't to be filled with copies.
-    if (this.override || this.triedRecovery || !tellsOfDamage(error)) throw error
+    if (this.override || this.triedRecovery || !comesFromDamage(error, this.databasePath)) throw error
     this.triedRecovery = true
     this.file?.close()
     this.file = null

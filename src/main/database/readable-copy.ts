@@ -1,5 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
+import { tellsOfDamage } from './damage'
 import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
 
@@ -22,16 +23,6 @@ const TABLE_PAGES = new Map([
   [0x05, 12],
   [0x0d, 8],
 ])
-
-/** Whether the error says that a database isn't as it was written. */
-export function tellsOfDamage(error: unknown): boolean {
-  if (!(error instanceof Sqlite.SqliteError)) return false
-  // A full-text table that can't even be opened says so in words.
-  return (
-    /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS))/.test(error.code) ||
-    /malformed|vtable constructor failed|invalid fts5 file format|no such table: notes$/.test(error.message)
-  )
-}
 
 /** Copies every row that can still be read into a new database, and spoils the first. */
 export function saveReadableRows(file: string, target: string): SavedRows {

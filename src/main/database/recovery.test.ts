@@ -15,8 +15,10 @@ import fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { historyEntrySchema } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
+import { NOTE_NOT_FOUND } from '#shared/notes/requests'
+import { tellsOfDamage } from './damage'
 import { createStores, type DatabaseStores } from './index'
-import { tellsOfDamage } from './readable-copy'
+import { NotesRepository } from './notes-repository'
 import type { Recovery } from './recovery'
 
 const PAGE_SIZE = 4096
@@ -166,6 +168,17 @@ function damageRoots(...names: string[]): Damage[] {
   return damages
 }
 
+/** The pages that hold the rows of a table or index, in their order. */
+function leafPages(table: string): number[] {
+  const db = new Sqlite(path.join(whole, 'nuv.db'))
+  const find = db.prepare<[string], number>(
+    "SELECT pageno - 1 FROM dbstat WHERE name = ? AND pagetype = 'leaf' ORDER BY path",
+  )
+  const pages = find.pluck().all(table)
+  db.close()
+  return pages
+}
+
 /** A start, and what a user does first. */
 function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   notes.list()
@@ -192,7 +205,7 @@ test('whatever pages are damaged, every row that can still be read is there afte
       const after = readableRows(file)
       expect(readable.filter(row => !after.has(row))).toEqual([])
     }),
-    { numRuns: 15 },
+    { numRuns: Number(process.env.RUNS ?? 15) },
   )
 })
 
@@ -211,11 +224,61 @@ test('damaged indexes and search tables are made anew, also while the applicatio
   stores.database.closeDatabase()
 })
 
-test.each([0, 100])('a first page that is damaged from byte %i on costs nothing', start => {
-  const { stores } = openCopy([{ page: 0, start, byte: 0 }])
+test.each([
+  {
+    message: 'constraint failed',
+    damage: { table: 'notes_fts_content', leaf: -1, start: 100, byte: 0 },
+    edit: (notes: NotesRepository) => void notes.append(note('new', 'new')),
+  },
+  {
+    message: 'out of memory',
+    damage: { table: 'notes_fts_data', leaf: 3, start: 2_000, byte: 255 },
+    edit: (notes: NotesRepository) => void notes.emptyTrash(),
+  },
+  {
+    message: NOTE_NOT_FOUND,
+    damage: { table: 'sqlite_autoindex_notes_1', leaf: 0, start: 8, byte: 7 },
+    edit: (notes: NotesRepository) => notes.updateText('n2', 'a text that must not be lost'),
+  },
+])('a damaged index that shows as $message stops nobody', ({ message, damage, edit }) => {
+  const { stores } = openCopy([{ ...damage, page: leafPages(damage.table).at(damage.leaf)! }])
+  expect(() => edit(new NotesRepository(stores.database.openDatabase))).toThrow(message)
+  edit(stores.notes)
+  expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
+  stores.database.closeDatabase()
+})
+
+test('what a whole database refuses is no damage', () => {
+  const { stores } = openCopy([])
+  expect(() => stores.notes.updateFolder('n1', 'unknown')).toThrow('FOREIGN KEY constraint failed')
+  expect(() => stores.notes.updateText('unknown', '')).toThrow(NOTE_NOT_FOUND)
+  expect(recoveries).toEqual([])
+  stores.database.closeDatabase()
+})
+
+test.each([
+  { start: 0, isRewritten: false },
+  { start: 100, isRewritten: false },
+  { start: 100, isRewritten: true },
+])('a first page that is damaged from byte $start on costs nothing', ({ start, isRewritten }) => {
+  const { stores, file } = openCopy([])
+  // Then every table begins at another page.
+  if (isRewritten) stores.database.openDatabase().exec('VACUUM')
+  stores.database.closeDatabase()
+  damagePages(file, [{ page: 0, start, byte: 0 }])
   startAndWrite(stores)
   expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
   stores.database.closeDatabase()
+})
+
+test('tables whose names alone are lost come back', () => {
+  for (const page of leafPages('sqlite_schema')) {
+    const { stores } = openCopy([{ page, start: 100, byte: 0 }])
+    startAndWrite(stores)
+    expect(stores.phrases.getState().phrases).toHaveLength(100)
+    expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
+    stores.database.closeDatabase()
+  }
 })
 
 test('rows come back to which only a damaged page leads, and none that were deleted', () => {
@@ -258,14 +321,7 @@ test.each(['no database ', '\r\n'])(
 )
 
 test('the text of a note that is lost comes back from the search table', () => {
-  const { stores, file } = openCopy([])
-  const db = stores.database.openDatabase()
-  const findPage = db.prepare<[], number>(
-    "SELECT pageno - 1 FROM dbstat WHERE name = 'notes' AND pagetype = 'leaf' ORDER BY path LIMIT 1",
-  )
-  const page = findPage.pluck().get()!
-  stores.database.closeDatabase()
-  damagePages(file, [{ page, start: 0, byte: 0 }])
+  const { stores } = openCopy([{ page: leafPages('notes')[0]!, start: 0, byte: 0 }])
   expect(stores.notes.list()).toContainEqual(
     expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
   )

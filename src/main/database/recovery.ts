@@ -1,19 +1,8 @@
-import {
-  closeSync,
-  copyFileSync,
-  existsSync,
-  fstatSync,
-  openSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-  writeSync,
-} from 'node:fs'
+import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import Sqlite from 'better-sqlite3'
-import { runMigrations } from './migrate'
-import { type SavedRows, saveReadableRows, tellsOfDamage } from './readable-copy'
+import { tellsOfDamage } from './damage'
+import { type SavedRows, saveReadableRows } from './readable-copy'
+import { graftSchema, hasWholeSchema } from './schema-graft'
 
 /** What was saved of a damaged database. */
 export interface Recovery extends SavedRows {
@@ -23,11 +12,6 @@ export interface Recovery extends SavedRows {
 
 /** What SQLite keeps beside a file. */
 const LOG_PARTS = ['-wal', '-shm', '-journal']
-
-// Where the first page tells how long the file is, and which formats it is written in.
-const HEADER_PAGE_COUNT = 28
-const HEADER_FORMATS = 18
-const WRITE_AHEAD_LOG = 2
 
 /**
  * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it when it
@@ -77,9 +61,9 @@ function readCopy(file: string): SavedRows {
   startAnew()
   try {
     const saved = saveReadableRows(copy, recovered)
-    if (!saved.lostRows || hasRows(saved)) return saved
+    if ((!saved.lostRows || hasRows(saved)) && hasWholeSchema(recovered)) return saved
   } catch {}
-  // Perhaps only the names of the tables are damaged.
+  // Perhaps only the names of the tables are damaged, or some of them.
   startAnew()
   graftSchema(copy)
   try {
@@ -96,34 +80,6 @@ function readCopy(file: string): SavedRows {
 /** False when the user begins anew. */
 export function hasRows({ notes, historyEntries }: SavedRows): boolean {
   return notes + historyEntries > 0
-}
-
-/**
- * Gives the file the schema of a new database. All were made in the same steps, so that each table begins at the same
- * page in all of them.
- */
-function graftSchema(file: string): void {
-  const model = new Sqlite(':memory:')
-  runMigrations(model)
-  const pageSize = model.pragma('page_size', { simple: true }) as number
-  const pages = model
-    .prepare<[], number>("SELECT pageno FROM dbstat WHERE name = 'sqlite_schema'")
-    .pluck()
-    .all()
-  const schema = model.serialize()
-  model.close()
-
-  const handle = openSync(file, 'r+')
-  try {
-    schema.writeUInt32BE(Math.floor(fstatSync(handle).size / pageSize), HEADER_PAGE_COUNT)
-    schema.fill(WRITE_AHEAD_LOG, HEADER_FORMATS, HEADER_FORMATS + 2)
-    for (const page of pages) {
-      const start = (page - 1) * pageSize
-      writeSync(handle, schema, start, pageSize, start)
-    }
-  } finally {
-    closeSync(handle)
-  }
 }
 
 export function hasDamagedCopy(file: string): boolean {
