@@ -125,6 +125,8 @@ test.each(['Up', 'Down'])('without a language model the words are inserted as sp
 test('without a language model a selection stays as it is, and what was said is in the history', async () => {
   await user.editor.type('hello ann')
   await user.desktop.press('ctrl+a')
+  await user.beginToSpeak('more or less')
+  await user.finish('Escape')
   await user.beginToSpeak('more politely')
   await isSelectionKnown()
   await user.finish('Down')

@@ -81,6 +81,7 @@ test('in an application that was picked from the list a dictation is sent off, o
   await user.beginToSpeak('we meet at three')
   await user.finish()
   await user.editor.waitForText('We meet at three\n')
+  await user.page.locator('::-p-aria([name="Enable auto-send"])').click()
 
   await pickEditor(silent)
   await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(1)

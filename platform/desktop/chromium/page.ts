@@ -177,7 +177,15 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async takesText(): Promise<boolean> {
-    return (await this.evaluate(`document.queryCommandEnabled('insertText')`)) === true
+    // A text that has lost the focus keeps its cursor, but takes nothing.
+    return (
+      (await this.evaluate(`{
+      let focused = document.activeElement
+      while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
+      const isField = focused?.isContentEditable || focused?.matches('input, textarea')
+      Boolean(isField) && document.queryCommandEnabled('insertText')
+    }`)) === true
+    )
   }
 
   async edit(command: EditCommand): Promise<void> {

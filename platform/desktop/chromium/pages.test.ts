@@ -120,6 +120,13 @@ test('a page knows whether it takes text', async () => {
     `document.body.append(document.createElement('input')); document.querySelector('input').focus()`,
   )
   expect(await window.page.takesText()).toBe(true)
+  await shell.run(
+    window.page,
+    `document.body.innerHTML = '<p contenteditable>text</p><button>'; document.querySelector('p').focus()`,
+  )
+  expect(await window.page.takesText()).toBe(true)
+  await shell.run(window.page, `document.querySelector('button').focus()`)
+  expect(await window.page.takesText()).toBe(false)
   window.destroy()
 })
 

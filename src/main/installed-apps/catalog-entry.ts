@@ -5,6 +5,6 @@ export interface CatalogEntry {
    */
   identifier: string
   name: string
-  /** The application's bundle or its executable file; on Linux the name or the file of its icon. */
+  /** The application's bundle or its executable file; on Linux the file of its icon, empty where there is none. */
   path: string
 }

@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -161,6 +161,8 @@ describe('Linux', () => {
     await addToMenu('system/applications/nameless', 'Exec=nameless')
     await install('system/applications/broken.desktop', Buffer.from([0xff, 0xfe, 0, 0x5b]))
     await mkdir(`${folder}/system/applications/folder.desktop`)
+    // Whoever makes a link once more finds it inside the folder. Two such circles never end.
+    for (const link of ['circle', 'again']) await symlink('.', `${folder}/system/applications/${link}`)
 
     const installed = await new InstalledApps(desktop, 'unknown').loadInstalledApps()
     expect(installed.map(({ name, identifier }) => `${name}: ${identifier}`)).toEqual([

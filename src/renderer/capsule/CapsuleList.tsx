@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
@@ -39,6 +39,14 @@ export function CapsuleList(props: CapsuleListProps) {
     chosen?.scrollIntoView({ block: 'nearest' })
     chosen?.focus({ preventScroll: true })
   }, [ref, isHidden])
+
+  // Whoever deletes a note goes on with the one that takes its place.
+  const place = useRef(0)
+  useEffect(() => {
+    if (selected >= 0) place.current = selected
+    const next = notes[place.current] ?? notes.at(-1)
+    if (selectedId && selected < 0 && next && !isHidden) void api.selectCapsuleNote(next.sessionId)
+  }, [api, notes, selectedId, selected, isHidden])
 
   const { draggedId, pressNote, isClick } = drag
   const open = useCallback(

@@ -51,6 +51,12 @@ test('Enter inserts nothing where no text can go', async () => {
   expect(await calls('insertNoteToCapturedTarget')).toEqual([])
 })
 
+test('whoever deletes a note goes on with the one that takes its place', async () => {
+  await show({ selectedNoteId: 'two' })
+  await show({ selectedNoteId: 'two' }, { notes: [NOTES[0], NOTES[2]] })
+  await expect.poll(() => page.hear()).toBe('treeitem three')
+})
+
 test('the chosen note can be seen from the start, also below many new ones', async () => {
   const notes = Array.from({ length: 60 }, (_, index) => noteOf(`note ${index}`))
   await show({ mode: 'hidden', selectedNoteId: 'note 59' }, { notes: notes.slice(59), parked: true })
