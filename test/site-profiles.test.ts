@@ -32,7 +32,7 @@ const PAGES: Record<string, () => string> = {
   </script>`,
   '/with-advert': () => `<script>close()</script><iframe src="${otherSite}/advert"></iframe>`,
   '/files': () => `<body onclick="location.href = '/report'">Report`,
-  '/with-endless': () => `<script>location.href = '/endless'</script>`,
+  '/many-files': () => `<script>setInterval(() => (location.href = '/report'), 100)</script>`,
   '/provider': () => '<title>Provider</title>',
   '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
   '/with-account': () =>
@@ -44,11 +44,6 @@ beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
-    if (url === '/endless') {
-      response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('begin')
-      response.on('close', () => asked.push(`${url} is given up`))
-      return
-    }
     if (url === '/report') response.setHeader('Content-Disposition', 'attachment')
     if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
     response.end(PAGES[url]?.())
@@ -163,14 +158,25 @@ test('a window in which its user signs in, also by a frame of another site, stan
   expect(popUp.isDestroyed()).toBe(true)
 })
 
-test('each file that its user takes from a site is told with its place, and no other comes', async () => {
+test('each file that its user takes from a site is told with its place, and a site that brings them by itself is stopped', async () => {
+  // The browser speaks for the profile that was opened last more readily than for others.
   const { view } = await visit('/files', 'one')
+  const later = await visit('/', 'two')
+  later.close()
   const files: string[] = []
   view.page.onDownloaded(file => files.push(path.relative(userData, file)))
   for (const count of [1, 2]) await clickUntil(view, () => files.length >= count)
   expect(files.slice(0, 2)).toEqual(['Downloads/report.html', 'Downloads/report (1).html'])
-  await view.page.run(`document.body.innerHTML = '<iframe src="${otherSite}/with-endless">'`)
-  await expect.poll(() => asked).toContain('/endless is given up')
+
+  await view.page.loadUrl(`${site}/many-files`)
+  await waitUntil(
+    'it has tried ten times',
+    () => asked.filter(url => url === '/report').length > files.length + 10,
+  )
+  const count = files.length
+  expect(count).toBeLessThan(6)
+  await view.page.loadUrl(`${site}/files`)
+  await clickUntil(view, () => files.length > count)
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

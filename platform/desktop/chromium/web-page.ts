@@ -3,7 +3,7 @@ import type Protocol from 'devtools-protocol'
 import type { AppWindow, MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
-import { followDownloads } from './downloads'
+import { Downloads } from './downloads'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
 import type { PageMessageHandler } from './page-messages'
@@ -30,7 +30,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
-  #mayBringFile = true
+  #downloads: Downloads | null = null
   #history = NOWHERE
   #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
@@ -176,13 +176,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
     if (this.setup.isOutside) {
-      const followFiles = (frame: DevToolsSession) =>
-        followDownloads(frame, {
-          isWanted: () => this.#takeWish(),
-          onArrived: file => this.#downloaded.emit(file),
-        }).catch(() => {})
-      followFiles(session)
-      followFrames(session, this.messageHandler(), this.key.size > 0, followFiles)
+      const downloads = new Downloads(session)
+      this.#downloads = downloads
+      downloads.arrived.add(file => this.#downloaded.emit(file))
+      followFrames(session, this.messageHandler(), this.key.size > 0, frame => downloads.follow(frame))
     }
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
@@ -216,17 +213,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   protected override messageHandler(): PageMessageHandler {
     const handler = super.messageHandler()
     const onPressed = () => {
-      this.#mayBringFile = true
+      this.#downloads?.takePress()
       handler.onPressed()
     }
     return { ...handler, onPressed }
-  }
-
-  /** A page brings one file for each time that its user has done something there. */
-  #takeWish(): boolean {
-    const isWanted = this.#mayBringFile
-    this.#mayBringFile = false
-    return isWanted
   }
 
   /** A page that hangs doesn't make way for another document: it has to go with its process. */

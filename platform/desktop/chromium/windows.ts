@@ -12,6 +12,7 @@ import type {
 import { Listeners } from '../listeners'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import { hearOfDownloads } from './downloads'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageQuestion, type PageServices } from './page'
@@ -59,6 +60,7 @@ export class ChromiumWindows implements Windows {
       this.#byTarget.get(targetId)?.markClosed()
       this.#byTarget.delete(targetId)
     })
+    hearOfDownloads(session)
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     this.#opener.popUps.add((opener, popUp) => this.#takePopUp(opener, popUp))
