@@ -135,7 +135,7 @@ test('keys go where the ring is, whatever the user did before', async () => {
 async function noticeIn(helper: Browser): Promise<string> {
   const pages = await helper.pages()
   const overlay = pages.find(page => page.url().includes('dealer-overlay'))
-  return (await overlay?.evaluate(() => document.body.innerText)) ?? ''
+  return (await overlay?.evaluate(() => document.body.textContent)) ?? ''
 }
 
 test('whoever takes a file from a site reads where it lies, from whichever site', async () => {

@@ -31,6 +31,9 @@ const PAGES: Record<string, () => string> = {
     fetch('/tried')
   </script>`,
   '/with-advert': () => `<script>close()</script><iframe src="${otherSite}/advert"></iframe>`,
+  '/with-closing': () =>
+    `<iframe src="${otherSite}/closing" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
+  '/closing': () => `<body onclick="top.close()">Buy now`,
   '/files': () => `<body onclick="location.href = '/report'">Report`,
   '/many-files': () => `<script>setInterval(() => (location.href = '/report'), 100)</script>`,
   '/provider': () => '<title>Provider</title>',
@@ -146,13 +149,20 @@ test('a site neither opens nor closes a window by itself', async () => {
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
 })
 
+test('a site that a clicked advert closes does not go unnoticed', async () => {
+  const { view } = await visit('/with-closing', 'one')
+  let isClosed = false
+  view.page.onClosed(() => (isClosed = true))
+  await clickUntil(view, () => isClosed)
+})
+
 test('a window in which its user signs in, also by a frame of another site, stands above the page and goes with it', async () => {
   const { view } = await visit('/with-account', 'one')
   const popUps: AppWindow[] = []
   view.page.onPopUp(window => popUps.push(window))
   await clickUntil(view, () => popUps.length > 0)
   const popUp = popUps[0]!
-  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title === 'Provider')
+  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title.endsWith(' – Provider'))
   expect(popUp.page.url()).toBe(`${otherSite}/provider`)
   view.close()
   expect(popUp.isDestroyed()).toBe(true)

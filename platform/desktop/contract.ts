@@ -394,6 +394,8 @@ export interface WebPage extends Page {
   onPopUp(listener: (popUp: AppWindow) => void): Unsubscribe
   /** A file has come from there, and lies at this path. */
   onDownloaded(listener: (file: string) => void): Unsubscribe
+  /** Not by the application: an advert can close the page around it once its user has clicked there. */
+  onClosed(listener: () => void): Unsubscribe
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'

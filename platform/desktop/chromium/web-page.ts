@@ -47,6 +47,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #menuWanted = new Listeners<[MenuTarget]>()
   readonly #popUp = new Listeners<[AppWindow]>()
   readonly #downloaded = new Listeners<[string]>()
+  readonly #closed = new Listeners()
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
     super(id, opened, services, { ...setup, isOutside: !setup.bridge })
@@ -135,9 +136,14 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
   onPopUp = (listener: (popUp: AppWindow) => void): Unsubscribe => this.#popUp.add(listener)
   onDownloaded = (listener: (file: string) => void): Unsubscribe => this.#downloaded.add(listener)
+  onClosed = (listener: () => void): Unsubscribe => this.#closed.add(listener)
 
   reportPopUp(popUp: AppWindow): void {
     this.#popUp.emit(popUp)
+  }
+
+  reportClosed(): void {
+    this.#closed.emit()
   }
 
   /** The keys go there now. */

@@ -99,7 +99,8 @@ export class ChromiumWindows implements Windows {
       title: options.title,
       isOutside: Boolean(popUp),
       isPopUp: Boolean(popUp),
-      mayClose: () => window.leave(),
+      // A site asks back also when its page moves on.
+      mayClose: () => Boolean(popUp) || window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
       hasSearch: kind === 'common' || kind === 'bare',
@@ -221,6 +222,7 @@ export class ChromiumWindows implements Windows {
     const window = this.create({ ...POP_UP_SIZE, parent, page: {} }, popUp)
     if (view) {
       this.#popUps.set(window, view)
+      popUp.then(nameItsHost, () => {})
       window.focus()
       view.page.reportPopUp(window)
     } else {
@@ -251,6 +253,15 @@ export class ChromiumWindows implements Windows {
       () => {},
     )
   }
+}
+
+/** It shows no address, and whoever signs in there has to know to whom. */
+function nameItsHost({ targetId, session, frame }: OpenedWindow): void {
+  session.on('Runtime.executionContextCreated', ({ context: { auxData, origin } }) => {
+    const isPage = auxData.isDefault && auxData.frameId === targetId
+    // An empty document belongs to the site that has opened it, or to none.
+    if (isPage) frame.nameHost(URL.canParse(origin) ? new URL(origin).host : 'about:blank')
+  })
 }
 
 function kindOf({ frame = true, alwaysOnTop, titleBarStyle = 'default' }: WindowOptions): WindowKind {
