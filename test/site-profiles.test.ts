@@ -147,6 +147,8 @@ test('a site neither opens nor closes a window by itself', async () => {
   await expect.poll(() => asked).toContain('/tried')
   await page.drawn()
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
+  // Nor does it take a script of the application's for a click.
+  expect(await page.run('navigator.userActivation.hasBeenActive')).toBe(false)
 })
 
 test('a site that a clicked advert closes does not go unnoticed', async () => {

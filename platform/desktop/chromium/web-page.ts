@@ -106,7 +106,6 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     const session = await this.ready
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
       expression: script,
-      userGesture: true,
       awaitPromise: true,
       returnByValue: true,
     })
