@@ -116,13 +116,15 @@ test('a site that cannot be loaded is in trouble until somebody loads it again',
   sites.setTrouble('sogou', 'down')
   const manager = openSites('sogou')
   const [sogou] = manager.groups as [DealerPaneGroup]
+  const isAtRest = () => waitUntil('the browser is done with it', () => !sogou.pageView.page.isLoading())
   await waitUntil('it has failed', () => sogou.status === 'error')
-  await waitUntil('the browser is done with it', () => !sogou.pageView.page.isLoading())
+  await isAtRest()
   // The browser may be trying again.
   expect(sogou.status).not.toBe('ready')
   sogou.pageView.page.reload()
   await waitUntil('it is loading', () => sogou.status === 'loading')
   await waitUntil('it has failed again', () => sogou.status === 'error')
+  await isAtRest()
   sites.setTrouble('sogou', null)
   sogou.pageView.page.reload()
   await waitUntil('it is ready', isReady(manager))

@@ -31,8 +31,11 @@ const PAGES: Record<string, () => string> = {
     fetch('/tried')
   </script>`,
   '/with-advert': () => `<script>close()</script><iframe src="${otherSite}/advert"></iframe>`,
+  '/with-closing': () =>
+    `<iframe src="${otherSite}/closing" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
+  '/closing': () => `<body onclick="top.close()">Buy now`,
   '/files': () => `<body onclick="location.href = '/report'">Report`,
-  '/with-endless': () => `<script>location.href = '/endless'</script>`,
+  '/many-files': () => `<script>setInterval(() => (location.href = '/report'), 100)</script>`,
   '/provider': () => '<title>Provider</title>',
   '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
   '/with-account': () =>
@@ -44,11 +47,6 @@ beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
-    if (url === '/endless') {
-      response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('begin')
-      response.on('close', () => asked.push(`${url} is given up`))
-      return
-    }
     if (url === '/report') response.setHeader('Content-Disposition', 'attachment')
     if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
     response.end(PAGES[url]?.())
@@ -149,6 +147,15 @@ test('a site neither opens nor closes a window by itself', async () => {
   await expect.poll(() => asked).toContain('/tried')
   await page.drawn()
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
+  // Nor does it take a script of the application's for a click.
+  expect(await page.run('navigator.userActivation.hasBeenActive')).toBe(false)
+})
+
+test('a site that a clicked advert closes does not go unnoticed', async () => {
+  const { view } = await visit('/with-closing', 'one')
+  let isClosed = false
+  view.page.onClosed(() => (isClosed = true))
+  await clickUntil(view, () => isClosed)
 })
 
 test('a window in which its user signs in, also by a frame of another site, stands above the page and goes with it', async () => {
@@ -157,20 +164,31 @@ test('a window in which its user signs in, also by a frame of another site, stan
   view.page.onPopUp(window => popUps.push(window))
   await clickUntil(view, () => popUps.length > 0)
   const popUp = popUps[0]!
-  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title === 'Provider')
+  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title.endsWith(' – Provider'))
   expect(popUp.page.url()).toBe(`${otherSite}/provider`)
   view.close()
   expect(popUp.isDestroyed()).toBe(true)
 })
 
-test('each file that its user takes from a site is told with its place, and no other comes', async () => {
+test('each file that its user takes from a site is told with its place, and a site that brings them by itself is stopped', async () => {
+  // The browser speaks for the profile that was opened last more readily than for others.
   const { view } = await visit('/files', 'one')
+  const later = await visit('/', 'two')
+  later.close()
   const files: string[] = []
   view.page.onDownloaded(file => files.push(path.relative(userData, file)))
   for (const count of [1, 2]) await clickUntil(view, () => files.length >= count)
   expect(files.slice(0, 2)).toEqual(['Downloads/report.html', 'Downloads/report (1).html'])
-  await view.page.run(`document.body.innerHTML = '<iframe src="${otherSite}/with-endless">'`)
-  await expect.poll(() => asked).toContain('/endless is given up')
+
+  await view.page.loadUrl(`${site}/many-files`)
+  await waitUntil(
+    'it has tried ten times',
+    () => asked.filter(url => url === '/report').length > files.length + 10,
+  )
+  const count = files.length
+  expect(count).toBeLessThan(6)
+  await view.page.loadUrl(`${site}/files`)
+  await clickUntil(view, () => files.length > count)
 })
 
 test('a site gets no permission, and nobody is asked for one', async () => {

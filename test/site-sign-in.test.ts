@@ -7,6 +7,7 @@ import { DictatingUser } from './support/dictating-user'
 
 const SIGNED_IN = '#00AA00'
 const SIGNED_OUT = '#AAAAAA'
+const PROVIDER_AT_FIRST = '#AA0000'
 const PROVIDER = '#0000AA'
 
 /** As sites do it: the empty window first, since it has to come with the click. */
@@ -29,6 +30,12 @@ const SITE = `<!doctype html><title>Site</title>
   }
 </script>`
 
+/** It would ask before it is left half filled in. */
+const PROVIDER_FORM = `<!doctype html><title>Account</title>
+<body style="margin: 0; background: ${PROVIDER_AT_FIRST}">
+<script>onbeforeunload = event => event.preventDefault()</script>
+<div style="height: 100vh" onclick="location.href = '/consent'">Sign in</div>`
+
 const PROVIDER_PAGE = `<!doctype html><title>Account of Ada</title>
 <body style="margin: 0; background: ${PROVIDER}">
 <div style="height: 100vh" onclick="opener.postMessage('ada', '*'); window.close()">Continue as Ada</div>`
@@ -40,9 +47,9 @@ let build: { isDevelopment: true; environment: NodeJS.ProcessEnv }
 beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     response.setHeader('Content-Type', 'text/html')
-    response.end(
-      url === '/provider' ? PROVIDER_PAGE : SITE.replace('PROVIDER', `http://${headers.host}/provider`),
-    )
+    if (url === '/provider') response.end(PROVIDER_FORM)
+    else if (url === '/consent') response.end(PROVIDER_PAGE)
+    else response.end(SITE.replace('PROVIDER', `http://${headers.host}/provider`))
   }).listen(0, '127.0.0.1')
   await new Promise(resolve => server.once('listening', resolve))
   const standIns = {
@@ -80,10 +87,14 @@ test('who signs in to a site by a window of its own stays signed in, also when t
   await search('first')
   await isSeen(SIGNED_OUT)
   await user.desktop.click(MIDDLE.x, MIDDLE.y)
+  await isSeen(PROVIDER_AT_FIRST)
+  await user.desktop.click(MIDDLE.x, MIDDLE.y)
   await isSeen(PROVIDER)
+  const { port } = server.address() as AddressInfo
+  const title = `127.0.0.1:${port} – Account of Ada`
   await waitUntil(
-    'it has the keys',
-    async () => (await user.desktop.focusedWindow()).title === 'Account of Ada',
+    'it has the keys, and says whose it is',
+    async () => (await user.desktop.focusedWindow()).title === title,
   )
   await user.desktop.click(MIDDLE.x, MIDDLE.y)
   await isSeen(SIGNED_IN)

@@ -367,7 +367,10 @@ export interface WebPage extends Page {
   focus(): void
   /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
   edit(command: EditCommand): Promise<void>
-  /** Runs in the page's own world as if its user had done it; settles with the script's value. */
+  /**
+   * Runs in the page's own world and settles with the script's value. The page may do nothing then that takes a click of its
+   * user, such as to play sound.
+   */
   run(script: string): Promise<unknown>
   /** What it shows now, as a JPEG picture; quality from 0 to 100. */
   capture(quality: number): Promise<Uint8Array>
@@ -394,6 +397,8 @@ export interface WebPage extends Page {
   onPopUp(listener: (popUp: AppWindow) => void): Unsubscribe
   /** A file has come from there, and lies at this path. */
   onDownloaded(listener: (file: string) => void): Unsubscribe
+  /** Not by the application: an advert can close the page around it once its user has clicked there. */
+  onClosed(listener: () => void): Unsubscribe
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'

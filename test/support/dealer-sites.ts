@@ -10,6 +10,9 @@ type Trouble = 'down' | 'busy' | 'slow'
 
 const BUSY_MS = 1000
 
+/** Each page leads to this file from its upper right corner. */
+const SAVED_ANSWERS = '/answers.txt'
+
 const QUESTION_NAMES = ['q', 'wd', 'query', 'text', 'keyword']
 
 export class DealerSites {
@@ -63,6 +66,10 @@ export class DealerSites {
     if (trouble === 'down') return void response.destroy()
     if (trouble === 'busy') await delay(BUSY_MS)
     if (trouble === 'slow') return
+    if (pathname === SAVED_ANSWERS) {
+      response.setHeader('Content-Type', 'application/octet-stream')
+      return void response.end('answers')
+    }
     const question = QUESTION_NAMES.map(name => searchParams.get(name)).find(Boolean) ?? ''
     const isHome = id === 'google' && pathname !== '/search'
     const isChat = CHAT_FIELDS[id] !== undefined && pathname !== '/asked'
@@ -88,6 +95,7 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
   body { margin: 0; font: 15px/1.55 system-ui, sans-serif; background: light-dark(#fff, #17181b) }
   header { position: sticky; top: 0; padding: 14px 20px; border-bottom: 1px solid var(--line); background: inherit }
   header b { font-size: 18px }
+  header a { position: absolute; right: 20px; color: inherit }
   main { padding: 8px 20px 96px }
   article { padding: 14px 0; border-bottom: 1px solid var(--line) }
   article h3 { margin: 0 0 4px; font-size: 16px; color: light-dark(#1a4fb4, #8ab4f8) }
@@ -98,7 +106,7 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
   .composer textarea, .composer [contenteditable] { flex: 1; min-height: 24px; border: 0; outline: 0; background: none; font: inherit; resize: none; white-space: pre-wrap }
   .composer button { align-self: end; width: 28px; height: 28px; border: 0; border-radius: 14px; color: #fff; background: #3b6fd9 }
 </style>
-<header><b>${DEALER_SOURCE_REGISTRY[id].name}</b></header>
+<header><b>${DEALER_SOURCE_REGISTRY[id].name}</b><a href="${SAVED_ANSWERS}">Save</a></header>
 <script>
   // Its address says which letter was typed there last.
   addEventListener('keydown', ({ key }) => /^[a-z]$/.test(key) && history.replaceState(0, '', '#' + key))

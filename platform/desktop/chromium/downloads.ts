@@ -1,30 +1,53 @@
+import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 
-interface DownloadRules {
-  /** Asked as soon as the page begins with a file. */
-  isWanted(): boolean
-  onArrived(file: string): void
-}
+/**
+ * Has the browser tell where files lie that its pages have brought, those of all profiles. To be said before there is one: it
+ * gives up its own care in the profile that was used last.
+ */
+export const hearOfDownloads = (browser: DevToolsSession): void =>
+  browser.post('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
 
 /**
- * Tells of each file that a page brings to the computer. The browser leaves it to whoever wants to know that, to refuse files
- * that come by the dozen; its own question to the user nobody would see.
+ * The files that a site brings to the computer. The browser lets it bring one by itself, and would then ask a user who can't
+ * see the question. From their first press on we see to it that files don't come by the dozen: after a second one the site
+ * has to wait for the next press.
  */
-export async function followDownloads(
-  page: DevToolsSession,
-  { isWanted, onArrived }: DownloadRules,
-): Promise<void> {
-  const { browser } = page
-  const { targetInfo } = await page.send('Target.getTargetInfo')
-  const { browserContextId } = targetInfo
-  const awaited = new Set<string>()
-  page.on('Page.downloadWillBegin', ({ guid }) => {
-    if (isWanted()) awaited.add(guid)
-    else browser.post('Browser.cancelDownload', { guid, browserContextId })
-  })
-  const stop = browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    if (state !== 'inProgress' && awaited.delete(guid) && filePath) onArrived(filePath)
-  })
-  page.ended.add(stop)
-  browser.post('Browser.setDownloadBehavior', { behavior: 'default', browserContextId, eventsEnabled: true })
+export class Downloads {
+  /** Where the file lies. */
+  readonly arrived = new Listeners<[file: string]>()
+  readonly #page: DevToolsSession
+  readonly #awaited = new Set<string>()
+  #isAllowed = false
+  #countSincePress = 0
+
+  constructor(page: DevToolsSession) {
+    this.#page = page
+    this.follow(page)
+    const stop = page.browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+      if (state !== 'inProgress' && this.#awaited.delete(guid) && filePath) this.arrived.emit(filePath)
+    })
+    page.ended.add(stop)
+  }
+
+  /** Also a frame of the page, which may be gone before its file is there. */
+  follow(frame: DevToolsSession): void {
+    frame.on('Page.downloadWillBegin', ({ guid }) => {
+      this.#awaited.add(guid)
+      this.#countSincePress += 1
+      if (this.#countSincePress > 1) this.#allow(false)
+    })
+  }
+
+  /** The user has pressed something there, which may be a link to a file. */
+  takePress(): void {
+    this.#countSincePress = 0
+    this.#allow(true)
+  }
+
+  #allow(isAllowed: boolean): void {
+    if (isAllowed === this.#isAllowed) return
+    this.#isAllowed = isAllowed
+    this.#page.post('Page.setDownloadBehavior', { behavior: isAllowed ? 'default' : 'deny' })
+  }
 }

@@ -2,7 +2,7 @@ import type { XEvent } from 'x11'
 import type { Rectangle } from '../contract'
 import { NO_MARGINS, pageBounds, withFrame, withoutFrame } from './frame-margins'
 import type { FrameState } from './window-frame'
-import { withdraw, words, X11Frame } from './x11-frame'
+import { LARGEST_PROPERTY, withdraw, words, X11Frame } from './x11-frame'
 import { readMargins } from './x11-margins'
 
 /** Types of properties, by the numbers that every X server knows. */
@@ -11,6 +11,8 @@ const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
 const OWN_CHANGE_MS = 250
+/** More than any window shows. */
+const LONGEST_TITLE = 300
 
 /** A window with the desktop's own frame. */
 export class ManagedFrame extends X11Frame {
@@ -20,6 +22,9 @@ export class ManagedFrame extends X11Frame {
   #wasMinimized = false
   #mayMissFocus = false
   #rereading: NodeJS.Timeout | undefined
+  #host = ''
+  #title = ''
+  #writtenTitle = Buffer.alloc(0)
 
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     const placeRules = ['bounds', 'margins', 'isResizable', 'minimumSize'] as const
@@ -55,6 +60,12 @@ export class ManagedFrame extends X11Frame {
     }
   }
 
+  override nameHost(host: string): void {
+    if (host === this.#host) return
+    this.#host = host
+    this.#writeTitle()
+  }
+
   focus(): void {
     // 2 is the word of a task bar: the user's own wish, which no window manager holds back.
     this.#tell(this.handle, this.atoms._NET_ACTIVE_WINDOW, [2, 0, 0])
@@ -67,7 +78,8 @@ export class ManagedFrame extends X11Frame {
     // The window manager has let go of a hidden window. What it was told meanwhile it took for its own affair, and the
     // page would get its new size only when its user sees it.
     if (event.name === 'ReparentNotify' && !this.#isMapped && this.#page) this.place(this.#page)
-    const { WM_STATE, _NET_WM_STATE, _NET_FRAME_EXTENTS } = this.atoms
+    const { WM_STATE, _NET_WM_STATE, _NET_WM_NAME, _NET_FRAME_EXTENTS } = this.atoms
+    if (event.atom === _NET_WM_NAME && this.#host) this.#takeTitle().catch(() => {})
     if (event.atom === _NET_FRAME_EXTENTS && this.#awaitsFrame) {
       this.#takeFrame().catch(() => {})
     }
@@ -75,6 +87,23 @@ export class ManagedFrame extends X11Frame {
       // The window may have gone meanwhile.
       this.#tellWhenRead(this.#readState())
     }
+  }
+
+  /** The browser writes it anew with each document. */
+  async #takeTitle(): Promise<void> {
+    const { client, connection, handle, atoms } = this
+    const { data } = await connection.ask<{ data: Buffer }>(reply =>
+      client.GetProperty(0, handle, atoms._NET_WM_NAME, 0, 0, LARGEST_PROPERTY, reply),
+    )
+    if (data.equals(this.#writtenTitle)) return
+    this.#title = data.toString().slice(0, LONGEST_TITLE)
+    this.#writeTitle()
+  }
+
+  #writeTitle(): void {
+    const { _NET_WM_NAME, UTF8_STRING } = this.atoms
+    this.#writtenTitle = Buffer.from(`${this.#host} – ${this.#title}`)
+    this.client.ChangeProperty(0, this.handle, _NET_WM_NAME, UTF8_STRING, 8, this.#writtenTitle)
   }
 
   #managedStates(): [keyof FrameState, ...number[]][] {

@@ -3,14 +3,13 @@ import type { X11Connection } from '../../x11/connection'
 import { ManagedFrame } from './managed-frame'
 import { ViewFrame } from './view-frame'
 import { type FrameState, plainState, type WindowFrame } from './window-frame'
-import { type Atoms, type ShapeExtension, words } from './x11-frame'
+import { type Atoms, LARGEST_PROPERTY, type ShapeExtension, words } from './x11-frame'
 
 const INPUT_OUTPUT = 1
 const [ATOM_TYPE, WINDOW_TYPE] = [4, 33]
 const WM_HINTS = 35
 /** By numbers that every X server knows. */
 const [CLIENT_MACHINE, NAME, CLASS] = [36, 39, 67]
-const LARGEST_PROPERTY = 50_000
 const FROM_CHILD = 2
 const REVERT_TO_PARENT = 2
 /** Of the pointer; its wheel has buttons of its own. */

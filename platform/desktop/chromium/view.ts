@@ -129,12 +129,17 @@ export class ChromiumView implements View {
     // The browser takes its time to close it.
     this.hide()
     this.#keeper.discard(this)
-    this.markClosed()
+    this.#forget()
   }
 
-  /** The page is gone, whoever closed it. */
+  /** The page is gone, and it wasn't the application that closed it. */
   markClosed(): void {
     if (this.#isClosed) return
+    this.#forget()
+    this.page.reportClosed()
+  }
+
+  #forget(): void {
     this.#isClosed = true
     this.page.markDestroyed()
     this.#keeper.onClosed(this)

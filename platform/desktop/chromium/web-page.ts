@@ -3,7 +3,7 @@ import type Protocol from 'devtools-protocol'
 import type { AppWindow, MenuTarget, PageGoneReason, Unsubscribe, WebPage } from '../contract'
 import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
-import { followDownloads } from './downloads'
+import { Downloads } from './downloads'
 import { LoadFailure } from './load-failure'
 import { ChromiumPage, type OpenedPage, type PageServices, type PageSetup } from './page'
 import type { PageMessageHandler } from './page-messages'
@@ -30,7 +30,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
-  #mayBringFile = true
+  #downloads: Downloads | null = null
   #history = NOWHERE
   #arrival: Promise<void> | null = null
   /** Somebody wants it to end: nobody else needs to hear of it. */
@@ -47,6 +47,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #menuWanted = new Listeners<[MenuTarget]>()
   readonly #popUp = new Listeners<[AppWindow]>()
   readonly #downloaded = new Listeners<[string]>()
+  readonly #closed = new Listeners()
 
   constructor(id: number, opened: Promise<OpenedPage>, services: PageServices, setup: WebPageSetup) {
     super(id, opened, services, { ...setup, isOutside: !setup.bridge })
@@ -105,7 +106,6 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     const session = await this.ready
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
       expression: script,
-      userGesture: true,
       awaitPromise: true,
       returnByValue: true,
     })
@@ -135,9 +135,14 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   onMenuWanted = (listener: (target: MenuTarget) => void): Unsubscribe => this.#menuWanted.add(listener)
   onPopUp = (listener: (popUp: AppWindow) => void): Unsubscribe => this.#popUp.add(listener)
   onDownloaded = (listener: (file: string) => void): Unsubscribe => this.#downloaded.add(listener)
+  onClosed = (listener: () => void): Unsubscribe => this.#closed.add(listener)
 
   reportPopUp(popUp: AppWindow): void {
     this.#popUp.emit(popUp)
+  }
+
+  reportClosed(): void {
+    this.#closed.emit()
   }
 
   /** The keys go there now. */
@@ -176,13 +181,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   protected override listen(session: DevToolsSession): void {
     super.listen(session)
     if (this.setup.isOutside) {
-      const followFiles = (frame: DevToolsSession) =>
-        followDownloads(frame, {
-          isWanted: () => this.#takeWish(),
-          onArrived: file => this.#downloaded.emit(file),
-        }).catch(() => {})
-      followFiles(session)
-      followFrames(session, this.messageHandler(), this.key.size > 0, followFiles)
+      const downloads = new Downloads(session)
+      this.#downloads = downloads
+      downloads.arrived.add(file => this.#downloaded.emit(file))
+      followFrames(session, this.messageHandler(), this.key.size > 0, frame => downloads.follow(frame))
     }
     const isMain = (frameId: string) => frameId === this.mainFrame
     session.on('Page.frameStartedLoading', ({ frameId }) => isMain(frameId) && this.#setLoading(true))
@@ -216,17 +218,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   protected override messageHandler(): PageMessageHandler {
     const handler = super.messageHandler()
     const onPressed = () => {
-      this.#mayBringFile = true
+      this.#downloads?.takePress()
       handler.onPressed()
     }
     return { ...handler, onPressed }
-  }
-
-  /** A page brings one file for each time that its user has done something there. */
-  #takeWish(): boolean {
-    const isWanted = this.#mayBringFile
-    this.#mayBringFile = false
-    return isWanted
   }
 
   /** A page that hangs doesn't make way for another document: it has to go with its process. */

@@ -90,6 +90,8 @@ export interface WindowFrame {
   hold(view: WindowFrame): void
   /** For a page that has just begun: the browser doesn't always tell it how large its window became meanwhile. */
   repeatSize(): void
+  /** Begins the title with it, whatever the page calls itself. */
+  nameHost(host: string): void
   focus(): void
   /** Within the window the keys go to its own page, not to a view. */
   focusPage(): void
@@ -129,6 +131,8 @@ export class HeadlessFrame implements WindowFrame {
   repeatSize(): void {}
 
   follow(): void {}
+
+  nameHost(): void {}
 
   hold(): void {}
 

@@ -16,6 +16,7 @@ class CountingFrame implements WindowFrame {
   hold(): void {}
   focusPage(): void {}
   lead(): void {}
+  nameHost(): void {}
   pull(): void {}
   focus(): void {
     this.events.focused.emit()

@@ -12,6 +12,7 @@ import type {
 import { Listeners } from '../listeners'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
+import { hearOfDownloads } from './downloads'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageQuestion, type PageServices } from './page'
@@ -59,6 +60,7 @@ export class ChromiumWindows implements Windows {
       this.#byTarget.get(targetId)?.markClosed()
       this.#byTarget.delete(targetId)
     })
+    hearOfDownloads(session)
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     this.#opener.popUps.add((opener, popUp) => this.#takePopUp(opener, popUp))
@@ -97,7 +99,8 @@ export class ChromiumWindows implements Windows {
       title: options.title,
       isOutside: Boolean(popUp),
       isPopUp: Boolean(popUp),
-      mayClose: () => window.leave(),
+      // A site asks back also when its page moves on.
+      mayClose: () => Boolean(popUp) || window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
       hasSearch: kind === 'common' || kind === 'bare',
@@ -219,6 +222,7 @@ export class ChromiumWindows implements Windows {
     const window = this.create({ ...POP_UP_SIZE, parent, page: {} }, popUp)
     if (view) {
       this.#popUps.set(window, view)
+      popUp.then(nameItsHost, () => {})
       window.focus()
       view.page.reportPopUp(window)
     } else {
@@ -249,6 +253,15 @@ export class ChromiumWindows implements Windows {
       () => {},
     )
   }
+}
+
+/** It shows no address, and whoever signs in there has to know to whom. */
+function nameItsHost({ targetId, session, frame }: OpenedWindow): void {
+  session.on('Runtime.executionContextCreated', ({ context: { auxData, origin } }) => {
+    const isPage = auxData.isDefault && auxData.frameId === targetId
+    // An empty document belongs to the site that has opened it, or to none.
+    if (isPage) frame.nameHost(URL.canParse(origin) ? new URL(origin).host : 'about:blank')
+  })
 }
 
 function kindOf({ frame = true, alwaysOnTop, titleBarStyle = 'default' }: WindowOptions): WindowKind {

@@ -20,6 +20,7 @@ const ATOMS = [
   'WM_TAKE_FOCUS',
   '_MOTIF_WM_HINTS',
   '_NET_WM_NAME',
+  'UTF8_STRING',
   '_NET_WM_ICON',
   '_NET_WM_PID',
   '_NET_WM_PING',
@@ -48,6 +49,8 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
   const entries = ATOMS.map(async name => [name, await connection.atom(name)])
   return Object.fromEntries(await Promise.all(entries))
 }
+
+export const LARGEST_PROPERTY = 50_000
 
 const NO_PIXMAP = 0
 const FROM_OTHER_WINDOW = 3
@@ -114,6 +117,8 @@ export abstract class X11Frame implements WindowFrame {
   pull(_start: { x: number; y: number }): void {}
 
   follow(_owner: number, _isModal: boolean): void {}
+
+  nameHost(_host: string): void {}
 
   hold(_view: WindowFrame): void {
     throw new Error('This window takes no views')

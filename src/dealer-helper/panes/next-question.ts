@@ -25,7 +25,9 @@ export async function askAnew(
   group.destination = firstAddressOf(group)
   setPaneLoading(manager, group, 'created')
   // On its way to the answers of the last question it would not turn round.
-  const hasMadeWay = !isSiteAddress(page.url()) || (await endsWithin(ANSWER_LIMIT_MS, forgetQuery(page)))
+  const hasMadeWay =
+    !page.isDestroyed() &&
+    (!isSiteAddress(page.url()) || (await endsWithin(ANSWER_LIMIT_MS, forgetQuery(page))))
   if (!manager.groups.includes(group)) return
   if (hasMadeWay) lead(manager, group, firstAddressOf(group))
   else replacePane(manager, group)

@@ -1,6 +1,7 @@
 // Opens a site in the workspace and follows what becomes of it.
 import path from 'node:path'
 import type { AppWindow, View, WebPage } from '#desktop/contract'
+import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
 import { openExternalIfAllowed } from '../../main/base/windows/navigation'
@@ -54,17 +55,35 @@ export function createPaneViews(
   { insertionIndex = manager.groups.length, restoreUrl = '' }: PaneOptions = {},
 ): void {
   if (!manager.shellWindow) return
-  const pageView = openView(manager, manager.shellWindow, sourceId, layout)
+  const pageView = openView(manager, manager.shellWindow, sourceId, pageViewportOf(layout.frameBounds))
   const isRestored = isSiteAddress(restoreUrl)
   const group = { ...newGroup(sourceId, title, query, pageView, layout), isRestored }
   manager.groups.splice(insertionIndex, 0, group)
+  show(manager, group)
+  lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
+}
+
+function show(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { page } = group.pageView
   ensureOverlayOnTop(manager)
   applyPaneBounds(manager, group)
-
-  keepToTheWeb(pageView.page)
+  keepToTheWeb(page)
   followUser(manager, group)
   followPage(manager, group)
-  lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
+  page.onClosed(() => showAgain(manager, group))
+}
+
+/** An advert has closed the site around it: that comes back where it was. */
+function showAgain(manager: DealerWindowManager, group: DealerPaneGroup): void {
+  const { shellWindow } = manager
+  const wasThere = manager.groups.includes(group) && group.document === 'shown'
+  if (!wasThere || !shellWindow || shellWindow.isDestroyed()) return
+  const address = group.pageView.page.url()
+  const pageView = openView(manager, shellWindow, group.sourceId, group.pageView.bounds())
+  Object.assign(group, { pageView, isRestored: true, document: 'awaited', lastAppliedPageBounds: null })
+  show(manager, group)
+  if (manager.activeSourceId === group.sourceId) pageView.page.focus()
+  lead(manager, group, address)
 }
 
 export function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
@@ -77,12 +96,12 @@ function openView(
   manager: DealerWindowManager,
   window: AppWindow,
   sourceId: DealerSourceId,
-  { frameBounds }: PaneLayout,
+  bounds: Rectangle,
 ): View {
   const profile = siteProfile(sourceId)
   paneAdblock.attach(profile)
   const view = window.addView({
-    bounds: pageViewportOf(frameBounds),
+    bounds,
     backgroundColor: getPaneViewBackgroundColor(manager),
     page: { profile, backgroundThrottling: false, userAgent: USER_AGENTS[sourceId] },
   })

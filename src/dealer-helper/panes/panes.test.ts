@@ -154,6 +154,18 @@ test('sites come back in the opposite order of their closing, as long as there a
   expect(restoreClosedPane(manager)).toBe(false)
 })
 
+test('a site that an advert has closed comes back where it was, and is asked nothing again', () => {
+  const { group, page, order } = openSite('kimi')
+  page.finishLoad()
+  page.address = 'https://kimi.example/chat/7'
+  page.state = 'destroyed'
+  page.emit('closed')
+  const next = group.pageView.page as FakeWebPage
+  next.finishLoad()
+  expect([next.loaded, next.scripts.join().includes('a question')]).toEqual([[page.address], false])
+  expect([group.status, order()]).toEqual(['ready', ['yandex', 'kimi']])
+})
+
 test('a file that comes from a site is told with its folder', () => {
   const { page, window } = openSite()
   page.emit('downloaded', '/home/ada/Downloads/report.pdf')

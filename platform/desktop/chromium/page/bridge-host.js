@@ -75,11 +75,13 @@ export function installBridgeHost({
     publish,
   }
 
-  addEventListener('pointerdown', () => tell('pressed'), true)
+  // A site's script can send such an event too: it would take the keys.
+  const tellPress = event => event.isTrusted && tell('pressed')
+  addEventListener('pointerdown', tellPress, true)
   handOverWishes(tell, isOutside)
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null, hasSearch)
   if (isOutside) {
-    addEventListener('keydown', ({ key }) => key === 'Enter' && tell('pressed'), true)
+    addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
     if (window === top) handOverTitle(tell)
@@ -312,7 +314,7 @@ function handOverEditMenu(tell) {
 /** The application shows a menu of its own, unless the page has one. */
 function handOverMenu(tell) {
   addEventListener('contextmenu', event => {
-    if (event.defaultPrevented) return
+    if (event.defaultPrevented || !event.isTrusted) return
     event.preventDefault()
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
     tell('menu-wanted', {

@@ -125,4 +125,5 @@ export class FakeWebPage extends FakePage implements WebPage {
   onMenuWanted: WebPage['onMenuWanted'] = this.heard('menuWanted')
   onPopUp: WebPage['onPopUp'] = this.heard('popUp')
   onDownloaded: WebPage['onDownloaded'] = this.heard('downloaded')
+  onClosed: WebPage['onClosed'] = this.heard('closed')
 }
