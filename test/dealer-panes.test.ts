@@ -176,15 +176,14 @@ test('a site that hangs gets a new process, also on its way to another page', as
   await waitUntil('it is ready', isReady(manager))
   const [yandex] = manager.groups as [DealerPaneGroup]
   const { page } = yandex.pageView
-  sites.setTrouble('yandex', 'slow')
-  const left = new Promise(resolve => page.onNavigationStarted(resolve))
-  page.run(`location.href = '/next'`)
-  await left
+  await page.loadUrl('https://yandex.com/next')
   page.run('for (;;);').catch(() => {})
   await waitUntil('it is noticed', () => yandex.debugEvent === 'unresponsive')
-  sites.setTrouble('yandex', null)
+  sites.setTrouble('yandex', 'busy')
+  page.goBack()
   await waitUntil('it is ready again', isReady(manager))
   expect(await yandex.pageView.page.run('6 * 7')).toBe(42)
+  sites.setTrouble('yandex', null)
 })
 
 test('the next question does not wait for a site that hangs over the last one', async () => {

@@ -156,6 +156,18 @@ test('whoever takes a file from a site reads where it lies, from whichever site'
   await helper.disconnect()
 })
 
+test('the next question comes to the desktop that its user looks at', async () => {
+  const { desktop } = user
+  await ask('which tea is green')
+  await desktop.run('xdotool', 'set_desktop', '1')
+  const isShown = async (question: string) =>
+    (await desktop.visibleWindows()).some(({ title }) => title.includes(question))
+  await waitUntil('it is left behind', async () => !(await isShown('which tea')))
+  await ask('which tea is black')
+  await waitUntil('it is here', () => isShown('which tea is black'))
+  await desktop.run('xdotool', 'set_desktop', '0')
+})
+
 test('a demonstration does not show what the user has asked', async () => {
   await ask('what did the doctor mean')
   await user.desktop.press('ctrl+alt+d')

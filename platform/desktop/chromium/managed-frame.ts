@@ -10,6 +10,7 @@ const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
 
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
+const ALL_DESKTOPS = 0xffffffff
 const OWN_CHANGE_MS = 250
 /** More than any window shows. */
 const LONGEST_TITLE = 300
@@ -69,6 +70,25 @@ export class ManagedFrame extends X11Frame {
   focus(): void {
     // 2 is the word of a task bar: the user's own wish, which no window manager holds back.
     this.#tell(this.handle, this.atoms._NET_ACTIVE_WINDOW, [2, 0, 0])
+  }
+
+  /** From another of the user's desktops to the one that they look at. */
+  protected async comeToUser(): Promise<boolean> {
+    const { _NET_CURRENT_DESKTOP, _NET_WM_DESKTOP } = this.atoms
+    const [current, own] = await Promise.all([
+      this.#readNumber(this.connection.root, _NET_CURRENT_DESKTOP),
+      this.#readNumber(this.handle, _NET_WM_DESKTOP),
+    ])
+    const isElsewhere = current !== null && own !== null && own !== ALL_DESKTOPS && own !== current
+    if (isElsewhere) this.#tell(this.handle, _NET_WM_DESKTOP, [current, 2])
+    return isElsewhere
+  }
+
+  async #readNumber(window: number, property: number): Promise<number | null> {
+    const { data } = await this.connection.ask<{ data: Buffer }>(reply =>
+      this.client.GetProperty(0, window, property, 0, 0, 1, reply),
+    )
+    return data.length === 4 ? data.readUInt32LE() : null
   }
 
   protected override receive(event: XEvent): void {

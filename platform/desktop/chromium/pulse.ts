@@ -1,5 +1,6 @@
 const SPACING_MS = 5000
 const PATIENCE_MS = 15_000
+const PATIENCE_FOR_NEXT_DOCUMENT_MS = 60_000
 
 /** Asks a page again and again whether it still answers: a site is sent nothing else whose answer could fail to come. */
 export class Pulse {
@@ -31,12 +32,20 @@ export class Pulse {
     clearTimeout(this.#timer)
   }
 
-  #beat(): void {
+  /** While the page waits for its next document the browser asks it nothing: a slow site is not a page that hangs. */
+  awaitDocument(): void {
+    if (this.#isSilent) return
+    clearTimeout(this.#timer)
+    this.#isBeating = true
+    this.#beat(PATIENCE_FOR_NEXT_DOCUMENT_MS)
+  }
+
+  #beat(patience = PATIENCE_MS): void {
     const round = ++this.#round
     this.#timer = setTimeout(() => {
       this.#isSilent = true
       this.#page.onSilent()
-    }, PATIENCE_MS).unref()
+    }, patience).unref()
     const settle = () => {
       if (round !== this.#round) return
       clearTimeout(this.#timer)

@@ -87,6 +87,15 @@ export class StageFrame extends ManagedFrame {
     this.#page.repeatSize()
   }
 
+  /** It stays open from one use to the next, and its user may have gone to another desktop meanwhile. */
+  override focus(): void {
+    super.focus()
+    this.comeToUser().then(
+      hasMoved => hasMoved && super.focus(),
+      () => {},
+    )
+  }
+
   override focusPage(): void {
     this.#page.focus()
   }

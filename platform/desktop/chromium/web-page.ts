@@ -195,7 +195,9 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#navigationStarted.emit({ url, isRedirect: false, isSameDocument })
     })
     session.on('Fetch.requestPaused', ({ frameId, resourceType, redirectedRequestId, request }) => {
-      if (resourceType !== 'Document' || !redirectedRequestId || !isMain(frameId)) return
+      if (resourceType !== 'Document' || !isMain(frameId)) return
+      this.#pulse.awaitDocument()
+      if (!redirectedRequestId) return
       this.#navigationStarted.emit({ url: request.url, isRedirect: true, isSameDocument: false })
     })
     session.on('Page.frameNavigated', ({ frame }) => {

@@ -50,18 +50,26 @@ export function showNoticeGlobally(notice: NoticeContent, duration?: number): vo
   showNotice({ ...notice, presentation: 'global-notice' }, duration)
 }
 
-/** Until the work is over, unless something else is to be said meanwhile. */
+/** Until the work is over, unless something else is to be said meanwhile. As long as it is shown, Escape gives the work up. */
 export async function showNoticeDuring<Result>(
   message: string,
-  work: () => Promise<Result>,
+  work: (givenUp: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
-  showNoticeGlobally({ kind: 'info', message }, LONGEST_WORK_MS)
-  const { hudNotice } = mainState
+  const notice: HudNotice = { kind: 'info', message, presentation: 'global-notice' }
+  const control = new AbortController()
+  mainState.noticedWork = { notice, giveUp: () => control.abort() }
+  showNotice(notice, LONGEST_WORK_MS)
   try {
-    return await work()
+    return await work(control.signal)
   } finally {
-    if (mainState.hudNotice === hudNotice) clearHudNotice({ broadcast: true })
+    if (mainState.hudNotice === notice) clearHudNotice({ broadcast: true })
   }
+}
+
+/** Null when the HUD shows no work that could be given up. */
+export function noticedWork(): typeof mainState.noticedWork {
+  const { noticedWork: work, hudNotice } = mainState
+  return work?.notice === hudNotice ? work : null
 }
 
 /** Whoever is being told that their dictation has not gone as it should reads there where their words are. */

@@ -127,6 +127,8 @@ export interface AsrReadyEvent {
 interface HudFields {
   hudNotice: HudNotice | null
   hudNoticeTimer: Timer | null
+  /** What the notice says is under way, for whoever gives it up. */
+  noticedWork: { notice: HudNotice; giveUp(): void } | null
   hudDismissedSessionId: string | null
   hudVisible: boolean
 }
@@ -222,6 +224,7 @@ export function createMainProcessState(): MainProcessState {
 
     hudNotice: null,
     hudNoticeTimer: null,
+    noticedWork: null,
     hudDismissedSessionId: null,
     hudVisible: false,
 

@@ -5,6 +5,7 @@ import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { NotSignedInError } from '../backend/authorized-client'
 import type { BackendRequest } from '../backend/backend-client'
 import { type Host, initHost } from '../base/host'
+import { noticedWork } from '../base/notices'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { transformDealerQueries } from './query-transform'
@@ -115,6 +116,20 @@ test('who says nothing is told so, and a question overtaken by the next dictatio
   expect(notice()).toBe('No words were heard, so nothing was searched.')
   expect(await search(SPOKEN, () => false)).toEqual({ isKept: true })
   expect([sent, notice()]).toEqual([[], undefined])
+})
+
+test('Escape gives a search up as long as the HUD says that it is under way', async () => {
+  settings.dealerSources = choose('google')
+  answers = {}
+  vi.useFakeTimers()
+  const searched = search()
+  await vi.advanceTimersByTimeAsync(1000)
+  noticedWork()!.giveUp()
+  expect(notice()).toBe('Dictation cancelled')
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(await searched).toEqual({ isKept: true })
+  expect([sent, noticedWork()]).toEqual([[], null])
 })
 
 test.each([

@@ -37,19 +37,25 @@ export class DealerSearch {
       showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') }, NOTHING_SAID_NOTICE_MS)
       return
     }
-    const isOpen = await showNoticeDuring(mt('正在搜索…'), () => this.#open(dictated))
+    const isOpen = await showNoticeDuring(mt('正在搜索…'), givenUp => this.#open(dictated, givenUp))
     if (!isOpen) await dictated.keepInHistory()
   }
 
-  async #open({ text, isCurrent }: DictatedText): Promise<boolean> {
+  async #open({ text, isCurrent }: DictatedText, givenUp: AbortSignal): Promise<boolean> {
+    givenUp.addEventListener('abort', () =>
+      showNoticeInHud({ kind: 'info', message: mt('听写已取消'), wordsIn: 'history' }),
+    )
     const settings = await this.#services.settings.read().catch(() => DEFAULT_SETTINGS)
     const isForBrowser = settings.dealerOpenMode === 'browser'
     if (!isForBrowser && isCurrent()) this.#services.client.prepareWorkspace()
     const overrides = await this.#services.transformDealerQueries(text, settings)
-    if (!isCurrent()) return false
-    return isForBrowser
-      ? (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
-      : this.openDealerWindows(text, settings, overrides)
+    if (!isCurrent() || givenUp.aborted) return false
+    if (isForBrowser) return (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
+    givenUp.addEventListener(
+      'abort',
+      () => void this.#services.client.postDealerCommand({ kind: 'close-all' }),
+    )
+    return this.openDealerWindows(text, settings, overrides, givenUp)
   }
 
   /** False when the workspace can't be opened, which the user is told. */
@@ -57,6 +63,7 @@ export class DealerSearch {
     query: string,
     settings: Pick<UserSettings, 'dealerSources'>,
     queryOverrides: DealerQueryOverrides = {},
+    givenUp?: AbortSignal,
   ): Promise<boolean> {
     const enabled = enabledSourcesInOrder(settings.dealerSources)
     const sources = enabled.slice(0, MAX_ENABLED_DEALER_SOURCES)
@@ -73,6 +80,7 @@ export class DealerSearch {
     const hasOverrides = Object.keys(queryOverrides).length > 0
     const command = { kind: 'open-windows', query, sources, ...(hasOverrides && { queryOverrides }) } as const
     if (await this.#services.client.postDealerCommand(command)) return true
+    if (givenUp?.aborted) return false
     showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, FAILURE_NOTICE_MS)
     return false
   }

@@ -1,10 +1,11 @@
-// While a dictation runs, Escape gives it up, whichever modifiers are still held. Whoever has chosen Escape itself for a
+// While a dictation runs, or what the HUD says of it, Escape gives it up, whichever modifiers are still held. Whoever has chosen Escape itself for a
 // hotkey keeps it: pressed to end a dictation, it must not throw the words away.
 import type { SessionState } from '#shared/dictation/records'
 import type { HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { cancelSession } from '../base/host'
+import { noticedWork } from '../base/notices'
 import { mainState } from '../base/state'
 import { hotkeysOf } from './hotkey-ids'
 
@@ -29,7 +30,7 @@ const CANCELLABLE_STATES: readonly SessionState[] = [
 
 /** After every change of the session: whatever has ended a dictation, all other applications have Escape back. */
 export function followWithEscape(settings: HotkeySettings): void {
-  if (isCancellable()) registerEscapeCancel(hotkeysOf(settings))
+  if (isCancellable() || noticedWork()) registerEscapeCancel(hotkeysOf(settings))
   else unregisterEscapeCancel()
 }
 
@@ -62,5 +63,6 @@ export function unregisterEscapeCancel(): void {
 }
 
 function cancelByKey(): void {
-  cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
+  if (isCancellable()) cancelSession().catch(error => console.error('[nuv] cancelSession error', error))
+  else noticedWork()?.giveUp()
 }

@@ -294,6 +294,16 @@ describe('Escape', () => {
     expect(done()).toEqual(['cancelSession'])
   })
 
+  test('gives up what the HUD says is under way, and only as long as it says so', () => {
+    const notice = { kind: 'info', message: 'Searching…', presentation: 'global-notice' } as const
+    const giveUp = vi.fn()
+    follow({ hudNotice: notice, noticedWork: { notice, giveUp } })
+    desktop.registeredShortcuts.get('Escape')!()
+    expect([giveUp.mock.calls.length, done()]).toEqual([1, []])
+    follow({ hudNotice: null })
+    expect(desktop.registeredShortcuts.size).toBe(0)
+  })
+
   test('ends a dictation like any other hotkey for those who have chosen it', () => {
     follow({ activeSession: session({ state: 'recording' }) }, { ...settings, hotkeySecondary: 'Escape' })
     expect(desktop.registeredShortcuts.size).toBe(7)
