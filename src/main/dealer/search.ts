@@ -79,8 +79,10 @@ export class DealerSearch {
     logSearch('open windows', { query, enabledSources: idsOf(sources), ...transformed(queryOverrides) })
     const hasOverrides = Object.keys(queryOverrides).length > 0
     const command = { kind: 'open-windows', query, sources, ...(hasOverrides && { queryOverrides }) } as const
-    if (await this.#services.client.postDealerCommand(command)) return true
+    const isOpen = await this.#services.client.postDealerCommand(command)
+    // It may have been there a moment before that.
     if (givenUp?.aborted) return false
+    if (isOpen) return true
     showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, FAILURE_NOTICE_MS)
     return false
   }

@@ -1,5 +1,5 @@
-// While a dictation runs, or what the HUD says of it, Escape gives it up, whichever modifiers are still held. Whoever has chosen Escape itself for a
-// hotkey keeps it: pressed to end a dictation, it must not throw the words away.
+// While a dictation runs, or a work of which the HUD tells, Escape gives it up, whichever modifiers are still held. Whoever
+// has chosen Escape itself for a hotkey keeps it: pressed to end a dictation, it must not throw the words away.
 import type { SessionState } from '#shared/dictation/records'
 import type { HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { getDesktop } from '../base/desktop'

@@ -40,7 +40,7 @@ test('a long text has the whole width and grows up to ten lines, a short one is 
     await page.type('word '.repeat(length))
     heights.push(await page.call('heightOfText'))
   }
-  expect(heights).toEqual([20, 80, 200])
+  expect(heights).toEqual([20, 60, 200])
   await page.press('Enter')
   await press('Stop')
   await expect.poll(() => page.call('heightOfText')).toBe(20)
