@@ -143,6 +143,8 @@ export class SourcePage {
       expression,
       awaitPromise: true,
       returnByValue: true,
+      // The application's pages may sound before anybody has touched them.
+      userGesture: true,
     })
     if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description)
     return answer.result.value as unknown
