@@ -144,14 +144,19 @@ test('whoever takes a file from a site reads where it lies, from whichever site'
   const portFile = path.join(user.application.userData, 'nuv-dealer-helper/browser/DevToolsActivePort')
   const [port] = (await readFile(portFile, 'utf8')).split('\n')
   const helper = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-  for (const [index, sourceId] of (['google', 'zhihu'] as const).entries()) {
+  let told = ''
+  for (const sourceId of ['google', 'zhihu'] as const) {
     const { headerBounds } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!
     const { x, y, width, height } = headerBounds
-    await user.desktop.click(Math.round(x + width - 35), Math.round(y + height + 26))
-    const file = index ? `answers (${index}).txt` : 'answers.txt'
-    await waitUntil('it is told', async () =>
-      (await noticeIn(helper)).includes(`Saved in Downloads: ${file}`),
-    )
+    // A click that comes before the site has its picture is made again.
+    told = await waitUntil(`it is told in ${sourceId}`, async () => {
+      await user.desktop.click(Math.round(x + width - 35), Math.round(y + height + 26))
+      const readNew = async () => {
+        const [notice = ''] = /Saved in Downloads: answers( \(\d+\))?\.txt/.exec(await noticeIn(helper)) ?? []
+        return notice !== told && notice
+      }
+      return waitUntil('there is a new notice', readNew, { timeout: 5000 })
+    })
   }
   await helper.disconnect()
 })

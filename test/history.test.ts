@@ -87,6 +87,11 @@ test('dictations are found again by day, word and time, and heard', async () => 
 })
 
 test('AI puts one in order, and another becomes a note that plays its sound', async () => {
+  await user.page.evaluate(async () => {
+    const { sessionId, outputMode } = (await nuv.getSnapshot()).history[1]!
+    await nuv.updateHistoryText({ sessionId, outputMode, finalText: 'um buy some bread.' })
+  })
+  await shows('um buy')
   await click('AI structuring')
   await click('Accept')
   await waitUntil('it is kept', async () => (await user.snapshot()).history[1]?.finalText.startsWith('<p>'))

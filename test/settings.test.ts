@@ -38,7 +38,7 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await record('Voice input 2', 'F8')
   await see('F8')
   await record('Quick notes', 'F8')
-  await see('The shortcut for quick notes must be a single key')
+  await see('The shortcut for quick notes must be a modifier key alone')
   await record('Save as note', 'F8')
   await see('The shortcut of an action cannot be that of voice input')
 
