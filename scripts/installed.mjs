@@ -10,4 +10,4 @@ function fail(message) {
 
 if (!process.env.DISPLAY) fail('Nuvra needs a desktop: start it from its menu.')
 const port = await joinLocalBackend().catch(error => fail(error.message))
-runApplication({ startScript: fileURLToPath(import.meta.url), port })
+runApplication({ startScript: fileURLToPath(import.meta.url), port, options: process.argv.slice(2) })

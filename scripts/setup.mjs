@@ -30,6 +30,7 @@ const TO_TEST = {
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],
+  dpkg: ['dpkg-deb'],
 }
 
 function isInstalled(program) {

@@ -7,9 +7,12 @@ import { licences } from './licences.mjs'
 
 const run = promisify(execFile)
 
-const SCRIPTS = ['installed.mjs', 'application.mjs', 'local-backend.mjs']
+const OWN_PLACES = [
+  ...['main', 'bridge', 'renderer', 'resources', 'backend'].map(name => `dist/${name}`),
+  ...['installed', 'application', 'local-backend'].map(name => `scripts/${name}.mjs`),
+]
 
-/** What packages bring for their own makers, for browsers, or as another choice: two thirds of all. */
+/** What packages bring for their own makers, for browsers, or as another choice. */
 const UNUSED = [
   'better-sqlite3/deps',
   'better-sqlite3/build/Release/obj',
@@ -39,8 +42,7 @@ export async function layOutApplication(root, folder) {
   )
   await writeFile(path.join(folder, 'licences.txt'), await licences(root, node))
   await cp(path.join(node, 'bin/node'), path.join(folder, 'node'))
-  const places = ['dist', ...SCRIPTS.map(script => `scripts/${script}`), ...(await packagePlaces(root))]
-  for (const place of places) await copy(place)
+  for (const place of [...OWN_PLACES, ...(await packagePlaces(root))]) await copy(place)
 }
 
 /** The packages that the built programs load, and those that these need. */
