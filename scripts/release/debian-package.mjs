@@ -48,13 +48,7 @@ export async function makeDebianPackage({ root, folder, target, version, descrip
 
   // Everybody may read and start what root installs, whatever the builder's own files allow.
   await run('chmod', ['--recursive', 'u=rwX,go=rX', folder])
-  const { stdout } = await run('dpkg-deb', [
-    '--root-owner-group',
-    '-Zzstd',
-    '-z10',
-    '--build',
-    folder,
-    target,
-  ])
-  return stdout
+  const file = path.join(target, `nuvra_${version}_${control.Architecture}.deb`)
+  await run('dpkg-deb', ['--root-owner-group', '-Zzstd', '-z10', '--build', folder, file])
+  return file
 }
