@@ -1,12 +1,11 @@
 // Sets up, builds and starts the application with its local back end. Without a display, or with `--speak FILE.wav`,
 // it demonstrates itself on a virtual one. `--dev` starts it as a development build, and again after every change of
 // its sources.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { watch } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { runApplication } from './application.mjs'
 import { joinLocalBackend } from './local-backend.mjs'
 import { readDuration } from './recording.mjs'
 import { takeTurn, tryTurn } from './turn.mjs'
@@ -64,25 +63,54 @@ async function start(isDevelopment) {
       ? 'Nuvra opens its window and keeps listening when you close it. Ctrl+C here ends it.'
       : 'Nuvra is open already: its window comes to the front.',
   )
-  const startAgain = runApplication({
-    startScript: fileURLToPath(import.meta.url),
-    port,
-    options: isDevelopment ? ['--dev'] : [],
-  })
-  if (!isDevelopment) return
+  const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
+  let application
+  let startsAgain = false
+
+  function startApplication() {
+    application = spawn(process.execPath, program, {
+      stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+      env: {
+        ...process.env,
+        NUV_START_SCRIPT: fileURLToPath(import.meta.url),
+        NUV_BACKEND_PORT: port,
+      },
+    })
+    // It asks to be started again, as after a change of its settings.
+    application.on('message', () => {
+      startsAgain = true
+    })
+    application.on('exit', code => {
+      if (startsAgain) {
+        startsAgain = false
+        startApplication()
+        return
+      }
+      process.exit(code ?? 1)
+    })
+  }
 
   function buildAgain() {
     const { status, stdout, stderr } = run('build.mjs', ['--details'], 'pipe')
     process.stdout.write(stdout + stderr)
-    if (status === 0 && stdout) startAgain()
+    if (status !== 0 || !stdout) return
+    startsAgain = true
+    application.kill('SIGTERM')
   }
 
-  let building
-  for (const folder of ['src', 'platform', 'build']) {
-    watch(path.join(root, folder), { recursive: true }, () => {
-      clearTimeout(building)
-      building = setTimeout(buildAgain, 200)
-    })
+  startApplication()
+  // Ctrl+C and the end of the terminal reach the application by themselves: wait until it has put everything away.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
+  process.on('SIGTERM', () => application.kill('SIGTERM'))
+
+  if (isDevelopment) {
+    let building
+    for (const folder of ['src', 'platform', 'build']) {
+      watch(path.join(root, folder), { recursive: true }, () => {
+        clearTimeout(building)
+        building = setTimeout(buildAgain, 200)
+      })
+    }
   }
 }
 

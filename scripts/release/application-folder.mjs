@@ -9,7 +9,7 @@ const run = promisify(execFile)
 
 const OWN_PLACES = [
   ...['main', 'bridge', 'renderer', 'resources', 'backend'].map(name => `dist/${name}`),
-  ...['installed', 'application', 'local-backend'].map(name => `scripts/${name}.mjs`),
+  'scripts/local-backend.mjs',
 ]
 
 /** What packages bring for their own makers, for browsers, or as another choice. */
@@ -38,7 +38,7 @@ export async function layOutApplication(root, folder) {
   await mkdir(folder, { recursive: true })
   await writeFile(
     path.join(folder, 'package.json'),
-    JSON.stringify({ name, productName, version, type, main }),
+    JSON.stringify({ name, productName, version, type, main, isInstalled: true }),
   )
   await writeFile(path.join(folder, 'licences.txt'), await licences(root, node))
   await cp(path.join(node, 'bin/node'), path.join(folder, 'node'))
