@@ -49,12 +49,11 @@ if (isDealerHelperEnv(process.env)) {
   const { startDealerHelper } = await import('../dealer-helper')
   await startDealerHelper(desktop)
 } else if (dev || !isInstalled || !(await startNewerVersion(desktop.app))) {
-  // Each version has a back end of its own. Whoever works on the application starts both.
+  // Browser and back end start while the application's own code is loaded.
   const backend = isInstalled ? bringLocalBackend(folder) : null
-  // The browser starts while the application's own code is loaded.
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
-  await backend
   const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')
+  await backend
   await startApplication(desktop, followLocalBackend)
 }
