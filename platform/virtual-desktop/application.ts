@@ -16,6 +16,7 @@ declare global {
 }
 
 const root = path.resolve(import.meta.dirname, '../..')
+const NOBODYS_PORT = '2'
 
 export interface ApplicationOptions {
   /** What the user starts; without it that is what was built last. */
@@ -164,7 +165,8 @@ export function launchApplication(
   const [command = '', ...args] = [...program, ...(isDevelopment ? ['--dev'] : []), '--debugging-port=0']
   const process = desktop.launch(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...environment, NUV_E2E_USER_DATA_DIR: userData },
+    // Without a back end it must not find that of somebody else, whose port is the usual one.
+    env: { NUV_BACKEND_PORT: NOBODYS_PORT, ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }
 }
