@@ -5,6 +5,7 @@ import { chmod, cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:f
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { openSourceNotices } from './open-source-notices.mjs'
+import { PACKAGES_OUTSIDE } from './packages-outside.mjs'
 import { takeTurn } from './turn.mjs'
 
 // A test that builds the application wants what its users get.
@@ -28,24 +29,6 @@ async function bundle({ define, ...options }) {
   const values = { 'globalThis.NUV_BUILD_SETTINGS': buildSettings, ...define }
   return build({ root, configFile: false, logLevel: 'warn', define: values, ...options })
 }
-
-/**
- * These have native parts, load files of their own by name, or are wanted only now and then. Every start loads all
- * others, which takes twice as long from the hundreds of files in `node_modules`.
- */
-const PACKAGES_OUTSIDE = [
-  'better-sqlite3',
-  'x11',
-  'ws',
-  'tar',
-  'pngjs',
-  'turndown',
-  '@joplin/turndown-plugin-gfm',
-  '@mixmark-io/domino',
-  '@jellybrick/dbus-next',
-  'sherpa-onnx-node',
-  'llama-tokenizer-js',
-]
 
 /** Modules for Node. */
 function bundleForNode(folder, input) {
@@ -150,7 +133,7 @@ const buildBackend = () =>
     recogniser: 'platform/backend/speech/recogniser/program.ts',
   })
 
-const always = ['package-lock.json', 'scripts/build.mjs', 'src/shared']
+const always = ['package-lock.json', 'scripts/build.mjs', 'scripts/packages-outside.mjs', 'src/shared']
 const targets = [
   {
     name: 'main',

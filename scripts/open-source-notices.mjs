@@ -13,15 +13,20 @@ const SYSTEMS = {
   win32: ['Windows', 'pc-windows-msvc'],
 }
 
-/** What `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named once. */
-export async function openSourceNotices(root) {
-  const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
-  const { packages: locked } = await readJson('package-lock.json')
-  const shipped = Object.keys(locked).filter(place => {
+/** The folders of the packages that the application uses. */
+export async function shippedPackages(root) {
+  const { packages: locked } = JSON.parse(await readFile(path.join(root, 'package-lock.json'), 'utf8'))
+  return Object.keys(locked).filter(place => {
     const { dev, devOptional } = locked[place]
     // Some are for other systems.
     return place && !dev && !devOptional && existsSync(path.join(root, place))
   })
+}
+
+/** What `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named once. */
+export async function openSourceNotices(root) {
+  const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
+  const shipped = await shippedPackages(root)
 
   const section = async (id, title, summary, places) => {
     const manifests = await Promise.all(places.map(place => readJson(`${place}/package.json`)))

@@ -6,22 +6,14 @@ import { once } from 'node:events'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { TO_SHOW_WINDOWS, TO_START } from './system-packages.mjs'
 import { takeTurn } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
 /** Debian package -> the programs of which it brings one, or how else to know whether it is needed. */
 const TO_BUILD = { 'g++': ['g++'], make: ['make'], python3: ['python3'] }
-const TO_SHOW_WINDOWS = {
-  chromium: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
-}
-const TO_START = {
-  'pulseaudio-utils': ['parec'],
-  'xdg-utils': ['xdg-open'],
-  procps: ['ps'],
-  zenity: ['zenity'],
-  'fonts-noto-cjk': hasChineseFont,
-}
+const TO_READ_CHINESE = { 'fonts-noto-cjk': hasChineseFont }
 const VIRTUAL_DESKTOP = {
   xvfb: ['Xvfb'],
   openbox: ['openbox'],
@@ -38,6 +30,7 @@ const TO_TEST = {
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],
+  dpkg: ['dpkg-deb'],
 }
 
 function isInstalled(program) {
@@ -145,7 +138,7 @@ await setUpPackages()
 const database = setUpDatabase()
 setUpSystem(
   { ...TO_SHOW_WINDOWS, ...(needsVirtualDesktop ? VIRTUAL_DESKTOP : {}), ...(isForTests ? TO_TEST : {}) },
-  { ...TO_START, ...(process.argv.includes('--bench') ? TO_MEASURE : {}) },
+  { ...TO_START, ...TO_READ_CHINESE, ...(process.argv.includes('--bench') ? TO_MEASURE : {}) },
 )
 await database
 process.exit()

@@ -74,8 +74,6 @@ async function start(isDevelopment) {
         ...process.env,
         NUV_START_SCRIPT: fileURLToPath(import.meta.url),
         NUV_BACKEND_PORT: port,
-        // It is for the back end: the agent's commands, whose output models read, begin with what the application has.
-        NUV_MODEL_KEY: undefined,
       },
     })
     // It asks to be started again, as after a change of its settings.

@@ -17,7 +17,7 @@ export type BackendSettings = {
   /** Scenes that there were once. */
   withdrawnScenes: string[]
   phraseLimit: number
-  /** Without it, whatever version asks is the newest. */
+  /** Without it the application asks the update host which version is the newest. */
   release: Release | null
   /** Where the user may have a language model. */
   modelServers: ModelServer[]

@@ -10,7 +10,6 @@ afterAll(() => backend.close())
 test('a version is current, outdated or no longer supported', async () => {
   const check = async (version: string) =>
     (await call(backend, 'GET', `/v1/version/check?platform=macos&current_version=${version}`)).body
-  expect(await check('1.2.3')).toMatchObject({ update_available: false, latest_version: '1.2.3' })
 
   const release = {
     latest_version: '1.10.0',

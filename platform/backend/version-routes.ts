@@ -1,4 +1,5 @@
 import { compareVersions } from '#shared/updates/compare-versions'
+import { Refusal } from './http/refusal'
 import type { Routes } from './http/routes'
 import { releaseNotes } from './pages/release-notes'
 import type { BackendSettings, Release } from './settings'
@@ -7,8 +8,10 @@ import type { BackendSettings, Release } from './settings'
 export function versionRoutes(settings: BackendSettings): Routes {
   return {
     'GET /v1/version/check': ({ query }) => {
+      const { release } = settings
+      // It came with the application: what is newer, only the update host knows.
+      if (!release) throw new Refusal(404, 'unknown_release', 'Ask the update host.')
       const current = query.get('current_version') ?? ''
-      const release = settings.release ?? { ...firstRelease, latest_version: current }
       const isNewer = isLower(current, release.latest_version)
       return {
         json: {

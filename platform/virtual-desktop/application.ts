@@ -16,8 +16,11 @@ declare global {
 }
 
 const root = path.resolve(import.meta.dirname, '../..')
+const NOBODYS_PORT = '2'
 
 export interface ApplicationOptions {
+  /** What the user starts; without it that is what was built last. */
+  program?: string[]
   /** Its data lies here; start another application on it to see what the first one left. */
   userData?: string
   /** The development build: with developer tools, and with a log in `output`. */
@@ -147,10 +150,11 @@ interface Started {
   process: ChildProcess
 }
 
-/** Starts the program, as it was built last, and leaves it to itself. */
+/** Starts the program and leaves it to itself. */
 export function launchApplication(
   desktop: VirtualDesktop,
   {
+    program = ['node', path.join(root, 'dist/main/index.js')],
     userData = path.join(desktop.folder, 'user-data'),
     isDevelopment = false,
     environment,
@@ -158,10 +162,11 @@ export function launchApplication(
   }: ApplicationOptions = {},
 ): Started {
   if (!isNewUser) completeSetup(userData)
-  const program = [path.join(root, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
-  const process = desktop.launch('node', [...program, '--debugging-port=0'], {
+  const [command = '', ...args] = [...program, ...(isDevelopment ? ['--dev'] : []), '--debugging-port=0']
+  const process = desktop.launch(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...environment, NUV_E2E_USER_DATA_DIR: userData },
+    // Without a back end it must not find that of somebody else, whose port is the usual one.
+    env: { NUV_BACKEND_PORT: NOBODYS_PORT, ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }
 }

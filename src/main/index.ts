@@ -7,6 +7,7 @@ import { readDealerStandIns } from '#shared/dealer/helper-environment'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
+import { bringLocalBackend } from '../../platform/loopback/own-backend'
 import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
@@ -16,7 +17,10 @@ const { dev, 'debugging-port': debuggingPort } = parseArgs({
 }).values
 const { recaptchaOrigin, recaptchaBackend, updateOrigin, updateKey } = buildSettings
 const buildFolder = path.dirname(import.meta.dirname)
-const { productName, version } = JSON.parse(readFileSync(path.join(buildFolder, '../package.json'), 'utf8'))
+const folder = path.dirname(buildFolder)
+const { productName, version, isInstalled } = JSON.parse(
+  readFileSync(path.join(folder, 'package.json'), 'utf8'),
+)
 
 const desktop = createDesktop(
   {
@@ -44,10 +48,12 @@ if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 if (isDealerHelperEnv(process.env)) {
   const { startDealerHelper } = await import('../dealer-helper')
   await startDealerHelper(desktop)
-} else if (dev || !(await startNewerVersion(desktop.app))) {
-  // The browser starts while the application's own code is loaded.
+} else if (dev || !isInstalled || !(await startNewerVersion(desktop.app))) {
+  // Browser and back end start while the application's own code is loaded.
+  const backend = isInstalled ? bringLocalBackend(folder) : null
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')
+  await backend
   await startApplication(desktop, followLocalBackend)
 }

@@ -24,7 +24,13 @@ export async function runProgram(
 ): Promise<number | null> {
   signal.throwIfAborted()
   // It leads a process group of its own, by which it can be ended as a whole.
-  const child = spawn(command, args, { cwd, detached: true, stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn(command, args, {
+    cwd,
+    detached: true,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    // It is for the back end, and models read what programs print.
+    env: { ...process.env, NUV_MODEL_KEY: undefined },
+  })
   let isOver = false
   for (const stream of ['stdout', 'stderr'] as const) {
     child[stream].setEncoding('utf8').on('data', text => {

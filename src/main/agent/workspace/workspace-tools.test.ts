@@ -1,7 +1,7 @@
 import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createWorkspaceTools } from './workspace-tools'
 
 let folder: string
@@ -83,6 +83,12 @@ test('a command answers with what it printed, and fails with it', async () => {
   )
   const long = await use('bash', { command: 'seq 100000' })
   expect(long).toMatch(/^\[Earlier output was left out\.\].*\n100000$/s)
+})
+
+test("a command doesn't see the key of the language model", async () => {
+  vi.stubEnv('NUV_MODEL_KEY', 'secret')
+  expect(await use('bash', { command: 'echo "<$NUV_MODEL_KEY>"' })).toContain('<>')
+  vi.unstubAllEnvs()
 })
 
 test('a command is over when it has ended, though what it started goes on', async () => {
