@@ -1,4 +1,5 @@
 import type { UpdateRefusal } from '#desktop/contract'
+import { diskFailure } from '../base/disk-failure'
 
 const REFUSALS: Record<UpdateRefusal, string> = {
   damaged: '更新包已损坏，请重新下载。',
@@ -10,6 +11,7 @@ export function failureText(error: unknown, fallback: string): string {
   if (!(error instanceof Error)) return fallback
   const { name, message, code } = error as NodeJS.ErrnoException
   if (code && code in REFUSALS) return REFUSALS[code as UpdateRefusal]
+  if (diskFailure(error) === 'full') return '磁盘已满'
   // What `fetch` throws when the network fails.
   if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
   // An answer that makes no sense: its details are for the log.

@@ -91,6 +91,7 @@ export const common: Record<string, string> = {
     'No browser was found to show its windows. Install Chromium or Google Chrome, then start again.',
   '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。':
     'The browser that shows its windows doesn’t answer. Please start again.\n\nIf that doesn’t help, your organisation may forbid the remote debugging of browsers: ask its administrator.',
+  磁盘已满: 'The disk is full',
   '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}':
     'The disk is full. Free some space, then start again.\n\n{{folder}}',
   'Nuvra 无法写入它的数据文件夹。\n\n{{folder}}':

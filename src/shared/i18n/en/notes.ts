@@ -86,7 +86,6 @@ export const notes: Record<string, string> = {
   '无法解析该 Markdown 文件': 'Couldn’t read this Markdown file.',
   已导入笔记: 'Note imported',
   '正文已导入，部分本地图片未能加入附件': 'Text imported. Some local images couldn’t be attached.',
-  磁盘已满: 'The disk is full',
   '{{count}} 个附件未能导出': '{{count}} attachments could not be exported',
 
   笔记与回收站: 'Notes & trash',
