@@ -713,8 +713,13 @@ export interface Outside {
 export interface Updates {
   /** The newest version on offer; null when the running one is as new, or when there is none for this system. */
   check(): Promise<Update | null>
-  /** Quits and starts the downloaded version. Rejects when it is gone; then nothing has happened. */
+  /** Quits and starts the version that lies ready. Rejects when it is gone; then nothing has happened. */
   install(): Promise<void>
+  /**
+   * The system has installed another version over the running one. Whatever that hasn't loaded yet is gone or doesn't fit:
+   * it should start anew soon.
+   */
+  onReplaced(listener: (version: string) => void): Unsubscribe
 }
 
 export interface Update {

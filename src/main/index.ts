@@ -28,7 +28,11 @@ const desktop = createDesktop(
     version,
     isPackaged: !dev,
     script: import.meta.filename,
-    updates: { feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`, publicKey: updateKey },
+    updates: {
+      feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`,
+      publicKey: updateKey,
+      installedIn: isInstalled ? folder : undefined,
+    },
     buildFolder,
     debuggingPort: debuggingPort === undefined ? undefined : Number(debuggingPort),
     standIns: {

@@ -7,11 +7,14 @@ import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application, Update, UpdateRefusal, Updates } from '../contract'
 import type { UpdatePackage } from './feed'
 import { InstalledVersions, THIS_SYSTEM } from './installed-versions'
+import { RunningProgram } from './running-program'
 
 export interface UpdateSource {
   feedUrl: string
   /** The maker's Ed25519 key, as Base64 of its DER form. Without it nothing is on offer. */
   publicKey: string
+  /** Where the running version lies, if a package manager looks after it. */
+  installedIn?: string
 }
 
 /** Far more than a version needs. A download without an end would fill the disk. */
@@ -21,9 +24,10 @@ type DownloadOptions = Parameters<Update['download']>[0]
 
 export function createUpdates(
   app: Pick<Application, 'folder' | 'version' | 'relaunch' | 'quit'>,
-  { feedUrl, publicKey }: UpdateSource,
+  { feedUrl, publicKey, installedIn }: UpdateSource,
 ): Updates {
   const installed = new InstalledVersions(app)
+  const program = installedIn ? new RunningProgram(app, installedIn) : null
 
   async function download(version: string, offered: UpdatePackage, options: DownloadOptions): Promise<void> {
     if ((await installed.newest()) === version) return options.onProgress(100)
@@ -50,10 +54,12 @@ export function createUpdates(
     },
 
     async install() {
-      if (!(await installed.newest())) throw refusal('damaged')
+      if (!(await installed.newest()) && !(await program?.replacement())) throw refusal('damaged')
       app.relaunch()
       app.quit()
     },
+
+    onReplaced: listener => program?.onReplaced(listener) ?? (() => {}),
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -19,7 +19,11 @@ function createUpdater(): Updater {
   states = []
   const created = new Updater({
     app,
-    updates: createUpdates(app, host),
+    updates: createUpdates(app, {
+      feedUrl: host.feedUrl,
+      publicKey: host.publicKey,
+      installedIn: path.join(app.folders, 'program'),
+    }),
     fetchReleaseNote: async () => null,
     changed() {
       const { state } = created.getState()
@@ -82,6 +86,16 @@ test('work that can’t be saved keeps the application running, and the update c
   await updater.check()
   await becomes({ state: 'downloaded' })
   expect(host.downloads).toBe(1)
+  await updater.installAndRestart()
+  expect(app.relaunches).toBe(1)
+})
+
+test('a version that the system has installed over the running one begins with a new start', async () => {
+  const program = path.join(app.folders, 'program')
+  await mkdir(program)
+  await updater.start()
+  await writeFile(path.join(program, 'package.json'), '{ "version": "1.0.1" }')
+  await becomes({ state: 'downloaded', version: '1.0.1' })
   await updater.installAndRestart()
   expect(app.relaunches).toBe(1)
 })

@@ -1,5 +1,5 @@
 // Finds, fetches and installs newer versions of the application, and keeps the record of it that pages show.
-import type { Application, Update, Updates } from '#desktop/contract'
+import type { Application, Unsubscribe, Update, Updates } from '#desktop/contract'
 import { type UpdateInfo, updateInfoSchema } from '#shared/updates/records'
 import { Download, type DownloadResult } from './download'
 import { failureText } from './failure-text'
@@ -50,6 +50,7 @@ export class Updater {
   #download: Download | null = null
   #downloading: Promise<void> | null = null
   #installing: Promise<void> | null = null
+  #stopWatching: Unsubscribe = () => {}
 
   constructor(options: UpdaterOptions) {
     this.#options = options
@@ -64,9 +65,14 @@ export class Updater {
     this.#state = state
   }
 
-  /** Finds out whether this is the first start after an update. */
+  /** Finds out whether this is the first start after an update, and notices one that the system installs. */
   async start(): Promise<void> {
-    const { app, fetchReleaseNote } = this.#options
+    const { app, updates, fetchReleaseNote } = this.#options
+    this.#stopWatching = updates.onReplaced(version => {
+      if (this.#state.state === 'downloaded' && this.#state.version === version) return
+      this.#found = { version, download: async () => {} }
+      this.#setDownloaded(version)
+    })
     const previousVersion = takeReplacedVersion(app)
     if (!previousVersion) return
     const note = await fetchReleaseNote(app.version)
@@ -81,6 +87,7 @@ export class Updater {
   }
 
   stop(): void {
+    this.#stopWatching()
     this.#progress.reset()
     this.#download?.stop()
   }

@@ -115,7 +115,7 @@ export function createFakeDesktop() {
         return ''
       },
     },
-    updates: { check: async () => null, async install() {} },
+    updates: { check: async () => null, async install() {}, onReplaced: () => () => {} },
   } satisfies Desktop & Record<string, unknown>
 }
 
