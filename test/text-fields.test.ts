@@ -48,10 +48,14 @@ test('a field offers what any field does', async () => {
 })
 
 test('words are found by the search of the browser, which leaves them selected', async () => {
-  await screen.press('ctrl+f')
-  await waitUntil('the search has the keys', async () => !(await inPage('document.hasFocus()')))
-  await screen.type('other')
-  await screen.press('Return', 'Escape')
-  await waitUntil('it is found', async () => (await inPage('String(getSelection())')) === 'other')
+  // The search may miss the first letters while it opens.
+  await waitUntil('it is found', async () => {
+    await screen.press('ctrl+f')
+    await waitUntil('the search has the keys', async () => !(await inPage('document.hasFocus()')))
+    await screen.type('other')
+    await screen.press('Return', 'Escape')
+    const isFound = async () => (await inPage('String(getSelection())')) === 'other'
+    return waitUntil('it is selected', isFound, { timeout: 5000 })
+  })
   expect(await text()).toBe('some words')
 })
