@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
+import Sqlite from 'better-sqlite3'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -21,13 +22,32 @@ const leave = () => developerTools.evaluate(async () => void (await nuv.debugDis
 const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 
 /** All that the application has stored, but for what its browser keeps. */
-function filesOnDisk(): string[] {
+function stored() {
   const folder = user.application.userData
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
+  const database = path.join(folder, 'nuv.db')
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .map(entry => ({ entry, file: path.join(entry.parentPath, entry.name) }))
     .filter(({ entry, file }) => entry.isFile() && !file.startsWith(path.join(folder, 'browser')))
+    .filter(({ file }) => !file.startsWith(database))
     .map(({ file }) => `${file} ${createHash('sha256').update(readFileSync(file)).digest('hex')}`)
     .sort()
+  return { files, rows: rowsIn(database) }
+}
+
+/** The files of a database change by themselves: its log is emptied now and then. */
+function rowsIn(database: string): Record<string, unknown[]> {
+  const connection = new Sqlite(database, { readonly: true })
+  try {
+    const tables = connection
+      .prepare<[], string>("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE '%_fts%'")
+      .pluck()
+      .all()
+    return Object.fromEntries(
+      tables.map(table => [table, connection.prepare(`SELECT * FROM "${table}"`).all()]),
+    )
+  } finally {
+    connection.close()
+  }
 }
 
 /** What a restart brings back. The development build forgets who was signed in. */
@@ -45,7 +65,7 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
   await user.page.keyboard.type('Written just before')
   await enter()
   await see('Monday stand-up')
-  const before = filesOnDisk()
+  const before = stored()
 
   await user.page.evaluate(async () => {
     const { settings, notes, history } = await nuv.getSnapshot()
@@ -69,7 +89,7 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
     await nuv.resumeHotkey()
   })
   await see('周一站会')
-  expect(filesOnDisk()).toEqual(before)
+  expect(stored()).toEqual(before)
 
   await leave()
   await see('Written just before')
@@ -101,7 +121,7 @@ test('the agent ends with the beginning of a demonstration, and touches and tell
   await enter()
   await waitUntil('the window is closed', () => agentWindow.isClosed())
   await waitUntil('the turn has ended', () => !JSON.parse(readFileSync(record, 'utf8')).activeRun)
-  const before = filesOnDisk()
+  const before = stored()
   const answers = await user.page.evaluate(async id => {
     const requests = [
       nuv.agentLoadConversation(id),
@@ -117,7 +137,7 @@ test('the agent ends with the beginning of a demonstration, and touches and tell
   expect(answers).toEqual(answers.map(() => expect.stringContaining('Not available in demo mode')))
   await user.desktop.press('ctrl+shift+space')
   expect(await user.notice('error')).toMatchObject({ message: 'Not available in demo mode' })
-  expect(filesOnDisk()).toEqual(before)
+  expect(stored()).toEqual(before)
 
   await leave()
   const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
