@@ -55,10 +55,9 @@ const write = (page: Page, words: string[]) =>
   }, words)
 
 const showsTerms = (page: Page, words: string[]) =>
-  waitUntil(`it has the terms ${words}`, async () => {
-    const terms = (await settingsOf(page)).dictionary.map(({ canonical }) => canonical)
-    return terms.sort().join() === [...words].sort().join()
-  })
+  expect
+    .poll(async () => (await settingsOf(page)).dictionary.map(({ canonical }) => canonical).sort())
+    .toEqual(words)
 
 async function accountShows(email: string, path: string, expected: object) {
   const user = new TestUser(laptop.backend, email, 'phone')
@@ -100,7 +99,7 @@ test('the next user at a computer finds only their own terms and scene', async (
     await nuv.saveSettings({ ...settings, asrSceneId: 'law' }, settings)
   })
   await accountShows(ADA, '/v1/me/asr-scenes', { active_scene_id: 'law' })
-  await laptop.backend.fail({ path: '/v1/me/dictionary', delayMs: 5_000 })
+  await laptop.backend.fail({ path: '/v1/me/dictionary', cut: true, times: 1_000 })
   await write(towerPage, ['the secret of Ada', 'unsent'])
   const leaving = towerPage.evaluate(() => nuv.authLogout())
   await waitUntil(
@@ -109,6 +108,8 @@ test('the next user at a computer finds only their own terms and scene', async (
   )
   await laptop.desktop.press('Tab', 'Return')
   await leaving
+  await laptop.backend.reset()
+  await laptop.backend.set({ offersScenes: true })
   await signIn(towerPage, BOB)
   await write(towerPage, ['of Bob'])
   await accountHas(BOB, ['of Bob'])

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
 import { DictatingUser } from './support/dictating-user'
+import { typeOver } from './support/type-over'
 
 const DAY_MS = 86_400_000
 
@@ -24,10 +25,8 @@ const shows = (text: string) =>
     (await readAll('section')).some(all => all.includes(text)),
   )
 
-async function find(text: string): Promise<string[]> {
-  await user.page.locator(`${VIEW} input[type=search]`).fill(text)
-  return readAll('li')
-}
+const find = (text: string) => typeOver(user.page, `${VIEW} input[type=search]`, text)
+const showsOnly = (text: string) => expect.poll(() => readAll('li')).toEqual([expect.stringContaining(text)])
 
 async function dictate(text: string): Promise<void> {
   await user.editor.focus()
@@ -77,10 +76,12 @@ test('dictations are found again by day, word and time, and heard', async () => 
   await shows('Call ann.')
   expect(await readAll('h2')).toHaveLength(2)
 
-  expect(await find('meet')).toEqual([expect.stringContaining('We meet at three.')])
+  await find('meet')
+  await showsOnly('We meet at three.')
   const { createdAt } = (await user.snapshot()).history[1]!
   const time = new Date(createdAt).toTimeString().slice(0, 8)
-  expect(await find(time)).toEqual([expect.stringContaining('Buy some bread.')])
+  await find(time)
+  await showsOnly('Buy some bread.')
   await clickText('Buy some bread.')
   await hearRecording()
   await click('Clear search')

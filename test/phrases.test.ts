@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PhrasesSnapshot } from '#shared/phrases/records'
 import { SnapshotEnvelopeDecoder } from '#shared/snapshot/decoder'
 import { DictatingUser } from './support/dictating-user'
+import { typeOver } from './support/type-over'
 
 let user: DictatingUser
 beforeAll(async () => {
@@ -13,7 +14,7 @@ afterAll(() => user.leave())
 const press = (...keys: Parameters<DictatingUser['page']['keyboard']['press']>[0][]) =>
   keys.reduce((before, key) => before.then(() => user.page.keyboard.press(key)), Promise.resolve())
 const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
-const find = (text: string) => user.page.locator('.phrases input[type=search]').fill(text)
+const find = (text: string) => typeOver(user.page, '.phrases input[type=search]', text)
 const write = async (text: string) => {
   await user.page.waitForSelector('textarea:focus')
   // The tab key would leave the field.
@@ -163,7 +164,7 @@ test('without a network they wait, and go up once it is back', async () => {
 
 test('a phrase that another computer deletes while it is edited comes back with the new words', async () => {
   await user.page.locator('.phrase-row ::-p-text(okay)').click()
-  await user.page.locator('textarea').fill('okay then')
+  await typeOver(user.page, 'textarea', 'okay then')
   const message = await user.page.evaluate(() => nuv.phrasesGetState())
   const { phrases } = new SnapshotEnvelopeDecoder<PhrasesSnapshot>().decode(message)!
   await user.page.evaluate(id => nuv.phrasesDelete([id]), phrases.find(({ text }) => text === 'okay')!.id)
