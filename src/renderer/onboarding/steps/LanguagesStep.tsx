@@ -1,14 +1,13 @@
-import { SPEECH_LANGUAGES, TRANSLATION_TARGET_LANGUAGES } from '#shared/languages'
 import type { UserSettings } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
 import { useSettings, useSettingsDraft } from '../../base/settings-draft/settings'
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
-import { Select } from '../../widgets/Select'
+import { SpeechLanguageSelect, TargetLanguageSelect } from '../../widgets/language-selects'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { SetupRow } from '../SetupRow'
 
 export function LanguagesStep() {
-  const { t, language } = useI18n()
+  const { t } = useI18n()
   const draft = useSettingsDraft()
   const { speechLanguage, translationTargetLanguage, translationActionHotkey } = useSettings(all => all)
   const store = (change: Partial<UserSettings>) => void draft.store(settings => ({ ...settings, ...change }))
@@ -22,32 +21,18 @@ export function LanguagesStep() {
       )}
       <SettingsGroup>
         <SetupRow label={spoken}>
-          <Select
+          <SpeechLanguageSelect
             value={speechLanguage}
+            onChange={language => store({ speechLanguage: language })}
             ariaLabel={spoken}
-            onChange={code => store({ speechLanguage: code as UserSettings['speechLanguage'] })}
-          >
-            {SPEECH_LANGUAGES.map(({ code, label }) => (
-              <option key={code} value={code}>
-                {t(label)}
-              </option>
-            ))}
-          </Select>
+          />
         </SetupRow>
         <SetupRow label={translated}>
-          <Select
+          <TargetLanguageSelect
             value={translationTargetLanguage}
+            onChange={language => store({ translationTargetLanguage: language })}
             ariaLabel={translated}
-            onChange={code =>
-              store({ translationTargetLanguage: code as UserSettings['translationTargetLanguage'] })
-            }
-          >
-            {TRANSLATION_TARGET_LANGUAGES.map(({ code, nameZh, nameEn }) => (
-              <option key={code} value={code}>
-                {language === 'zh' ? nameZh : nameEn}
-              </option>
-            ))}
-          </Select>
+          />
         </SetupRow>
       </SettingsGroup>
     </>
