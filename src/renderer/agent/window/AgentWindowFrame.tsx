@@ -55,7 +55,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
             persona={persona}
             onRequestLogin={() => void api.showMainWindow()}
           />
-          {voiceHotkey && <VoiceHint hotkey={formatAccelerator(voiceHotkey, t)} />}
+          {loggedIn && voiceHotkey && <VoiceHint hotkey={formatAccelerator(voiceHotkey, t)} />}
         </main>
       </Activity>
     </div>
