@@ -68,7 +68,7 @@ export function automationRequests(
     ...runtimeEventRequests(runtime),
     devSeedAuthState: (page, request) =>
       isDemoModeActive() ? demoModeFailure() : forScripts.devSeedAuthState(page, request),
-    async devConfigureE2eStartup(_page, changes) {
+    async devConfigureE2EStartup(_page, changes) {
       const config = configureE2EHarness(changes)
       await broadcastSnapshot()
       return withLastSnapshot({ config })

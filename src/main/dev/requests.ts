@@ -25,13 +25,13 @@ export type DeveloperServices = ConnectionProbeServices &
 
 export type DeveloperRequest =
   | keyof AutomationRequests
-  | 'debugReplayAsr'
-  | 'debugProbeWsConnect'
+  | 'devReplayAsr'
+  | 'devProbeWsConnect'
   | 'debugSimulateUpdate'
   | 'debugSeedWelcomeNote'
   | 'debugShowCapsuleDropToast'
-  | 'debugPolishContextProbe'
-  | 'debugPolishContextBackendProbe'
+  | 'debugProbePolishContext'
+  | 'debugSendPolishContextProbe'
   | 'debugSetAlwaysOnTop'
 
 export function developerRequests(
@@ -40,10 +40,10 @@ export function developerRequests(
   const simulateUpdateState = updateSimulation(services.updater)
   return {
     ...automationRequests(services),
-    debugReplayAsr: (page, request) => replayDebugAsr(services, page, request),
-    debugProbeWsConnect: (_page, request) => probeConnection(services, request),
-    debugPolishContextProbe: (_page, request) => probePolishContext(services, request),
-    debugPolishContextBackendProbe: (_page, request) => probePolishBackend(services, request),
+    devReplayAsr: (page, request) => replayDebugAsr(services, page, request),
+    devProbeWsConnect: (_page, request) => probeConnection(services, request),
+    debugProbePolishContext: (_page, request) => probePolishContext(services, request),
+    debugSendPolishContextProbe: (_page, request) => probePolishBackend(services, request),
     debugSimulateUpdate: (_page, kind) => simulateUpdateState(kind),
     async debugSeedWelcomeNote() {
       await services.notes.seedWelcomeNote()
