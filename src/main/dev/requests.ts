@@ -1,10 +1,10 @@
 import type { AutomationRequests } from '#shared/dev/automation-requests'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
-import { showNotice } from '../base/notices'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
+import { showDropToast } from '../capsule/drag/capsule-drag'
 import type { NotesStore } from '../database/stores'
 import type { Updater } from '../updates/updater'
 import { type AutomationServices, automationRequests } from './automation-requests'
@@ -12,8 +12,6 @@ import { type ConnectionProbeServices, probeConnection } from './connection-prob
 import { type PolishProbeServices, probePolishBackend, probePolishContext } from './polish-probe'
 import { type ReplayServices, replayDebugAsr } from './replay'
 import { updateSimulation } from './simulate-update'
-
-const DROP_TOAST_MS = 1_400
 
 export type DeveloperServices = ConnectionProbeServices &
   PolishProbeServices &
@@ -49,11 +47,7 @@ export function developerRequests(
       await services.notes.seedWelcomeNote()
       return broadcastSnapshot()
     },
-    debugShowCapsuleDropToast() {
-      const message = mt('未找到拖入目标')
-      const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
-      showNotice({ ...kind, message, presentation: 'toast' }, DROP_TOAST_MS)
-    },
+    debugShowCapsuleDropToast: () => showDropToast(mt('未找到拖入目标')),
     debugSetAlwaysOnTop(_page, isOnTop) {
       const { debugWindow } = mainState
       if (!isWindowAlive(debugWindow)) return false

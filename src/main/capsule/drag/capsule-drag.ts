@@ -6,14 +6,12 @@ import { getDesktop } from '../../base/desktop'
 import { devLog } from '../../base/dev-log'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNotice } from '../../base/notices'
+import { NOTICE_MS, showNotice } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { isWindowAlive } from '../../base/windows/recovery'
 import { type CapsuleHost, changeCapsule, showInCapsule } from '../host'
 import { type DeliveryServices, deliverNote } from './delivery'
 import { DragRefusal, startNativeDrag } from './native-drag'
-
-const TOAST_MS = 1_400
 
 /** Another drag has begun, and the capsule belongs to that one. */
 class Overtaken extends Error {}
@@ -123,8 +121,7 @@ export class CapsuleDrag {
       showInCapsule({ errorMessage: message })
       return
     }
-    const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
-    showNotice({ ...kind, message, presentation: 'toast' }, TOAST_MS)
+    showDropToast(message)
     this.#leave()
   }
 
@@ -146,4 +143,10 @@ export class CapsuleDrag {
     this.#host.showCapsuleVisible()
     this.#host.layoutCapsuleWindow()
   }
+}
+
+/** For a drag whose capsule has gone. */
+export function showDropToast(message: string): void {
+  const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
+  showNotice({ ...kind, message, presentation: 'toast' }, NOTICE_MS.droppedNowhere)
 }
