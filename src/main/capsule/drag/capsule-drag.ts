@@ -1,5 +1,6 @@
 // Follows a note that the user drags out of the capsule, until it stands where they let go.
 import type { Drop, Page } from '#desktop/contract'
+import { isPasteSequencePayload } from '#shared/capsule/drag-payload'
 import { type CapsuleMode, nativeDragPayloadSchema } from '#shared/capsule/records'
 import type { CapsuleDragRequest } from '#shared/capsule/requests'
 import { getDesktop } from '../../base/desktop'
@@ -50,8 +51,10 @@ export class CapsuleDrag {
       if (!payload) throw new DragRefusal(mt('拖拽数据尚未准备好，请重试'))
       const token = ++this.#flowToken
       this.showDragging(noteId)
+      const { intent, files } = payload
+      const isPasted = isPasteSequencePayload(payload)
       devLog(
-        `native capsule drag start note=${noteId} intent=${payload.intent} files=${payload.files.length}`,
+        `native capsule drag start note=${noteId} intent=${intent} files=${files.length} pasteSequence=${isPasted}`,
       )
       const drop = await startNativeDrag(window, payload, place, this.#services)
       devLog(`native capsule drag result note=${noteId} dropped=${drop !== null}`)
