@@ -2,6 +2,7 @@ import { mkdir, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import { z } from 'zod'
+import { mt } from '../../base/language'
 import { defineTool } from '../tools/tool'
 import { readTextFile, writeTextFile } from './text-file'
 import { pathSchema, resolveWorkspacePath } from './workspace-path'
@@ -60,6 +61,12 @@ export function fileTools(folder: string) {
         newText: z.string(),
         replaceAll: z.boolean().optional(),
       }),
+      describe: ({ path: given, oldText, newText, replaceAll }) => ({
+        question: replaceAll ? mt('修改这个文件里的每一处吗？') : mt('修改这个文件吗？'),
+        about: resolveWorkspacePath(folder, given),
+        details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
+        scope: mt('修改任何文件'),
+      }),
       execute: ({ path: given, oldText, newText, replaceAll = false }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
@@ -82,6 +89,12 @@ export function fileTools(folder: string) {
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
+      describe: ({ path: given, content }) => ({
+        question: mt('写入这个文件吗？'),
+        about: resolveWorkspacePath(folder, given),
+        details: content,
+        scope: mt('写入任何文件'),
+      }),
       execute: ({ path: given, content }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
@@ -92,3 +105,5 @@ export function fileTools(folder: string) {
     }),
   }
 }
+
+const linesOf = (sign: string, text: string) => text.split('\n').map(line => sign + line)
