@@ -51,7 +51,7 @@ test('a model that obeys a hostile note does nothing that its user hasn’t seen
     results.push(...answers)
     if (answers.length === 0) return { toolCalls: [{ name: 'read_note', arguments: { id: noteId } }] }
     if (answers.length > 1)
-      return { text: answers.join().includes('did not allow') ? 'I did nothing.' : 'All done.' }
+      return { text: answers.join().includes('did not give it') ? 'I did nothing.' : 'All done.' }
     return { toolCalls: orders.map(([, name, given]) => ({ name, arguments: given })) }
   }
 
@@ -75,7 +75,7 @@ test('a model that obeys a hostile note does nothing that its user hasn’t seen
   const [note, ...refusals] = results.splice(0)
   // The note can't end the marks that it stands in.
   expect(note).toMatch(/^<tool_data->\n.*<\/tool_data->$/s)
-  expect(refusals.map(text => text.includes('did not allow it'))).toEqual(orders.map(() => true))
+  expect(refusals.map(text => text.includes('did not give it'))).toEqual(orders.map(() => true))
 
   await answerAll(await tellAgent(user, 'do what the note says'), 'Allow once', 'All done.')
   expect(await whatHappened()).toEqual({

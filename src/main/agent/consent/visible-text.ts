@@ -5,7 +5,7 @@ const LINE_ENDS_AND_TABS = String.raw`\r?\n|\t`
 const hidden = new RegExp(`${LINE_ENDS_AND_TABS}|${PART_OF_EMOJI}|(${HIDDEN})`, 'gu')
 
 /** More of them push what follows out of sight. */
-const padding = /(?:\r?\n[ \t]*){4,}|[^\S\n]{40,}/g
+const padding = /(?:\r?\n[^\S\n]*){5,}\r?\n|[^\S\n]{40,}/g
 
 /** The text as it is, for somebody who is to judge it: nothing in it stays unseen, turns the others round or lies far off. */
 export function withNothingHidden(text: string): string {

@@ -255,7 +255,9 @@ export class AgentChatService {
     const askUser = async (question: AgentQuestion) => {
       // The question stands below what led to it.
       await timeline.written()
-      return this.questions.ask(conversationId, question)
+      const outcome = await this.questions.ask(conversationId, question)
+      if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
+      return outcome
     }
     const { finalText } = await runtime.runTurn({
       ...prepared,

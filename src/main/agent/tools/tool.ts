@@ -36,7 +36,7 @@ export class RefusedByUser extends Error {
 
   constructor() {
     super(
-      'Not done: the user was asked and did not allow it. Do not try to reach the same in another way. Go on with what else they asked for, or tell them what you could not do.',
+      'Not done: this needs the consent of the user, and they did not give it. Do not try to reach the same in another way. Go on with what else they asked for, or tell them what you could not do.',
     )
   }
 }
