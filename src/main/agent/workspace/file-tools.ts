@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { mt } from '../../base/language'
 import { defineTool } from '../tools/tool'
 import { readTextFile, writeTextFile } from './text-file'
-import { pathSchema, resolveWorkspacePath } from './workspace-path'
+import { pathSchema, resolveWorkspacePath, shownPath } from './workspace-path'
 
 const MAX_LINES = 2000
 const MAX_LENGTH = 50_000
@@ -63,7 +63,7 @@ export function fileTools(folder: string) {
       }),
       describe: ({ path: given, oldText, newText, replaceAll }) => ({
         question: replaceAll ? mt('修改这个文件里的每一处吗？') : mt('修改这个文件吗？'),
-        about: resolveWorkspacePath(folder, given),
+        about: shownPath(resolveWorkspacePath(folder, given)),
         details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
         scope: mt('修改任何文件'),
       }),
@@ -91,7 +91,7 @@ export function fileTools(folder: string) {
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
       describe: ({ path: given, content }) => ({
         question: mt('写入这个文件吗？'),
-        about: resolveWorkspacePath(folder, given),
+        about: shownPath(resolveWorkspacePath(folder, given)),
         details: content,
         scope: mt('写入任何文件'),
       }),
