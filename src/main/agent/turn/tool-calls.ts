@@ -73,7 +73,7 @@ async function runToolCall(
     source,
   }
   callbacks.onToolStart?.(event)
-  const { result, isError, isUsersWord = toolName === 'ask_user' } = await execute()
+  const { result, isError, isUsersWord } = await execute()
   const resultText = withinLength(result)
   callbacks.onToolEnd?.({ ...event, resultText, isError })
   return {
@@ -86,7 +86,7 @@ async function runToolCall(
     },
   }
 
-  async function execute(): Promise<{ result: string; isError: boolean; isUsersWord?: boolean }> {
+  async function execute() {
     try {
       const tool = toolOf(agent, call)
       // Its name or its input is wrong, and the error says which.
@@ -97,7 +97,11 @@ async function runToolCall(
         onUpdate: partialText => callbacks.onToolUpdate?.({ ...event, partialText }),
       })
       const result = await Promise.race([answer, givenUp])
-      return { result: typeof result === 'string' ? result : JSON.stringify(result ?? null), isError: false }
+      return {
+        result: typeof result === 'string' ? result : JSON.stringify(result ?? null),
+        isError: false,
+        isUsersWord: toolName === 'ask_user',
+      }
     } catch (error) {
       const result = error instanceof Error ? error.message : String(error)
       return { result, isError: true, isUsersWord: error instanceof RefusedByUser }

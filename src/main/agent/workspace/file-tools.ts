@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
@@ -62,7 +63,7 @@ export function fileTools(folder: string) {
         replaceAll: z.boolean().optional(),
       }),
       describe: ({ path: given, oldText, newText, replaceAll }) => ({
-        question: replaceAll ? mt('修改这个文件里的每一处吗？') : mt('修改这个文件吗？'),
+        question: replaceAll ? mt('把文件里的每一处都这样改吗？') : mt('修改这个文件吗？'),
         about: shownPath(resolveWorkspacePath(folder, given)),
         details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
         scope: mt('修改任何文件'),
@@ -89,12 +90,15 @@ export function fileTools(folder: string) {
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
-      describe: ({ path: given, content }) => ({
-        question: mt('写入这个文件吗？'),
-        about: shownPath(resolveWorkspacePath(folder, given)),
-        details: content,
-        scope: mt('写入任何文件'),
-      }),
+      describe({ path: given, content }) {
+        const filePath = resolveWorkspacePath(folder, given)
+        return {
+          question: existsSync(filePath) ? mt('替换这个文件的全部内容吗？') : mt('新建这个文件吗？'),
+          about: shownPath(filePath),
+          details: content,
+          scope: mt('写入任何文件'),
+        }
+      },
       execute: ({ path: given, content }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
