@@ -59,11 +59,12 @@ export class TurnTimeline {
     },
     onToolStart: event => this.#upsert(startedTool(event, this.#options.now())),
     onToolUpdate: ({ timelineId, partialText }) => this.#changeTool(timelineId, output(partialText)),
-    onToolEnd: ({ timelineId, resultText, isError }) =>
+    onToolEnd: ({ timelineId, resultText, isError, isRefused }) =>
       this.#changeTool(timelineId, {
         status: isError ? 'failed' : 'success',
-        summary: isError ? '执行失败' : '执行完成',
-        ...output(resultText),
+        summary: isRefused ? '未获允许' : isError ? '执行失败' : '执行完成',
+        // What the agent is told then is for its model.
+        ...(!isRefused && output(resultText)),
       }),
   }
 

@@ -14,13 +14,11 @@ const additions = new Mutex()
 export function memoryTools({ memoryApi }: AgentToolEnvironment) {
   return {
     read_memory: defineTool({
-      label: '读取记忆',
       description: 'Read durable Nuvra Agent memory about stable preferences and long-running context.',
       parameters: z.strictObject({}),
       execute: (_, { signal }) => withToolTimeout('read_memory', signal, signal => memoryApi.get({ signal })),
     }),
     remember_context: defineTool({
-      label: '记住上下文',
       description:
         'Append one durable memory. Store stable preferences/project facts, never secrets, credentials, or one-off tasks.',
       parameters: z.strictObject({ memory: z.string().max(LONGEST_ENTRY) }),

@@ -7,20 +7,17 @@ import { defineTool } from './tool'
 export function noteTools(environment: AgentToolEnvironment) {
   return {
     list_notes: defineTool({
-      label: '列出笔记',
       description: "List the user's built-in Nuvra notes and folders. Use before reading or editing a note.",
       parameters: z.strictObject({}),
       execute: async () => appApiOf(environment).listNotes(),
     }),
     read_note: defineTool({
-      label: '读取笔记',
       description: 'Read one built-in Nuvra note by id, including HTML, plain text, and version.',
       parameters: z.strictObject({ id: z.string() }),
       execute: async ({ id }) =>
         (await appApiOf(environment).readNote(id)) ?? { error: `Note not found: ${id}` },
     }),
     search_notes: defineTool({
-      label: '搜索笔记',
       description: "Full-text search the user's built-in Nuvra notes.",
       parameters: z.strictObject({ query: z.string(), limit: z.number().min(1).max(100).optional() }),
       async execute({ query, limit }) {
@@ -30,7 +27,6 @@ export function noteTools(environment: AgentToolEnvironment) {
       },
     }),
     create_note: defineTool({
-      label: '创建笔记',
       description: 'Create a built-in Nuvra note from a title and/or plain text or simple HTML content.',
       parameters: z.strictObject({
         title: z.string().optional(),
@@ -40,7 +36,6 @@ export function noteTools(environment: AgentToolEnvironment) {
       execute: async note => ({ ok: true, note: await appApiOf(environment).createNote(note) }),
     }),
     update_note: defineTool({
-      label: '修改笔记',
       description:
         'Update a built-in Nuvra note. content replaces the whole body. Pass ifUnmodifiedSince from read_note to protect concurrent edits.',
       parameters: z.strictObject({
@@ -53,7 +48,6 @@ export function noteTools(environment: AgentToolEnvironment) {
       execute: async change => ({ ok: true, note: await appApiOf(environment).updateNote(change) }),
     }),
     delete_note: defineTool({
-      label: '删除笔记',
       description: 'Move a built-in Nuvra note to the trash. The user can restore it later.',
       parameters: z.strictObject({ id: z.string() }),
       describe: async ({ id }) => ({

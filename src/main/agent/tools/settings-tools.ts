@@ -8,13 +8,11 @@ import { defineTool } from './tool'
 export function settingsTools(environment: AgentToolEnvironment) {
   return {
     get_app_settings: defineTool({
-      label: '读取设置',
       description: 'Read the subset of Nuvra app settings the Agent may inspect or update.',
       parameters: z.strictObject({}),
       execute: async () => appApiOf(environment).getSettings(),
     }),
     update_app_settings: defineTool({
-      label: '修改设置',
       description: 'Update the explicitly allowed Nuvra app settings. Pass only fields that should change.',
       parameters: agentSettingsPatchSchema.extend({
         // Stored settings read an unknown language as "auto"; the model is to hear that there is no such language.

@@ -6,8 +6,6 @@ export interface AgentTool<Input = unknown> extends AgentToolDefinition<Input> {
 }
 
 export interface AgentToolDefinition<Input = unknown> {
-  /** For people. */
-  label: string
   /** For the model. */
   description: string
   parameters: z.ZodType<Input>

@@ -9,7 +9,6 @@ import { withToolTimeout } from './tool-time'
 export function webTools({ toolApi }: AgentToolEnvironment) {
   return {
     web_search: defineTool({
-      label: '搜索网页',
       description:
         "Search the web and return ranked title/url/snippet results (uses the user's own search API when configured in Nuvra, otherwise the Nuvra backend).",
       parameters: z.strictObject({ query: z.string(), count: z.number().min(1).max(10).optional() }),
@@ -17,7 +16,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         withToolTimeout('web_search', call.signal, signal => toolApi.webSearch({ query, count, signal })),
     }),
     web_fetch: defineTool({
-      label: '抓取网页',
       description:
         "Fetch a public http(s) page from the user's own computer and return its readable text as markdown (long pages are truncated; falls back to the Nuvra backend). Local-network addresses are refused.",
       parameters: z.strictObject({
@@ -44,7 +42,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
       },
     }),
     notion_search: defineTool({
-      label: '搜索 Notion',
       description: 'Search the user-connected Notion workspace through the Nuvra backend.',
       parameters: z.strictObject({ query: z.string(), page_size: z.number().min(1).max(10).optional() }),
       execute: ({ query, page_size: pageSize }, call) =>
@@ -53,7 +50,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         ),
     }),
     gmail_search: defineTool({
-      label: '搜索 Gmail',
       description: 'Search the user-connected Gmail mailbox through the Nuvra backend.',
       parameters: z.strictObject({ query: z.string(), max_results: z.number().min(1).max(10).optional() }),
       execute: ({ query, max_results: maxResults }, call) =>
@@ -62,7 +58,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         ),
     }),
     google_calendar_list: defineTool({
-      label: '读取日历',
       description: 'List events from the user-connected primary Google Calendar through the Nuvra backend.',
       parameters: z.strictObject({
         time_min: z.string().optional(),

@@ -75,7 +75,7 @@ async function runToolCall(
   callbacks.onToolStart?.(event)
   const { result, isError, isUsersWord } = await execute()
   const resultText = withinLength(result)
-  callbacks.onToolEnd?.({ ...event, resultText, isError })
+  callbacks.onToolEnd?.({ ...event, resultText, isError, isRefused: isError && isUsersWord })
   return {
     type: 'tool-result',
     toolCallId,

@@ -20,6 +20,13 @@ export interface AgentToolEvent {
   source: AgentSource
 }
 
+interface ToolOutcome {
+  resultText: string
+  isError: boolean
+  /** The user was asked, and hasn't allowed it. */
+  isRefused?: boolean
+}
+
 export interface AgentTurnCallbacks {
   onTextDelta?(delta: string, source: AgentSource): void
   onReasoningDelta?(delta: string, source: AgentSource): void
@@ -27,7 +34,7 @@ export interface AgentTurnCallbacks {
   onToolRoundComplete?(source: AgentSource): void
   onToolStart?(event: AgentToolEvent): void
   onToolUpdate?(event: AgentToolEvent & { partialText: string }): void
-  onToolEnd?(event: AgentToolEvent & { resultText: string; isError: boolean }): void
+  onToolEnd?(event: AgentToolEvent & ToolOutcome): void
 }
 
 export interface FinishedMessage {

@@ -18,7 +18,6 @@ export function fileTools(folder: string) {
 
   return {
     read: defineTool({
-      label: '读取文件',
       description: `Read a text file of the user's computer, up to ${MAX_LINES} lines at a time.`,
       parameters: z.strictObject({
         path: pathSchema,
@@ -39,7 +38,6 @@ export function fileTools(folder: string) {
     }),
 
     ls: defineTool({
-      label: '列出文件',
       description: "List a folder of the user's computer. Names of folders end with a slash.",
       parameters: z.strictObject({ path: pathSchema.optional() }),
       executionMode: 'parallel',
@@ -53,7 +51,6 @@ export function fileTools(folder: string) {
     }),
 
     edit: defineTool({
-      label: '编辑文件',
       description:
         'Replace text in a file. oldText must be exactly what stands there, and stand there once unless replaceAll is set.',
       parameters: z.strictObject({
@@ -86,7 +83,6 @@ export function fileTools(folder: string) {
     }),
 
     write: defineTool({
-      label: '写入文件',
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),

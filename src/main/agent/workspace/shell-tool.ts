@@ -14,7 +14,6 @@ const UPDATE_MS = 500
 
 export function shellTool(folder: string): AgentToolDefinition {
   return defineTool({
-    label: '运行命令',
     description:
       'Run a command with bash in the home folder and return what it prints. Nobody can type into it. Of long output only the end is returned. Redirect the output of what is to go on running.',
     parameters: z.strictObject({

@@ -29,7 +29,7 @@ export function AgentToolItem({ item }: { item: ToolItem }) {
           {agentDepth > 0 && `${subAgentName(item, t)} · `}
           {t(status === 'success' ? done : doing)} {subject && <span>{subject}</span>}
         </span>
-        {status === 'failed' && <span className="agent-trace__failure">{t('执行失败')}</span>}
+        {status === 'failed' && <span className="agent-trace__failure">{t(item.summary)}</span>}
         <AgentToolStatusIcon status={status} />
       </PlainButton>
       {isOpen && <pre className="agent-trace__detail selectable">{detail}</pre>}

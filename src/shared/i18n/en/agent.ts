@@ -24,6 +24,7 @@ export const agent: Record<string, string> = {
   '{{tools}} 个工具 · {{steps}} 步': 'Tools: {{tools}} · Steps: {{steps}}',
   '子 Agent': 'Sub-agent',
   执行失败: 'Failed',
+  未获允许: 'Not allowed',
 
   // What the agent asks.
   '需要你的回答。': 'needs your answer.',
