@@ -42,7 +42,7 @@ function host(script: Script, tools: AgentTool[] = []) {
 }
 
 function aTool(name: string, execute: AgentTool['execute'], more: Partial<AgentTool> = {}): AgentTool {
-  return { name, label: name, description: name, parameters: z.looseObject({}), execute, ...more }
+  return { name, description: name, parameters: z.looseObject({}), execute, ...more }
 }
 
 const delegateTool = (delegate: Delegate) =>
