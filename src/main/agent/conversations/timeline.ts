@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
 import type { EmitAgentEvent } from '../events'
-import type { AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
+import type { AgentAnswer, AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
@@ -86,7 +86,7 @@ export class TurnTimeline {
   }
 
   /** Null for a turn without an answer: whatever there was of it stays. */
-  async finish(answer: string | null): Promise<void> {
+  async finish(answer: AgentAnswer | null): Promise<void> {
     clearTimeout(this.#keeping)
     this.#closeReasoning()
     await this.written()
@@ -96,7 +96,11 @@ export class TurnTimeline {
     const outcome =
       answer === null
         ? ({ presentation: 'intermediate' } as const)
-        : { content: answer, unsent: answer.trim() ? true : undefined }
+        : {
+            content: answer.finalText,
+            unsent: answer.finalText.trim() ? true : undefined,
+            brokenOffBy: answer.brokenOffBy,
+          }
     this.#isFinished = true
     await records.endRun(conversationId, { ...item, ...outcome })
   }

@@ -23,6 +23,7 @@ function host(script: Script, tools: AgentTool[] = []) {
     conversationId: 'c',
     userPrompt: 'Hello',
     priorMessages: [],
+    isAttended: () => true,
     signal: controller.signal,
     callbacks: {
       onTextDelta: text => heard.push(`says ${text}`),

@@ -81,6 +81,10 @@ export const agent: Record<string, string> = {
     'Your model wasn’t found. Check its name in Settings › Nuvra Agent.',
   '你的 API 账户余额或额度不足。': 'Your API account has run out of credit or quota.',
   '你的 API 服务限流了，请稍后再试。': 'Your API service is limiting requests. Try again in a moment.',
+  '你的 API 服务限流了，请在 {{time}} 之后再试。':
+    'Your API service is limiting requests. Try again after {{time}}.',
+  '这个对话对模型来说太长了。请开始新的对话，或缩短这条消息。':
+    'This chat is too long for the model. Begin a new one, or shorten your message.',
   '你配置的模型不支持工具调用，请换一个支持 function calling 的模型。':
     'Your model can’t use tools. Choose one that supports function calling.',
   '连不上你配置的 API 地址，请检查网络、代理或 Base URL。':
