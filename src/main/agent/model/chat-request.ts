@@ -1,15 +1,12 @@
 import type { LanguageModelV3CallOptions, LanguageModelV3Message } from '@ai-sdk/provider'
 import type { PromptVariables } from './prompt-variables'
 
-type Conversation = Pick<LanguageModelV3CallOptions, 'prompt' | 'tools' | 'toolChoice'>
+type Conversation = Pick<LanguageModelV3CallOptions, 'prompt' | 'tools'>
 type ToolMessage = Extract<LanguageModelV3Message, { role: 'tool' }>
 type ToolResult = Extract<ToolMessage['content'][number], { type: 'tool-result' }>
 
 /** What the back end is asked. It writes the instructions itself, from the variables. */
-export function buildChatCompletionsRequest(
-  { prompt, tools, toolChoice }: Conversation,
-  variables: PromptVariables,
-) {
+export function buildChatCompletionsRequest({ prompt, tools }: Conversation, variables: PromptVariables) {
   const functions = (tools ?? []).filter(tool => tool.type === 'function')
   return {
     ...variables,
@@ -22,7 +19,7 @@ export function buildChatCompletionsRequest(
         type: 'function',
         function: { name, description, parameters: inputSchema },
       })),
-      tool_choice: toolChoice?.type === 'none' ? 'none' : 'auto',
+      tool_choice: 'auto',
     }),
   }
 }

@@ -6,8 +6,9 @@ import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
 
 /** A model that goes round in circles would do so for good. */
 const MAX_ROUNDS = 60
+/** In words: without the tools, some services refuse the calls of the rounds before. */
 const LAST_ROUND =
-  'There is no time for further tools. Answer now with what you have found and done, and say what is missing.'
+  'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
 
 export interface Agent {
   source: AgentSource
@@ -41,7 +42,7 @@ export async function runAgent(
   for (let round = 1; ; round++) {
     const isLast = round === MAX_ROUNDS
     const asked = isLast ? [...messages, userMessage(LAST_ROUND)] : messages
-    const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked, { mayUseTools: !isLast })
+    const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
     const isAddedTo = steering.length > 0
     if (toolCalls.length === 0 && !isAddedTo) {
       // A model may use up its answer for its thoughts.
@@ -49,7 +50,7 @@ export async function runAgent(
       return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)
-    // Some models call for tools whatever they are told.
+    // Not every model listens.
     if (isLast && !isAddedTo) return { finalText: '', brokenOffBy: 'steps' }
     if (response) messages.push(response)
     if (toolCalls.length > 0) messages.push(await runToolCalls(agent, toolCalls, signal))

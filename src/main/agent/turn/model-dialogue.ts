@@ -18,12 +18,12 @@ export class ModelDialogue {
     this.#signal = signal
   }
 
-  async ask(messages: readonly ModelMessage[], { mayUseTools }: { mayUseTools: boolean }) {
+  async ask(messages: readonly ModelMessage[]) {
     for (;;) {
       const context = fitContext(this.#earlier, messages, this.#room)
       let hasBegun = false
       try {
-        return await this.#ask(context, mayUseTools, () => {
+        return await this.#ask(context, () => {
           hasBegun = true
         })
       } catch (error) {
@@ -36,15 +36,13 @@ export class ModelDialogue {
     }
   }
 
-  async #ask(messages: readonly ModelMessage[], mayUseTools: boolean, onBegun: () => void) {
+  async #ask(messages: readonly ModelMessage[], onBegun: () => void) {
     const { model, tools, callbacks, source } = this.#agent
     this.#signal.throwIfAborted()
     const answer = streamText({
       model,
       messages: joinUserMessages(messages),
-      // Some services refuse calls of the past without the tools that they were for.
       tools: Object.fromEntries(tools.map(offer)),
-      toolChoice: mayUseTools ? 'auto' : 'none',
       abortSignal: this.#signal,
       maxRetries: 0,
       // It comes with the stream, too.

@@ -56,6 +56,12 @@ export const agent: Record<string, string> = {
   修改设置: 'Change settings',
 
   // What can go wrong.
+  '回答太长，到这里中断了。说“继续”就会接着写。':
+    'The answer was too long and breaks off here. Say “go on” for the rest.',
+  '步骤太多，先停在这里。说“继续”就会接着做。':
+    'That took many steps, so it stopped here. Say “go on” to continue.',
+  '窗口关闭后就停在这里了。说“继续”就会接着做。':
+    'It stopped here when its window was closed. Say “go on” to continue.',
   '这个对话还在回复中，请稍后再试。': 'This chat is still being answered. Try again in a moment.',
   'Nuvra Agent 已关闭，请重新打开 Nuvra。': 'Nuvra Agent has ended. Open Nuvra again.',
   'Nuvra Agent 没有返回内容，请重试。': 'Nuvra Agent had no answer. Try again.',
