@@ -194,7 +194,7 @@ test('who goes on after a turn that was broken off finds the agent informed, als
     { role: 'assistant', content: 'I write.\n\nIt is' },
     {
       role: 'note',
-      content: expect.stringMatching(/- create_note {"title":"Shopping"}: done. {"id":"n1"}\.{289}…$/),
+      content: expect.stringMatching(/create_note {"title":"Shopping"}: done. {"id":"n1"}\.{289}…/),
     },
   ]
   const answered = [

@@ -208,7 +208,7 @@ export class AgentChatService {
     let status: AgentTurnResult['status'] = 'done'
     try {
       answer = await this.#answer(turn, priorMessages)
-      if (answer.brokenOffBy === 'closed_window') status = 'cancelled'
+      if (answer.brokenOffBy && !answer.finalText) status = 'cancelled'
     } catch (error) {
       const isCancelled = signal.aborted || codeOf(error) === 'aborted'
       status = isCancelled ? 'cancelled' : 'error'

@@ -10,6 +10,9 @@ const MAX_ROUNDS = 60
 const LAST_ROUND =
   'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
 
+/** A call that wasn't whole would come as long once more. */
+const CUT_OFF = 'Your message was too long and was cut off. Do it in several steps, each with less text.'
+
 export interface Agent {
   source: AgentSource
   model: LanguageModel
@@ -53,7 +56,10 @@ export async function runAgent(
     // Not every model listens.
     if (isLast && !isAddedTo) return { finalText: '', brokenOffBy: 'steps' }
     if (response) messages.push(response)
-    if (toolCalls.length > 0) messages.push(await runToolCalls(agent, toolCalls, signal))
+    if (toolCalls.length > 0) {
+      messages.push(await runToolCalls(agent, toolCalls, signal))
+      if (isCutOff) messages.push(userMessage(CUT_OFF))
+    }
     if (!agent.mayGoOn()) return { finalText: '', brokenOffBy: 'closed_window' }
     if (isAddedTo) round = 0
     messages.push(...steering.splice(0).map(userMessage))

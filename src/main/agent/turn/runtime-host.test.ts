@@ -254,6 +254,15 @@ test('a model that goes round in circles is told to come to an end, and ended if
   expect(await host(() => askedFor('look'), [look]).run()).toEqual({ finalText: '', brokenOffBy: 'steps' })
 })
 
+test('a model whose call was too long for its answer is told to do it in steps', async () => {
+  const { run } = host(
+    prompt =>
+      results(prompt).length > 0 ? { text: lastUserText(prompt) } : { ...askedFor('look'), isCutOff: true },
+    [look],
+  )
+  expect((await run()).finalText).toContain('in several steps')
+})
+
 test('when nobody looks any more, only what is being changed is brought to its end', async () => {
   const asked: string[] = []
   const write = aTool('create_note', async () => 'written')
