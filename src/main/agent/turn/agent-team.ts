@@ -24,11 +24,10 @@ export interface AgentTeamOptions {
 /** The agents of one turn: the one that the user talks to, and those that work for it. */
 export class AgentTeam {
   readonly #options: AgentTeamOptions
+  readonly #callbacks: AgentTurnCallbacks
   #subAgentCount = 0
   #subAgentsAtWork = 0
   #changes = 0
-
-  readonly #callbacks: AgentTurnCallbacks
 
   constructor(options: AgentTeamOptions) {
     this.#options = options

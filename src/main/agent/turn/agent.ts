@@ -9,7 +9,6 @@ const MAX_ROUNDS = 60
 /** In words: without the tools, some services refuse the calls of the rounds before. */
 const LAST_ROUND =
   'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
-
 /** A call that wasn't whole would come as long once more. */
 const CUT_OFF = 'Your message was too long and was cut off. Do it in several steps, each with less text.'
 
