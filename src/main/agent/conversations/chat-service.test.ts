@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -165,7 +165,7 @@ test('each turn knows what was said before, also after a new start', async () =>
   expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
   expect(lastRecord().items.map(view)).toEqual(['One', 'One!', 'Two', 'Two!', 'Three', 'Three!'])
   // Long conversations would hold the pages up.
-  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 4, record: { items: [{}, {}] } })
+  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
 })
 
 test('who goes on after a turn that was broken off finds the agent informed, also after a new start', async () => {
@@ -336,17 +336,23 @@ test('the words of both are shown before the back end gives the conversation, or
   await failure
 })
 
-test('when the disk takes no more, the turn ends all the same, with its answer', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  const change = vi.spyOn(ConversationRecordStore.prototype, 'change')
-  answer = async ({ callbacks }) => {
-    change.mockRejectedValue(Object.assign(new Error('no space left'), { code: 'ENOSPC' }))
+test('when the disk takes no more, the turn ends all the same, and its answer is kept for later', async () => {
+  let obstacle = ''
+  answer = async ({ conversationId, callbacks }) => {
+    obstacle = path.join(folder, `${conversationId}.json.tmp`)
+    await mkdir(obstacle)
     callbacks.onTextDelta?.('Hello', NUV)
     return 'Hello'
   }
-  expect(await chat.sendMessage({ text: 'Hi' })).toMatchObject({ status: 'done', finalText: 'Hello' })
+  const { conversationId, ...outcome } = await chat.sendMessage({ text: 'Hi' })
+  expect(outcome).toEqual({ status: 'done', finalText: 'Hello' })
   expect(lastRecord()).toMatchObject({ activeRun: false, items: [{ content: 'Hi' }, { content: 'Hello' }] })
-  expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
+  expect(told('agentError')).toMatchObject([{ code: 'EISDIR' }])
+  await rm(obstacle, { recursive: true })
+  answer = async () => 'Fine'
+  await chat.sendMessage({ conversationId, text: 'And?' })
+  const { items } = await startChat().loadConversation(conversationId)
+  expect(items.map(view)).toEqual(['Hi', 'Hello', 'And?', 'Fine'])
 })
 
 test('the conversation goes on while the back end is slow to take the last answer, and it gets all', async () => {

@@ -69,7 +69,7 @@ export class AgentChatService {
     const { id: conversationId, title } = await this.#options.conversationApi.create()
     const updatedAt = this.#now()
     const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
-    await this.#records.write(record)
+    await this.#options.records.write(record)
     this.#opened.add(conversationId)
     return { conversationId, record }
   }
@@ -174,6 +174,7 @@ export class AgentChatService {
   async dispose(): Promise<void> {
     this.#isDisposed = true
     await Promise.all([...this.#turns.keys()].map(id => this.stop(id)))
+    await this.#options.records.flush()
     await this.#options.runtime.dispose()
   }
 
@@ -230,8 +231,7 @@ export class AgentChatService {
   /** What the back end doesn't take now goes with the next answer. */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
-      const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.#records.announceChange(record)
+      await this.#sync.sendAnswers(conversationId)
     } catch (error) {
       this.#tellOfFailure(conversationId, error)
     }
@@ -254,11 +254,7 @@ export class AgentChatService {
         toolApi,
         appApi,
         memoryApi,
-        askUser: async question => {
-          // The question stands below what led to it.
-          await timeline.written()
-          return this.questions.ask(conversationId, question)
-        },
+        askUser: question => this.questions.ask(conversationId, question),
       },
     })
   }
