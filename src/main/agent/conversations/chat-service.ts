@@ -3,8 +3,9 @@ import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#sh
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
 import { endsWithin } from '../../base/ends-within'
+import { ConversationConsent } from '../consent/conversation-consent'
 import type { EmitAgentEvent } from '../events'
-import type { AgentAppApi, AgentToolApi } from '../tools/environment'
+import type { AgentAppApi, AgentQuestion, AgentToolApi } from '../tools/environment'
 import { type AgentAnswer, type AgentRuntime, type EarlierMessage, NuvVantuRuntimeError } from '../turn/turn'
 import { AnnouncedRecords } from './announced-records'
 import type { ConversationApi } from './conversation-api'
@@ -15,7 +16,6 @@ import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { whatWasSaid } from './said-before'
 import { TurnTimeline } from './timeline'
-import { withheldTools } from './tool-permissions'
 
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
 const SENDING_AWAITED_MS = 2_000
@@ -54,6 +54,7 @@ export class AgentChatService {
   readonly #turns = new Map<string, RunningTurn>()
   /** Those whose record is known to hold all that the back end has. */
   readonly #opened = new Set<string>()
+  readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
 
   constructor(options: AgentChatOptions) {
@@ -93,6 +94,7 @@ export class AgentChatService {
     await this.#options.conversationApi.delete(conversationId)
     await this.#options.records.delete(conversationId)
     this.#opened.delete(conversationId)
+    this.#consents.delete(conversationId)
   }
 
   async renameConversation(conversationId: string, newTitle: string) {
@@ -139,6 +141,7 @@ export class AgentChatService {
 
   /** False when no turn could take the text. */
   async steer(conversationId: string, text: string): Promise<boolean> {
+    this.#consents.get(conversationId)?.hear(text)
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
@@ -241,6 +244,16 @@ export class AgentChatService {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
     const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
+    const permissions = await readPermissions()
+    const consent = this.#consents.get(conversationId) ?? new ConversationConsent()
+    this.#consents.set(conversationId, consent)
+    for (const { role, content } of priorMessages) if (role === 'user') consent.hear(content)
+    consent.hear(userPrompt)
+    const askUser = async (question: AgentQuestion) => {
+      const outcome = await this.questions.ask(conversationId, question)
+      if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
+      return outcome
+    }
     return runtime.runTurn({
       ...prepared,
       conversationId,
@@ -249,13 +262,8 @@ export class AgentChatService {
       signal,
       callbacks: timeline.callbacks,
       isAttended: () => this.questions.isAttended(conversationId),
-      withoutTools: withheldTools(await readPermissions()),
-      tools: {
-        toolApi,
-        appApi,
-        memoryApi,
-        askUser: question => this.questions.ask(conversationId, question),
-      },
+      guardTools: (tools, source) => consent.guard(tools, source, { permissions, askUser }),
+      tools: { toolApi, appApi, memoryApi, askUser },
     })
   }
 

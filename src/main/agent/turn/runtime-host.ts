@@ -73,21 +73,15 @@ export class AgentRuntimeHost implements AgentRuntime {
     steering: string[],
     signal: AbortSignal,
   ): Promise<AgentAnswer | null> {
-    const {
-      priorMessages,
-      userPrompt,
-      callbacks,
-      isAttended,
-      tools: environment,
-      withoutTools = [],
-    } = request
+    const { priorMessages, userPrompt, callbacks, isAttended, tools: environment, guardTools } = request
     const team = new AgentTeam({
       model: this.#options.createModel(request),
       callbacks,
       isAttended,
       createTools: (source, delegate) =>
-        [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools].filter(
-          ({ name }) => !withoutTools.includes(name),
+        guardTools(
+          [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools],
+          source,
         ),
     })
     const earlier = priorMessages.map(({ role, content }) =>
