@@ -101,6 +101,7 @@ test('what is allowed for the conversation is asked once, and covers no other to
 })
 
 test.each([
+  [{ command: 'ls\n'.repeat(20) }, 'bash', 'read it to the end', 'ls\n'.repeat(20)],
   [{ memory: 'Tea' }, 'remember_context', 'Remember this?', 'Tea'],
   [{ path: 'x/../.bashrc', content: 'evil\n' }, 'write', '/home/ann/.bashrc', 'evil\n'],
   [{ path: 'a', oldText: 'b\nc', newText: 'd' }, 'edit', '/home/ann/a', '- b\n- c\n+ d'],

@@ -70,7 +70,9 @@ export class ConversationConsent {
     if (this.#allowed.has(allowance)) return
     const outcome = await askUser({
       question,
-      description: about && withNothingHidden(about),
+      description: [about && withNothingHidden(about), isLong(details) && mt('内容较长，请看到最后再决定。')]
+        .filter(Boolean)
+        .join('\n'),
       command: withNothingHidden(details),
       options: [
         { id: 'once', index: 1, label: mt('允许这一次'), value: 'once' },
@@ -87,6 +89,9 @@ export class ConversationConsent {
     else if (answer !== 'once') throw new RefusedByUser()
   }
 }
+
+/** Some of it may lie below what the window shows. */
+const isLong = (text: string) => text.length > 400 || text.split('\n').length > 8
 
 const describeByName = ({ name }: AgentTool, input: unknown): CallDescription => ({
   question: mt('允许 Nuvra Agent 这样做吗？'),
