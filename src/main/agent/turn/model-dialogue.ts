@@ -1,4 +1,4 @@
-import { type ModelMessage, streamText, type ToolSet, type UserModelMessage } from 'ai'
+import { asSchema, jsonSchema, type ModelMessage, streamText, type ToolSet, type UserModelMessage } from 'ai'
 import type { AgentTool } from '../tools/tool'
 import type { Agent } from './agent'
 import { fitContext, sizeOf } from './context-length'
@@ -71,8 +71,32 @@ export class ModelDialogue {
 
 const offer = ({ name, description, parameters }: AgentTool): [string, ToolSet[string]] => [
   name,
-  { description, inputSchema: parameters },
+  { description, inputSchema: withNullsLeftOut(parameters) },
 ]
+
+/** Many models write null where they mean to say nothing. */
+function withNullsLeftOut(parameters: AgentTool['parameters']) {
+  return jsonSchema(asSchema(parameters).jsonSchema, {
+    validate(input) {
+      const { error } = parameters.safeParse(input)
+      const wanted = error ? withoutNulls(input, error.issues) : input
+      const result = parameters.safeParse(wanted)
+      return result.success ? { success: true, value: result.data } : result
+    },
+  })
+}
+
+/** But where the tool takes them. */
+function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[]): unknown {
+  type Part = Record<PropertyKey, unknown> | undefined
+  const changed = structuredClone(input)
+  for (const { path } of refused) {
+    const holder = path.slice(0, -1).reduce((part, name) => (part as Part)?.[name], changed) as Part
+    const name = path.at(-1)
+    if (name !== undefined && holder?.[name] === null) delete holder[name]
+  }
+  return changed
+}
 
 export const userMessage = (content: string): UserModelMessage => ({ role: 'user', content })
 

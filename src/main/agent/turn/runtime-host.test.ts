@@ -68,6 +68,20 @@ const untilAborted = (signal: AbortSignal) =>
     if (signal.aborted) reject(signal.reason)
   })
 
+test('null stands for nothing, but where the tool takes it', async () => {
+  const given: unknown[] = []
+  const text = z.string().optional()
+  const parameters = z.strictObject({
+    notes: z.array(z.strictObject({ id: text, title: text })),
+    folder: z.null(),
+  })
+  const move = aTool('move', async input => given.push(input), { parameters })
+  const wanted = { notes: [{ id: 'a', title: null }], folder: null }
+  const { run } = host(() => (given.length > 0 ? { text: 'Moved.' } : { calls: [['move', wanted]] }), [move])
+  await run()
+  expect(given).toEqual([{ notes: [{ id: 'a' }], folder: null }])
+})
+
 test('words of the user in a row reach the model as one message, with what came of them', async () => {
   const { run } = host(prompt => ({ text: `${prompt.length}: ${lastUserText(prompt)}` }))
   const priorMessages = [
