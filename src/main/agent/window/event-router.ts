@@ -16,8 +16,8 @@ export class AgentEventRouter {
   #knownQuestionId: string | null = null
   /** The last one of each conversation that the agent's window didn't show when it happened. */
   readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
-  /** What the page of the agent's window shows. */
-  #followed: { page: Page; conversationId: string } | null = null
+  /** The conversation that each page shows. */
+  readonly #followed = new WeakMap<Page, string>()
 
   constructor(window: AgentWindowHost) {
     this.#window = window
@@ -35,24 +35,25 @@ export class AgentEventRouter {
       }
       if (payload.record.activeRun) this.#unseenErrors.delete(conversationId)
     }
-    if ('code' in payload && !this.#isFollowed(conversationId))
-      this.#unseenErrors.set(conversationId, payload)
+    const { agentWindow } = mainState
+    const isFollowed = agentWindow && this.#followed.get(agentWindow.page) === conversationId
+    if ('code' in payload && !isFollowed) this.#unseenErrors.set(conversationId, payload)
     sendToWindow(mainState.mainWindow, EVENT_CHANNELS[event], payload)
-    if (isShown) sendToWindow(mainState.agentWindow, EVENT_CHANNELS[event], payload)
+    if (isShown) sendToWindow(agentWindow, EVENT_CHANNELS[event], payload)
   }
 
   /** The page shows the conversation from now on. Its turn can have failed while the window was still loading. */
   follow(page: Page, conversationId: string): void {
+    this.#followed.set(page, conversationId)
     if (!this.#window.isPage(page)) return
     const error = this.#unseenErrors.get(conversationId)
     if (error) sendEvent(mainState.agentWindow, 'agentError', error)
     this.#unseenErrors.delete(conversationId)
-    this.#followed = { page, conversationId }
   }
 
-  #isFollowed(conversationId: string): boolean {
-    const { agentWindow } = mainState
-    return this.#followed?.conversationId === conversationId && this.#followed.page === agentWindow?.page
+  isShownInMainWindow(conversationId: string): boolean {
+    const { mainWindow } = mainState
+    return Boolean(mainWindow?.isVisible() && this.#followed.get(mainWindow.page) === conversationId)
   }
 
   /**

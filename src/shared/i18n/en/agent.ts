@@ -84,6 +84,12 @@ export const agent: Record<string, string> = {
   已运行: 'Ran',
 
   // What can go wrong.
+  '回答太长，到这里中断了。说“继续”就会接着写。':
+    'The answer was too long and breaks off here. Say “go on” for the rest.',
+  '步骤太多，先停在这里。说“继续”就会接着做。':
+    'That took many steps, so it stopped here. Say “go on” to continue.',
+  '窗口关闭后就停在这里了。说“继续”就会接着做。':
+    'It stopped here when its window was closed. Say “go on” to continue.',
   '这个对话还在回复中，请稍后再试。': 'This chat is still being answered. Try again in a moment.',
   'Nuvra Agent 已关闭，请重新打开 Nuvra。': 'Nuvra Agent has ended. Open Nuvra again.',
   'Nuvra Agent 没有返回内容，请重试。': 'Nuvra Agent had no answer. Try again.',
@@ -109,6 +115,10 @@ export const agent: Record<string, string> = {
     'Your model wasn’t found. Check its name in Settings › Nuvra Agent.',
   '你的 API 账户余额或额度不足。': 'Your API account has run out of credit or quota.',
   '你的 API 服务限流了，请稍后再试。': 'Your API service is limiting requests. Try again in a moment.',
+  '你的 API 服务限流了，请在 {{time}} 之后再试。':
+    'Your API service is limiting requests. Try again after {{time}}.',
+  '这个对话对模型来说太长了。请开始新的对话，或缩短这条消息。':
+    'This chat is too long for the model. Begin a new one, or shorten your message.',
   '你配置的模型不支持工具调用，请换一个支持 function calling 的模型。':
     'Your model can’t use tools. Choose one that supports function calling.',
   '连不上你配置的 API 地址，请检查网络、代理或 Base URL。':
