@@ -10,7 +10,8 @@ export function bareText(written: string): string {
 /** Some escape a text twice. A path, a formula or a line of code may hold the same two signs. */
 function withRealLineBreaks(text: string): string {
   if (text.includes('\n')) return text
-  if (isMarkup(text)) return text.replace(/(?<=>)(?:\\n)+(?=\s*(?:<|$))/g, '\n')
+  if (isMarkup(text))
+    return text.replace(/(?<=<(?:\/(?:p|h\d|li|pre|table)|\/?[uo]l)>)(?:\\n)+(?=\s*(?:<|$))/g, '\n')
   const isMeant = !/[a-z]:\\|`|\\n(?:["']|(?:abla|eq|u)\b)/i.test(text)
   return isMeant ? text.replace(/(?:\\r)?\\n/g, '\n') : text
 }
@@ -59,7 +60,7 @@ export function straightenLists(text: string): string {
       if (!content) return ''
       const parent = items.at(-1)?.textIndent ?? 0
       if (mark) {
-        const sign = /^[•●▪◦‣]$/.test(mark[2]!) ? '-' : mark[2]!
+        const sign = /^[•●▪◦‣]$/.test(mark[2]!) ? '*' : mark[2]!
         items.push({ indent, textIndent: parent + sign.length + 1 })
         return indented(`${sign} ${line.slice(mark[0].length)}`, parent)
       }

@@ -38,6 +38,7 @@ describe.each<[string, [written: string, html: string][]]>([
         `<ol><li><p>a</p>${list(`<p>b</p>${list('<p>c</p>')}`)}</li><li><p>d</p></li></ol>`,
       ],
       ['- a\n    - b\n        - c', list(`<p>a</p>${list(`<p>b</p>${list('<p>c</p>')}`)}`)],
+      ['a\n---\nb', '<p>a</p><hr><p>b</p>'],
       ['Milk\\nEggs\\n\\n- Bread', `<p>Milk</p><p>Eggs</p>${list('<p>Bread</p>')}`],
     ],
   ],
@@ -54,6 +55,8 @@ describe.each<[string, [written: string, html: string][]]>([
     'HTML, also beside Markdown',
     [
       ['<h1>T</h1>\n- **a**', `<h1>T</h1>${list('<p><strong>a</strong></p>')}`],
+      ['<p>**Sum:** 5</p><p>2**3**4</p>', '<p><strong>Sum:</strong> 5</p><p>2**3**4</p>'],
+      ['<p>a</p> and *b*', '<p>a</p><p>and <em>b</em></p>'],
       ['<b>Note:</b> **now**', '<p><strong>Note:</strong> <strong>now</strong></p>'],
       ['<div>a</div>\n<div>b <span style="color:red">c</span></div>', '<p>a</p><p>b c</p>'],
       [
