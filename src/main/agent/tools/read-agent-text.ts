@@ -4,7 +4,7 @@ import { createMarkdownRenderer, keepNames } from '#shared/notes/markdown-render
 import { isMarkup } from '#shared/text/html'
 import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
 import { hideForeignTags, showForeignTags } from './foreign-tags'
-import { bareText, straightenLists } from './model-markdown'
+import { bareText, straightenMarkdown } from './model-markdown'
 import { sanitizeAgentHtml } from './sanitize-agent-html'
 
 /** Note HTML from what a model writes: Markdown, HTML, plain text, or all of them in one. */
@@ -84,13 +84,8 @@ reader.renderer.rules.image = (tokens, index) => {
 }
 
 function readMarkdown(text: string): string {
-  const apart = text
-    // Right behind a block of HTML, Markdown would be taken for more of it.
-    .replace(/(<\/(?:h[1-6]|p|[uo]l|table|div|pre|blockquote)>)[ \t]*\n?(?=[^\s<])/gi, '$1\n\n')
-    // Three dashes below a line are meant to end it, not to make it a heading.
-    .replace(/(?<=\S)[ \t]*\n(?=---[ \t]*(?:\n|$))/g, '\n\n')
   return reader
-    .render(straightenLists(apart))
+    .render(straightenMarkdown(text))
     .replaceAll('\n</code></pre>', '</code></pre>')
     .replaceAll('<p></p>', '')
 }
