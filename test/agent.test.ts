@@ -116,6 +116,8 @@ test('a turn that a crash cut off is there after the next start, with what had b
     (await readFile(file, 'utf8')).includes('Once upon a time'),
   )
   await user.restartAfterCrash()
+  // The development build forgets who was signed in.
+  await user.signIn()
   const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
   expect(contents(items)).toEqual(['Tell me a story', 'Once upon a time'])
 })
@@ -139,6 +141,14 @@ test('the agent gets nothing out of this computer’s own network', async () => 
 })
 
 test('a command that the agent runs ends with its turn', async () => {
+  await user.page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    const homeAgentPermissions = {
+      ...settings.homeAgentPermissions,
+      toolPolicies: { bash: 'allow' },
+    } as const
+    await nuv.saveSettings({ ...settings, homeAgentPermissions })
+  })
   const command = `sleep ${600 + process.pid}`
   const running = () => user.desktop.run('pgrep', '-fx', command).catch(() => null)
   await user.backend.set({ agentReplies: [{ toolCalls: [{ name: 'bash', arguments: { command } }] }] })
