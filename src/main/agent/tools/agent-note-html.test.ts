@@ -11,7 +11,7 @@ test.each([
   [{ title: 'Trip', content: '# Travel\na' }, '<h1>Travel</h1><p>a</p>'],
   // Models like to say it again.
   [{ title: 'Trip', content: 'Trip\npack' }, '<h1>Trip</h1><p>pack</p>'],
-  [{ title: 'Trip', content: '**Trip:**\n- pack' }, '<h1>Trip</h1><ul><li><p>pack</p></li></ul>'],
+  [{ title: '# Trip', content: '**Trip:**\n- pack' }, '<h1>Trip</h1><ul><li><p>pack</p></li></ul>'],
 ])('%j becomes %j', (written, html) => expect(agentNoteHtml(written)).toBe(html))
 
 const picture = '<img src="nuv-note-attachment://n/a.png" alt="a" class="note-att-image">'
@@ -20,7 +20,7 @@ const card =
   '<div class="note-att-card" data-att-id="c" data-att-session="n" data-file-name="c.pdf" data-mime="application/pdf" data-size="3"><span class="note-att-card__icon">📎</span></div>'
 const task = (isDone: boolean) =>
   `<li data-checked="${isDone}" data-type="taskItem"><label><input type="checkbox"><span></span></label><div><p>milk</p></div></li>`
-const stored = `<h1>Shop</h1><p>by <a href="https://shop.test" title="t">bus</a></p>${picture}<ul data-type="taskList">${task(false)}</ul>${card}<p></p>${webPicture}<pre><code>a
+const stored = `<h1>Shop</h1><p>**by** <a href="https://shop.test" title="t">bus</a></p>${picture}<ul data-type="taskList">${task(false)}</ul>${card}<p></p>${webPicture}<pre><code>a
 
   **b**</code></pre>`
 
@@ -36,8 +36,8 @@ test('what the agent reads of a note it can write back with one change, and all 
 })
 
 test('an agent that sees only words takes no heading, picture or file away', () => {
-  expect(rewrittenNoteHtml(stored, { content: 'by bus\n- [x] milk' })).toBe(
-    `<h1>Shop</h1><p>by bus</p>${picture}<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>milk</p></li></ul>${card}${webPicture}`,
+  expect(rewrittenNoteHtml(stored, { content: '\\*\\*by\\*\\* bus\n- [x] milk' })).toBe(
+    `<h1>Shop</h1><p>**by** bus</p>${picture}<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>milk</p></li></ul>${card}${webPicture}`,
   )
   expect(rewrittenNoteHtml('<p>teh old text</p>', { content: 'the old text' })).toBe('<p>the old text</p>')
 })

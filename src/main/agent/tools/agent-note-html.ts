@@ -19,7 +19,7 @@ export function agentNoteHtml({ title = '', content = '' }: { title?: string; co
 
 /** What the agent gets to read of a note, and will write back: its markup without what only the editor needs. */
 export function readableNoteHtml(stored: string): string {
-  return plainNoteHtml(stored, picturesOf(stored))
+  return plainNoteHtml(stored, stored)
 }
 
 /** The body of a note that the agent rewrites, whole or in a part. What it says nothing of stays. */
@@ -37,7 +37,7 @@ export function rewrittenNoteHtml(
   if (isEndless(original)) throw new Error('This part is too long to be rewritten. Create another note.')
   let body = keepAttachments(
     readableNoteHtml(original),
-    readAgentText(content, picturesOf(original)),
+    readAgentText(content, original),
     html => createDocument(html, true).body,
   )
   const heading = HEADING.exec(original)?.[0]
@@ -59,7 +59,10 @@ export function storedMarkup(stored: string): string {
   return isMarkup(stored) ? stored : readAgentText(stored)
 }
 
-const headingOf = (title: string) => `<h1>${escapeHtml(title.trim().replace(/\s+/g, ' '))}</h1>`
+function headingOf(title: string): string {
+  const words = title.replace(/^\s*#{1,6} |\*\*/g, '').replace(/\s+/g, ' ')
+  return `<h1>${escapeHtml(words.trim())}</h1>`
+}
 
 /** The text of a note begins with its heading, and so does what the agent makes of it: it isn't said twice. */
 function withHeading(body: string, heading: string): string {
@@ -73,8 +76,3 @@ const wordsOf = (html: string) =>
     .toLowerCase()
     .replace(/[\s:：]+/g, ' ')
     .trim()
-
-function picturesOf(html: string): ReadonlySet<string> {
-  const pictures = Array.from(createDocument(html, true).body.querySelectorAll('img'))
-  return new Set(pictures.map(picture => picture.getAttribute('src') ?? ''))
-}

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { noteColorTagSchema } from '#shared/notes/records'
 import { mt } from '../../base/language'
-import { type AgentToolEnvironment, appApiOf } from './environment'
+import { type AgentNoteChange, type AgentToolEnvironment, appApiOf } from './environment'
 import { defineTool } from './tool'
 
 export function noteTools(environment: AgentToolEnvironment) {
@@ -10,7 +10,7 @@ export function noteTools(environment: AgentToolEnvironment) {
       description:
         "List the user's built-in Nuvra notes, the latest ones first, and all folders. Use before reading or editing a note.",
       parameters: z.strictObject({ folderId: z.string().optional() }),
-      execute: async ({ folderId }) => appApiOf(environment).listNotes(folderId),
+      execute: async ({ folderId }) => appApiOf(environment).listNotes(folderId || undefined),
     }),
     read_note: defineTool({
       description:
@@ -50,7 +50,10 @@ export function noteTools(environment: AgentToolEnvironment) {
         folderId: z.string().nullable().optional(),
         ifUnmodifiedSince: z.string().optional(),
       }),
-      execute: async change => ({ ok: true, note: await appApiOf(environment).updateNote(change) }),
+      execute: async change => ({
+        ok: true,
+        note: await appApiOf(environment).updateNote(meantChange(change)),
+      }),
     }),
     delete_note: defineTool({
       description: 'Move a built-in Nuvra note to the trash. The user can restore it later.',
@@ -65,4 +68,12 @@ export function noteTools(environment: AgentToolEnvironment) {
       },
     }),
   }
+}
+
+/** Many models fill in every parameter, where they have nothing to say with "" or null: no note is to lose anything by that. */
+function meantChange({ id, folderId, ...change }: AgentNoteChange): AgentNoteChange {
+  const said = Object.entries(change).filter(([, value]) => String(value ?? '').trim())
+  // Null alone takes the note out of its folder.
+  const isMeant = folderId === null ? said.every(([name]) => name === 'ifUnmodifiedSince') : folderId
+  return { id, ...Object.fromEntries(said), ...(isMeant && { folderId }) }
 }

@@ -31,6 +31,11 @@ describe.each<[string, [written: string, html: string][]]>([
     [
       ['```markdown\n# T\n- a\n```', `<h1>T</h1>${list('<p>a</p>')}`],
       ['```\n**Bold**\n```', '<p><strong>Bold</strong></p>'],
+      ['```html\n<h2>T</h2>\n<p>a</p>\n```', '<h2>T</h2><p>a</p>'],
+      [
+        '```html\n<p id="x">a</p>\n```',
+        '<pre><code class="language-html">&lt;p id="x"&gt;a&lt;/p&gt;</code></pre>',
+      ],
       ['```\nls -la\n```', '<pre><code>ls -la</code></pre>'],
       ['• milk\n• eggs\nThat is all', `${list('<p>milk</p>', '<p>eggs</p>')}<p>That is all</p>`],
       [
@@ -38,6 +43,7 @@ describe.each<[string, [written: string, html: string][]]>([
         `<ol><li><p>a</p>${list(`<p>b</p>${list('<p>c</p>')}`)}</li><li><p>d</p></li></ol>`,
       ],
       ['- a\n    - b\n        - c', list(`<p>a</p>${list(`<p>b</p>${list('<p>c</p>')}`)}`)],
+      ['a\n---\nb', '<p>a</p><hr><p>b</p>'],
       ['Milk\\nEggs\\n\\n- Bread', `<p>Milk</p><p>Eggs</p>${list('<p>Bread</p>')}`],
     ],
   ],
@@ -54,6 +60,9 @@ describe.each<[string, [written: string, html: string][]]>([
     'HTML, also beside Markdown',
     [
       ['<h1>T</h1>\n- **a**', `<h1>T</h1>${list('<p><strong>a</strong></p>')}`],
+      ['<p>**Sum:** 5</p><p>2**3**4</p>', '<p><strong>Sum:</strong> 5</p><p>2**3**4</p>'],
+      ['*a*\n<pre>b\n\n  c\n---</pre>', '<p><em>a</em></p><pre>b\n\n  c\n---</pre>'],
+      ['<p>a</p> and *b*', '<p>a</p><p>and <em>b</em></p>'],
       ['<b>Note:</b> **now**', '<p><strong>Note:</strong> <strong>now</strong></p>'],
       ['<div>a</div>\n<div>b <span style="color:red">c</span></div>', '<p>a</p><p>b c</p>'],
       [

@@ -4,24 +4,34 @@ import { createMarkdownRenderer, keepNames } from '#shared/notes/markdown-render
 import { isMarkup } from '#shared/text/html'
 import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
 import { hideForeignTags, showForeignTags } from './foreign-tags'
-import { bareText, straightenLists } from './model-markdown'
+import { bareText, straightenMarkdown } from './model-markdown'
 import { sanitizeAgentHtml } from './sanitize-agent-html'
 
 /** Note HTML from what a model writes: Markdown, HTML, plain text, or all of them in one. */
-export function readAgentText(text: string, ownPictures?: ReadonlySet<string>): string {
+export function readAgentText(text: string, original = ''): string {
   const written = hideForeignTags(bareText(text))
-  const html = isWholeHtml(written) ? written : readMarkdown(written)
-  return showForeignTags(plainNoteHtml(html, ownPictures))
+  const html = isWholeHtml(written) ? readBoldSigns(written, original) : readMarkdown(written)
+  return showForeignTags(plainNoteHtml(html, original))
 }
 
 /**
  * Nothing but what notes hold. Whoever opens one asks the servers of its pictures for them, and tells them what the address
- * says: only those that the user has in it stay.
+ * says: only those stay that the original has.
  */
-export function plainNoteHtml(html: string, ownPictures: ReadonlySet<string> = new Set()): string {
+export function plainNoteHtml(html: string, original: string): string {
   const { body } = createDocument(sanitizeAgentHtml(html), true)
-  arrangeNoteMarkup(body, ownPictures)
+  const pictures = Array.from(createDocument(original, true).body.querySelectorAll('img'))
+  arrangeNoteMarkup(body, new Set(pictures.map(picture => picture.getAttribute('src') ?? '')))
   return body.innerHTML
+}
+
+/** The one sign of Markdown that models write in HTML, too. In the original it may stand for itself. */
+function readBoldSigns(html: string, original: string): string {
+  return html.replace(
+    /<(pre|code)\b.*?<\/\1>|(?<![\w*])\*\*(?=\S)([^*<>]+)(?<=\S)\*\*(?![\w*])/gs,
+    (written, _code, words?: string) =>
+      words && !original.includes(written) ? `<strong>${words}</strong>` : written,
+  )
 }
 
 /** Whether nothing stands beside its blocks that could be Markdown. */
@@ -74,13 +84,8 @@ reader.renderer.rules.image = (tokens, index) => {
 }
 
 function readMarkdown(text: string): string {
-  // Right below a block of HTML, Markdown would be taken for more of it.
-  const apart = text.replace(
-    /(<\/(?:h[1-6]|p|[uo]l|table|div|pre|blockquote)>)[ \t]*\n(?=[^\s<])/gi,
-    '$1\n\n',
-  )
   return reader
-    .render(straightenLists(apart))
+    .render(straightenMarkdown(text))
     .replaceAll('\n</code></pre>', '</code></pre>')
     .replaceAll('<p></p>', '')
 }
