@@ -62,7 +62,7 @@ export function MenuList(props: MenuListProps) {
   return (
     <div
       ref={list}
-      className="context-menu"
+      className="floating-panel context-menu"
       role="menu"
       aria-label={label ?? undefined}
       tabIndex={-1}

@@ -133,7 +133,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
           <div
             ref={menuRef}
             id={menuId}
-            className="nuv-select__menu"
+            className="floating-panel nuv-select__menu"
             role="listbox"
             aria-label={ariaLabel}
             onMouseDown={event => event.preventDefault()}
