@@ -78,10 +78,7 @@ function Controls() {
           { value: 'dark', label: 'Dark' },
         ]}
       />
-      <PlainButton
-        data-menu-button
-        onClick={event => menu.openFromElement(event.currentTarget, entries)}
-      >
+      <PlainButton data-menu-button onClick={event => menu.openFromElement(event.currentTarget, entries)}>
         More
       </PlainButton>
       <ContextMenu state={menu.state} onClose={menu.close} />
