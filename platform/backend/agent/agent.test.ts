@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { buildPromptVariables } from '../../../src/main/agent/model/prompt-variables'
+import { startModelServer } from '../../../test/support/model-server'
 import { Store } from '../data/store'
-import { startModelServer } from '../model/testing/model-server'
 import { startTestBackend, TestUser } from '../testing/test-user'
 import { ConversationArchive } from './conversation-archive'
 
@@ -70,8 +70,8 @@ test('the model streams the answers that a test gives it, then says that it is n
 
 test('the user’s own model answers, with the messages, the tools and what is known of the user', async () => {
   const server = await startModelServer()
-  const toolCalls = [{ index: 0, id: 'call', type: 'function', function: { name: 'look', arguments: '{}' } }]
-  server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls, ending: 'tool_calls' })
+  const toolCalls = [{ name: 'look', arguments: {} }]
+  server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls })
   await backend.set({ modelServers: [{ url: server.url }] })
   await user.call('PUT', '/v1/agent/memory', { memory: 'Bakes bread', is_enabled: true })
 
@@ -81,7 +81,7 @@ test('the user’s own model answers, with the messages, the tools and what is k
   const request = { ...prompt, model: 'chat-agent', messages, tools, stream: true }
   const { body } = await user.call('POST', '/v1/agent/chat/completions', request)
   expect(body).toContain('"reasoning_content":"Hm."')
-  expect(body).toContain(JSON.stringify(toolCalls))
+  expect(body).toContain('"function":{"name":"look","arguments":"{}"}')
   expect(body.trim().endsWith('data: [DONE]')).toBe(true)
   const [asked] = server.requests
   expect(asked).toMatchObject({ model: 'chatterbox', tools, messages: [{ role: 'system' }, messages[0]] })

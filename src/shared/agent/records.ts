@@ -96,6 +96,8 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     status: homeAgentInteractionStatusSchema,
     question: z.string(),
     description: z.string().optional(),
+    /** Shown as it is, every line of it. */
+    command: z.string().optional(),
     options: z.array(homeAgentInteractionOptionSchema).optional(),
     allowCustomInput: z.boolean(),
     answer: homeAgentInteractionAnswerSchema.optional(),

@@ -11,6 +11,7 @@ import type { AgentModelRoute } from '../model/route'
 import { AgentModelConfigError } from '../settings/model-config-store'
 import { ByokPersonalizationStore } from '../settings/personalization-store'
 import type { AgentAppApi, AgentQuestionOutcome, AgentToolApi } from '../tools/environment'
+import type { AgentTool } from '../tools/tool'
 import { type AgentRuntime, type AgentTurnRequest, NuvVantuRuntimeError } from '../turn/turn'
 import { AgentChatService } from './chat-service'
 import { createConversationApi } from './conversation-api'
@@ -327,24 +328,16 @@ test('a message that can’t be stored fails at once, and the conversation stays
   expect(await chat.sendMessage({ conversationId, text: 'Hi' })).toMatchObject({ status: 'done' })
 })
 
-test.each([
-  ['auto', {}, []],
-  ['auto', { bash: 'deny', write: 'allow' }, ['bash']],
-  [
-    'approval',
-    { bash: 'allow', web_fetch: 'ask' },
-    ['delete_note', 'edit', 'powershell', 'web_fetch', 'write'],
-  ],
-] as const)('with permission "%s" and %o, %o are left out', async (mode, toolPolicies, names) => {
-  let withoutTools: readonly string[] = []
-  answer = async turn => {
-    withoutTools = turn.withoutTools ?? []
+test('an agent gets the tools that the user’s settings leave it, whatever the page asks for', async () => {
+  let offered: string[] = []
+  answer = async ({ guardTools }) => {
+    const tools = ['bash', 'read'].map(name => ({ name }) as AgentTool)
+    offered = guardTools(tools, NUV).map(({ name }) => name)
     return 'Done'
   }
-  permissions = { version: 2, mode, toolPolicies }
-  // Pages always send "auto".
+  permissions = { version: 2, mode: 'approval', toolPolicies: { bash: 'deny' } }
   await chat.sendMessage({ text: 'Go', mode: 'auto' })
-  expect([...withoutTools].sort()).toEqual(names)
+  expect(offered).toEqual(['read'])
 })
 
 test('what the user’s own model may know of them stays apart from what the back end knows', async () => {

@@ -3,8 +3,9 @@ import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#sh
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
 import { endsWithin } from '../../base/ends-within'
+import { ConversationConsent } from '../consent/conversation-consent'
 import type { EmitAgentEvent } from '../events'
-import type { AgentAppApi, AgentToolApi } from '../tools/environment'
+import type { AgentAppApi, AgentQuestion, AgentToolApi } from '../tools/environment'
 import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
 import { AnnouncedRecords } from './announced-records'
 import type { ConversationApi } from './conversation-api'
@@ -14,7 +15,6 @@ import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
-import { withheldTools } from './tool-permissions'
 
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
 const SENDING_AWAITED_MS = 2_000
@@ -53,6 +53,7 @@ export class AgentChatService {
   readonly #turns = new Map<string, RunningTurn>()
   /** What the next turn builds on, of conversations that are known to be as the back end has them. */
   readonly #finishedMessages = new Map<string, readonly FinishedMessage[]>()
+  readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
 
   constructor(options: AgentChatOptions) {
@@ -92,6 +93,7 @@ export class AgentChatService {
     await this.#options.conversationApi.delete(conversationId)
     await this.#options.records.delete(conversationId)
     this.#finishedMessages.delete(conversationId)
+    this.#consents.delete(conversationId)
   }
 
   async renameConversation(conversationId: string, newTitle: string) {
@@ -138,6 +140,7 @@ export class AgentChatService {
 
   /** False when no turn could take the text. */
   async steer(conversationId: string, text: string): Promise<boolean> {
+    this.#consents.get(conversationId)?.hear(text)
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
@@ -244,6 +247,18 @@ export class AgentChatService {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
     const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
+    const permissions = await readPermissions()
+    const consent = this.#consents.get(conversationId) ?? new ConversationConsent()
+    this.#consents.set(conversationId, consent)
+    for (const { role, content } of priorMessages) if (role === 'user') consent.hear(content)
+    consent.hear(userPrompt)
+    const askUser = async (question: AgentQuestion) => {
+      // The question stands below what led to it.
+      await timeline.written()
+      const outcome = await this.questions.ask(conversationId, question)
+      if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
+      return outcome
+    }
     const { finalText } = await runtime.runTurn({
       ...prepared,
       conversationId,
@@ -251,17 +266,8 @@ export class AgentChatService {
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
-      withoutTools: withheldTools(await readPermissions()),
-      tools: {
-        toolApi,
-        appApi,
-        memoryApi,
-        askUser: async question => {
-          // The question stands below what led to it.
-          await timeline.written()
-          return this.questions.ask(conversationId, question)
-        },
-      },
+      guardTools: (tools, source) => consent.guard(tools, source, { permissions, askUser }),
+      tools: { toolApi, appApi, memoryApi, askUser },
     })
     return finalText
   }

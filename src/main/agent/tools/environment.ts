@@ -35,6 +35,8 @@ export interface AgentMemoryApi {
 export interface AgentQuestion {
   question: string
   description?: string
+  /** Shown as it is, every line of it. */
+  command?: string
   options?: HomeAgentInteractionOption[]
   allowCustomInput: boolean
   source: AgentSource

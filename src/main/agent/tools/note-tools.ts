@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { noteColorTagSchema } from '#shared/notes/records'
+import { mt } from '../../base/language'
 import { type AgentToolEnvironment, appApiOf } from './environment'
 import { defineTool } from './tool'
 
@@ -55,6 +56,11 @@ export function noteTools(environment: AgentToolEnvironment) {
       label: '删除笔记',
       description: 'Move a built-in Nuvra note to the trash. The user can restore it later.',
       parameters: z.strictObject({ id: z.string() }),
+      describe: async ({ id }) => ({
+        question: mt('删除这条笔记吗？'),
+        details: (await appApiOf(environment).readNote(id))?.title ?? id,
+        scope: mt('删除任何笔记'),
+      }),
       async execute({ id }) {
         await appApiOf(environment).deleteNote(id)
         return { ok: true }

@@ -1,5 +1,7 @@
 // The tools that ask others over the network, each for a limited time.
 import { z } from 'zod'
+import { mt } from '../../base/language'
+import { assertFetchableUrl } from '../web/public-address'
 import type { AgentToolEnvironment } from './environment'
 import { defineTool } from './tool'
 import { withToolTimeout } from './tool-time'
@@ -22,6 +24,18 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         url: z.string(),
         headers: z.record(z.string(), z.string()).optional(),
       }),
+      describe({ url, headers = {} }) {
+        const address = new URL(url)
+        // Nobody is asked for what is refused anyway.
+        assertFetchableUrl(address)
+        const sent = Object.entries(headers).map(([name, value]) => `${name}: ${value}`)
+        return {
+          question: mt('访问 {{host}} 吗？', { host: address.host }),
+          about: mt('对方会收到这些内容。'),
+          details: [address.href, ...sent].join('\n'),
+          scope: sent.length > 0 ? mt('{{host}}，并附带任何内容', { host: address.host }) : address.host,
+        }
+      },
       async execute({ url, headers }, call) {
         if (!['http:', 'https:'].includes(new URL(url).protocol)) {
           throw new Error('web_fetch only supports http and https URLs')

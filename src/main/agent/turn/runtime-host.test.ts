@@ -35,6 +35,7 @@ function host(script: Script, tools: AgentTool[] = []) {
     modelRoute: { kind: 'nuv' },
     promptVariables: {} as AgentTurnRequest['promptVariables'],
     tools: {} as AgentTurnRequest['tools'],
+    guardTools: tools => [...tools],
   }
   const run = (more: Partial<AgentTurnRequest> = {}) => runtime.runTurn({ ...request, ...more })
   return { runtime, run, heard, stop: () => controller.abort() }
@@ -107,8 +108,8 @@ test('the model thinks, uses tools, reads what became of them, and answers', asy
   expect(prompts[0]?.map(({ role }) => role)).toEqual(['user', 'assistant', 'user'])
   expect(prompts[1]?.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant', 'tool'])
   expect(results(prompts[1]!)).toEqual([
-    { type: 'text', value: '{"sky":"blue"}' },
-    { type: 'error-text', value: 'No such note' },
+    { type: 'text', value: '<tool_data>\n{"sky":"blue"}\n</tool_data>' },
+    { type: 'error-text', value: '<tool_data>\nNo such note\n</tool_data>' },
     { type: 'error-text', value: expect.stringContaining('Invalid input for tool strict') },
     { type: 'error-text', value: expect.stringContaining("unavailable tool 'missing'") },
   ])
@@ -259,7 +260,7 @@ test('agents work for others with no more tools than those have', async () => {
     },
     [aTool('look', async () => 'three')],
   )
-  const { finalText } = await run({ withoutTools: ['bash'] })
+  const { finalText } = await run({ guardTools: tools => tools.filter(({ name }) => name !== 'bash') })
   expect(offered.get('task')).toBe('Count\n\n上下文：\nSheep')
   expect(finalText).toContain('three')
   expect(finalText).toContain("unavailable tool 'delegate_task'")

@@ -64,13 +64,14 @@ export class AgentRuntimeHost implements AgentRuntime {
   }
 
   async #answer(request: AgentTurnRequest, steering: string[], signal: AbortSignal): Promise<string | null> {
-    const { priorMessages, userPrompt, callbacks, tools: environment, withoutTools = [] } = request
+    const { priorMessages, userPrompt, callbacks, tools: environment, guardTools } = request
     const team = new AgentTeam({
       model: this.#options.createModel(request),
       callbacks,
       createTools: (source, delegate) =>
-        [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools].filter(
-          ({ name }) => !withoutTools.includes(name),
+        guardTools(
+          [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools],
+          source,
         ),
     })
     return team.answer({ earlier: priorMessages, prompt: userPrompt, steering }, signal)

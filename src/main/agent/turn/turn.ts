@@ -3,6 +3,7 @@
 import type { PromptVariables } from '../model/prompt-variables'
 import type { AgentModelRoute } from '../model/route'
 import type { AgentToolEnvironment } from '../tools/environment'
+import type { AgentTool } from '../tools/tool'
 
 /** Who speaks or uses a tool: the agent that the user talks to has depth 0, those it delegates to more. */
 export interface AgentSource {
@@ -44,8 +45,8 @@ export interface AgentTurnRequest {
   modelRoute: AgentModelRoute
   promptVariables: PromptVariables
   tools: AgentToolEnvironment
-  /** Names of tools that no agent of this turn may use. */
-  withoutTools?: readonly string[]
+  /** Leaves out what no agent of this turn may use, and lets the others ask their user first where they have to. */
+  guardTools(tools: readonly AgentTool[], source: AgentSource): AgentTool[]
 }
 
 /** What the chat needs of whoever runs the turns. */

@@ -1,10 +1,12 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import { z } from 'zod'
+import { mt } from '../../base/language'
 import { defineTool } from '../tools/tool'
 import { readTextFile, writeTextFile } from './text-file'
-import { pathSchema, resolveWorkspacePath } from './workspace-path'
+import { pathSchema, resolveWorkspacePath, shownPath } from './workspace-path'
 
 const MAX_LINES = 2000
 const MAX_LENGTH = 50_000
@@ -60,6 +62,12 @@ export function fileTools(folder: string) {
         newText: z.string(),
         replaceAll: z.boolean().optional(),
       }),
+      describe: ({ path: given, oldText, newText, replaceAll }) => ({
+        question: replaceAll ? mt('把文件里的每一处都这样改吗？') : mt('修改这个文件吗？'),
+        about: shownPath(resolveWorkspacePath(folder, given)),
+        details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
+        scope: mt('修改任何文件'),
+      }),
       execute: ({ path: given, oldText, newText, replaceAll = false }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
@@ -82,6 +90,15 @@ export function fileTools(folder: string) {
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
+      describe({ path: given, content }) {
+        const filePath = resolveWorkspacePath(folder, given)
+        return {
+          question: existsSync(filePath) ? mt('替换这个文件的全部内容吗？') : mt('新建这个文件吗？'),
+          about: shownPath(filePath),
+          details: content,
+          scope: mt('写入任何文件'),
+        }
+      },
       execute: ({ path: given, content }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
@@ -92,3 +109,5 @@ export function fileTools(folder: string) {
     }),
   }
 }
+
+const linesOf = (sign: string, text: string) => text.split('\n').map(line => sign + line)

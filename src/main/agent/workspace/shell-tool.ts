@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { atMostEvery } from '../../base/at-most-every'
+import { mt } from '../../base/language'
 import { withinTime } from '../../base/within-time'
 import { type AgentToolDefinition, defineTool } from '../tools/tool'
 import { runProgram } from './run-program'
@@ -24,6 +25,11 @@ export function shellTool(folder: string): AgentToolDefinition {
         .max(MAX_SECONDS)
         .optional()
         .describe(`Seconds, ${DEFAULT_SECONDS} unless given`),
+    }),
+    describe: ({ command }) => ({
+      question: mt('运行这条命令吗？'),
+      details: command,
+      scope: mt('任何命令'),
     }),
     async execute({ command, timeout = DEFAULT_SECONDS }, { signal, onUpdate }) {
       let output = ''

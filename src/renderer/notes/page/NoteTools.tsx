@@ -10,11 +10,13 @@ import {
   Sparkles,
   Undo2,
 } from 'lucide-react'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { IS_MAC } from '../../widgets/platform'
+import { textExportItems } from '../../widgets/text-export-items'
 import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
@@ -29,7 +31,7 @@ export interface NoteToolsActions {
   organize: () => void
   attachFiles: () => void
   exportRecording: () => void
-  exportText: (format: 'txt' | 'md' | 'pdf') => void
+  exportText: (format: ExportFormat) => void
   exportMarkdownBundle: () => void
   copyText: () => void
   copyMarkdown: () => void
@@ -92,9 +94,7 @@ export function NoteTools(props: NoteToolsProps) {
             disabled: isExporting,
             onClick: actions.exportRecording,
           },
-          { label: 'TXT', onClick: () => actions.exportText('txt') },
-          { label: 'Markdown', onClick: () => actions.exportText('md') },
-          { label: 'PDF', onClick: () => actions.exportText('pdf') },
+          ...textExportItems(actions.exportText),
           note.attachments.length > 0 && {
             label: t('Markdown（含附件）'),
             disabled: isExporting,
