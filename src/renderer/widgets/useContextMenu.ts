@@ -45,6 +45,7 @@ export function useContextMenu() {
   const [state, setState] = useState<ContextMenuState | null>(null)
   // The same functions at each drawing, for rows that are drawn again only when they have changed.
   const [controls] = useState(() => {
+    /** Pressed again, the button closes its menu. */
     const openerOf =
       (place: (button: DOMRect, menu: Size, window: Size) => Point) =>
       (opener: Element, items: ContextMenuEntry[]) => {
@@ -66,11 +67,12 @@ export function useContextMenu() {
       openBelow: openerOf((button, ...sizes) => placeMenuOfButton(button, 'left', ...sizes)),
       /** Where there is no room to the right, at the end of a row or of a header. */
       openAtRight: openerOf((button, ...sizes) => placeMenuOfButton(button, 'right', ...sizes)),
+      /** Where the buttons stand below each other. */
       openBeside: openerOf(placeMenuBeside),
       close: () => setState(null),
     }
   })
-  // Nor does it stay open over another view.
+  // An open menu goes with its view.
   const isShown = useIsViewShown()
   // biome-ignore lint/correctness/useExhaustiveDependencies: when another view is shown
   useEffect(() => controls.close, [controls, isShown])
