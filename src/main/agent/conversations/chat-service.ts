@@ -6,7 +6,7 @@ import { endsWithin } from '../../base/ends-within'
 import { ConversationConsent } from '../consent/conversation-consent'
 import type { EmitAgentEvent } from '../events'
 import type { AgentAppApi, AgentQuestion, AgentToolApi } from '../tools/environment'
-import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
+import { type AgentAnswer, type AgentRuntime, type EarlierMessage, NuvVantuRuntimeError } from '../turn/turn'
 import { AnnouncedRecords } from './announced-records'
 import type { ConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
@@ -14,6 +14,7 @@ import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
+import { whatWasSaid } from './said-before'
 import { TurnTimeline } from './timeline'
 
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
@@ -51,8 +52,8 @@ export class AgentChatService {
   readonly #now: () => string
   readonly #sync: ConversationSync
   readonly #turns = new Map<string, RunningTurn>()
-  /** What the next turn builds on, of conversations that are known to be as the back end has them. */
-  readonly #finishedMessages = new Map<string, readonly FinishedMessage[]>()
+  /** Those whose record is known to hold all that the back end has. */
+  readonly #opened = new Set<string>()
   readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
 
@@ -69,8 +70,8 @@ export class AgentChatService {
     const { id: conversationId, title } = await this.#options.conversationApi.create()
     const updatedAt = this.#now()
     const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
-    await this.#records.write(record)
-    this.#finishedMessages.set(conversationId, [])
+    await this.#options.records.write(record)
+    this.#opened.add(conversationId)
     return { conversationId, record }
   }
 
@@ -83,7 +84,7 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
+    const [record] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
     this.#records.announceChange(record)
     return record
   }
@@ -92,7 +93,7 @@ export class AgentChatService {
     await this.stop(conversationId)
     await this.#options.conversationApi.delete(conversationId)
     await this.#options.records.delete(conversationId)
-    this.#finishedMessages.delete(conversationId)
+    this.#opened.delete(conversationId)
     this.#consents.delete(conversationId)
   }
 
@@ -176,6 +177,7 @@ export class AgentChatService {
   async dispose(): Promise<void> {
     this.#isDisposed = true
     await Promise.all([...this.#turns.keys()].map(id => this.stop(id)))
+    await this.#options.records.flush()
     await this.#options.runtime.dispose()
   }
 
@@ -189,27 +191,28 @@ export class AgentChatService {
     if (stored) this.#records.announce(closeRun(stored, this.#now()))
   }
 
-  async #open(conversationId: string) {
-    const opened = await this.#sync.open(conversationId)
-    this.#finishedMessages.set(conversationId, opened.finishedMessages)
-    return opened
+  async #open(conversationId: string): Promise<HomeAgentConversationRecord> {
+    const record = await this.#sync.open(conversationId)
+    this.#opened.add(conversationId)
+    return record
   }
 
   /** Gives what was said before. */
-  async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly FinishedMessage[]> {
-    const priorMessages =
-      this.#finishedMessages.get(conversationId) ?? (await this.#open(conversationId)).finishedMessages
+  async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly EarlierMessage[]> {
+    const opened = this.#opened.has(conversationId) && (await this.#records.read(conversationId))
+    const priorMessages = whatWasSaid(opened || (await this.#open(conversationId)))
     const message = { id: randomUUID(), role: 'user', content, createdAt: this.#now() } as const
     await this.#records.upsert(conversationId, message, { activeRun: true })
     return priorMessages
   }
 
-  async #runTurn(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<AgentTurnResult> {
-    const { conversationId, timeline, signal, text } = turn
-    let answer: string | null = null
+  async #runTurn(turn: Turn, priorMessages: readonly EarlierMessage[]): Promise<AgentTurnResult> {
+    const { conversationId, timeline, signal } = turn
+    let answer: AgentAnswer | null = null
     let status: AgentTurnResult['status'] = 'done'
     try {
       answer = await this.#answer(turn, priorMessages)
+      if (answer.brokenOffBy && !answer.finalText) status = 'cancelled'
     } catch (error) {
       const isCancelled = signal.aborted || codeOf(error) === 'aborted'
       status = isCancelled ? 'cancelled' : 'error'
@@ -217,33 +220,27 @@ export class AgentChatService {
     }
     try {
       await timeline.finish(answer)
-      if (answer?.trim()) {
-        const spoken = [
-          { role: 'user', content: text },
-          { role: 'assistant', content: answer },
-        ] as const
-        this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+      if (answer?.finalText.trim()) {
         await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
       // What the record has of it is not known: the next turn looks first.
-      this.#finishedMessages.delete(conversationId)
+      this.#opened.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
-    return { conversationId, finalText: answer ?? '', status }
+    return { conversationId, finalText: answer?.finalText ?? '', status }
   }
 
   /** What the back end doesn't take now goes with the next answer. */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
-      const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.#records.announceChange(record)
+      await this.#sync.sendAnswers(conversationId)
     } catch (error) {
       this.#tellOfFailure(conversationId, error)
     }
   }
 
-  async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
+  async #answer(turn: Turn, priorMessages: readonly EarlierMessage[]): Promise<AgentAnswer> {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
     const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
@@ -253,28 +250,27 @@ export class AgentChatService {
     for (const { role, content } of priorMessages) if (role === 'user') consent.hear(content)
     consent.hear(userPrompt)
     const askUser = async (question: AgentQuestion) => {
-      // The question stands below what led to it.
-      await timeline.written()
       const outcome = await this.questions.ask(conversationId, question)
       if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
       return outcome
     }
-    const { finalText } = await runtime.runTurn({
+    return runtime.runTurn({
       ...prepared,
       conversationId,
       userPrompt,
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
+      isAttended: () => this.questions.isAttended(conversationId),
       guardTools: (tools, source) => consent.guard(tools, source, { permissions, askUser }),
       tools: { toolApi, appApi, memoryApi, askUser },
     })
-    return finalText
   }
 
   #tellOfFailure(conversationId: string, error: unknown): void {
     const message = error instanceof Error ? error.message : String(error)
-    this.#options.emit('agentError', { conversationId, code: codeOf(error) ?? 'unknown', message })
+    const retryAt = error instanceof NuvVantuRuntimeError ? error.retryAt : undefined
+    this.#options.emit('agentError', { conversationId, code: codeOf(error) ?? 'unknown', message, retryAt })
   }
 }
 

@@ -74,6 +74,10 @@ export class AgentQuestions {
     this.#left.delete(conversationId)
   }
 
+  isAttended(conversationId: string): boolean {
+    return !this.#left.has(conversationId)
+  }
+
   answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {
     return this.#end(conversationId, interactionId, { kind: 'answered', answer })
   }
