@@ -7,11 +7,10 @@ import {
   parseDictionaryImportText,
 } from '#shared/dictionary/import'
 import type { DictionaryCollaborators } from './collaborators'
-import type { DictionaryImportSource } from './dictionary-view-state'
 import { importFailure } from './import-failure'
 
 /** Brings many terms at once. What the dictionary holds already stays as it is. */
-export function importActions({ api, draft, store, run, toast, t }: DictionaryCollaborators) {
+export function importActions({ api, draft, store, toast, t }: DictionaryCollaborators) {
   const importWords = ({ words, invalidCount, duplicateCount }: DictionaryImport): boolean => {
     const merged = mergeDictionaryImport(draft.read()!.dictionary, words)
     const { entries: dictionary, added, skippedLimit } = merged
@@ -47,9 +46,7 @@ export function importActions({ api, draft, store, run, toast, t }: DictionaryCo
     if (isImported && !isWritten) store.send({ type: 'importDrawer.close' })
   }
 
-  const fail = (error: unknown) => void toast.show(importFailure(error, t))
-  const importFrom = (source: DictionaryImportSource, work: () => Promise<void>) =>
-    run(source, () => work().catch(fail))
+  const fail = (error: unknown) => toast.show(importFailure(error, t))
 
   return {
     importText,
@@ -64,17 +61,29 @@ export function importActions({ api, draft, store, run, toast, t }: DictionaryCo
       }
     },
 
-    chooseFile: () =>
-      importFrom('file', async () => {
+    async chooseFile(): Promise<void> {
+      if (!store.send({ type: 'fileImport.begin' })) return
+      try {
         const choice = await api.importDictionaryFile()
         if (!choice.cancelled) importFile(choice.text)
-      }),
+      } catch (error) {
+        fail(error)
+      } finally {
+        store.send({ type: 'fileImport.end' })
+      }
+    },
 
-    importSystemDictionary: () =>
-      importFrom('system', async () => {
+    async importSystemDictionary(): Promise<void> {
+      if (!store.send({ type: 'systemImport.begin' })) return
+      try {
         const { words } = await api.importSystemDictionary()
         if (words.length > 0) importWords({ words, invalidCount: 0, duplicateCount: 0 })
         else toast.show(t('系统词典中没有找到词条'))
-      }),
+      } catch (error) {
+        fail(error)
+      } finally {
+        store.send({ type: 'systemImport.end' })
+      }
+    },
   }
 }
