@@ -6,22 +6,27 @@ import { IS_MAC } from '../widgets/platform'
 import { Spinner } from '../widgets/Spinner'
 import type { DictionaryActions } from './dictionary-actions'
 import type { DictionaryFilters } from './dictionary-list'
-import type { DictionaryViewState, DictionaryViewStore } from './dictionary-view-state'
+import type {
+  DictionaryImportSource,
+  DictionaryViewState,
+  DictionaryViewStore,
+} from './dictionary-view-state'
 import './DictionaryHeader.css'
 
 interface DictionaryHeaderProps {
-  state: Pick<DictionaryViewState, 'importDrawer' | 'systemImport' | 'contactsImport'>
+  state: Pick<DictionaryViewState, 'importDrawer'>
+  running: ReadonlySet<DictionaryImportSource>
   store: DictionaryViewStore
   actions: Pick<DictionaryActions, 'importSystemDictionary' | 'importContacts'>
   filters: DictionaryFilters
 }
 
 /** How full the dictionary is, and where many terms can come from. */
-export function DictionaryHeader({ state, store, actions, filters }: DictionaryHeaderProps) {
+export function DictionaryHeader({ state, running, store, actions, filters }: DictionaryHeaderProps) {
   const { t } = useI18n()
   const { enabledCount, total } = filters
-  const isImportingWords = state.systemImport === 'importing'
-  const isImportingContacts = state.contactsImport === 'importing'
+  const isImportingWords = running.has('system')
+  const isImportingContacts = running.has('contacts')
   return (
     <>
       <header className="list-screen__header">

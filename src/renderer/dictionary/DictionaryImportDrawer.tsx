@@ -6,28 +6,35 @@ import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { useBorrowedFocus } from '../widgets/useBorrowedFocus'
 import type { DictionaryActions } from './dictionary-actions'
-import type { DictionaryViewStore, ImportDrawer } from './dictionary-view-state'
+import type { DictionaryImportSource, DictionaryViewStore, ImportDrawer } from './dictionary-view-state'
 import '../widgets/form.css'
 import './DictionaryImportDrawer.css'
 
 interface DictionaryImportDrawerProps {
   drawer: ImportDrawer
   entries: UserDictionary
+  running: ReadonlySet<DictionaryImportSource>
   store: DictionaryViewStore
   actions: Pick<DictionaryActions, 'importText' | 'importDroppedFile' | 'chooseFile'>
 }
 
 /** Takes many terms at once, written, pasted or out of a file. */
-export function DictionaryImportDrawer({ drawer, entries, store, actions }: DictionaryImportDrawerProps) {
+export function DictionaryImportDrawer({
+  drawer,
+  entries,
+  running,
+  store,
+  actions,
+}: DictionaryImportDrawerProps) {
   const { t } = useI18n()
-  const { text, drag, fileImport, focusSeq } = drawer
+  const { text, drag, focusSeq } = drawer
   const field = useRef<HTMLTextAreaElement>(null)
   useBorrowedFocus(field)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new number asks for the focus
   useEffect(() => field.current!.focus(), [focusSeq])
   const preview = useMemo(() => previewOf(text, entries, t), [text, entries, t])
   const isBlank = text.trim() === ''
-  const isReading = fileImport === 'reading'
+  const isReading = running.has('file')
   const close = () => void store.send({ type: 'importDrawer.close' })
 
   const handleKey = (event: KeyboardEvent) => {

@@ -4,6 +4,7 @@ import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
 import { useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
+import { useRunning } from '../base/useRunning'
 import { ContactsNamesPanel } from './ContactsNamesPanel'
 import { DictionaryComposer } from './DictionaryComposer'
 import { DictionaryHeader } from './DictionaryHeader'
@@ -12,6 +13,7 @@ import { DictionaryList } from './DictionaryList'
 import { dictionaryFilterTabs, dictionaryListView, importedContacts } from './dictionary-list'
 import {
   type DictionaryFilter,
+  type DictionaryImportSource,
   type DictionaryViewState,
   type DictionaryViewStore,
   dictionaryViewReducer,
@@ -34,8 +36,9 @@ function DictionaryScreen() {
   const entries = useSettings(({ dictionary }) => dictionary)
   const systemContacts = useSettings(settings => settings.systemContacts)
   const [state, store] = useReducerStore(() => INITIAL_DICTIONARY_VIEW, dictionaryViewReducer)
-  const { importDrawer, contactsPanel, contactsImport, highlight } = state
-  const actions = useDictionaryActions(store)
+  const { importDrawer, contactsPanel, highlight } = state
+  const { running, run } = useRunning<DictionaryImportSource>()
+  const actions = useDictionaryActions(store, run)
   useEndOfHighlight(highlight, store)
 
   const filters = useMemo(() => dictionaryFilterTabs(entries, state.filter), [entries, state.filter])
@@ -52,18 +55,20 @@ function DictionaryScreen() {
   return (
     <Tabs.Root asChild value={filters.active} onValueChange={selectFilter}>
       <section className="dictionary list-screen" aria-label={t('词典')}>
-        <DictionaryHeader {...{ state, store, actions, filters }} />
+        <DictionaryHeader {...{ state, running, store, actions, filters }} />
         <DictionaryComposer
           onAdd={actions.add}
           onPasteLines={text => store.send({ type: 'importDrawer.openWithPaste', text })}
         />
-        {importDrawer && <DictionaryImportDrawer {...{ entries, store, actions }} drawer={importDrawer} />}
+        {importDrawer && (
+          <DictionaryImportDrawer {...{ entries, store, actions, running }} drawer={importDrawer} />
+        )}
         <DictionaryList {...{ state, store, actions, filters, list }}>
           {contacts && (
             <ContactsNamesPanel
               {...{ contacts, store, actions }}
               panel={contactsPanel}
-              isImporting={contactsImport === 'importing'}
+              isImporting={running.has('contacts')}
             />
           )}
         </DictionaryList>

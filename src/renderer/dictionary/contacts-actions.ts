@@ -3,7 +3,7 @@ import type { DictionaryCollaborators } from './collaborators'
 import { importFailure } from './import-failure'
 
 /** What the user does with the names of the system's contacts. */
-export function contactsActions({ api, draft, store, toast, t }: DictionaryCollaborators) {
+export function contactsActions({ api, draft, store, run, toast, t }: DictionaryCollaborators) {
   const setContacts = (systemContacts: SystemContacts) =>
     draft.edit(settings => ({ ...settings, systemContacts }))
 
@@ -17,20 +17,18 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
   }
 
   return {
-    async importContacts(): Promise<void> {
-      if (!store.send({ type: 'contactsImport.begin' })) return
-      try {
-        // The import builds on the names that are stored.
-        await draft.flush()
-        const { systemContacts } = (await api.importSystemContacts()).settings
-        setContacts(systemContacts)
-        tellImported(systemContacts)
-      } catch (error) {
-        toast.show(importFailure(error, t))
-      } finally {
-        store.send({ type: 'contactsImport.end' })
-      }
-    },
+    importContacts: () =>
+      run('contacts', async () => {
+        try {
+          // The import builds on the names that are stored.
+          await draft.flush()
+          const { systemContacts } = (await api.importSystemContacts()).settings
+          setContacts(systemContacts)
+          tellImported(systemContacts)
+        } catch (error) {
+          toast.show(importFailure(error, t))
+        }
+      }),
 
     /** Asks the first time. */
     async clearContacts(): Promise<void> {

@@ -4,6 +4,7 @@ import { DEFAULT_SETTINGS, type SystemContacts, userDictionarySchema } from '#sh
 import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 import { SettingsDraft } from '../base/settings-draft/settings-draft'
 import { createReducerStore } from '../base/useReducerStore'
+import { oneAtATime } from '../base/useRunning'
 import type { ToastOptions } from '../widgets/toast-stack'
 import { dictionaryActions } from './dictionary-actions'
 import { dictionaryViewReducer, INITIAL_DICTIONARY_VIEW } from './dictionary-view-state'
@@ -34,7 +35,7 @@ function openScreen(terms: object[] = [], systemContacts = DEFAULT_SETTINGS.syst
   const t = (text: string, params?: object) => translateUiText('en', text, { ...params })
   return {
     ...{ draft, store, api },
-    actions: dictionaryActions({ api, draft, store, toast, t }),
+    actions: dictionaryActions({ api, draft, store, run: oneAtATime(), toast, t }),
     /** Paused ones in brackets. */
     terms: () =>
       draft.read()!.dictionary.map(({ canonical, enabled }) => (enabled ? canonical : `(${canonical})`)),

@@ -1,5 +1,5 @@
 // What the dictionary screen shows, and what runs on it. The terms themselves stand in the settings.
-import type { ReducerStore } from '../base/useReducerStore'
+import { changed, type ReducerStore } from '../base/useReducerStore'
 
 /** So many terms at a time. */
 export const DICTIONARY_PAGE_SIZE = 40
@@ -10,7 +10,6 @@ export interface ImportDrawer {
   text: string
   /** "over" while a file is held above it. */
   drag: 'idle' | 'over'
-  fileImport: 'idle' | 'reading'
   /** Grows whenever the text is to have the focus. */
   focusSeq: number
 }
@@ -29,8 +28,6 @@ export interface DictionaryViewState {
   importDrawer: ImportDrawer | null
   /** The term that is being written anew, by its key. */
   rowEdit: { key: string; value: string } | null
-  systemImport: 'idle' | 'importing'
-  contactsImport: 'idle' | 'importing'
   /** Null while it is collapsed. */
   contactsPanel: ContactsPanel | null
   /** The row that has just changed. */
@@ -47,16 +44,10 @@ export type DictionaryViewAction =
   | { type: 'importDrawer.close' }
   | { type: 'importDrawer.input'; text: string }
   | { type: 'importDrawer.drag'; drag: ImportDrawer['drag'] }
-  | { type: 'fileImport.begin' }
-  | { type: 'fileImport.end' }
   | { type: 'rowEdit.start'; key: string; value: string }
   | { type: 'rowEdit.update'; value: string }
   | { type: 'rowEdit.finish' }
   | { type: 'rowEdit.cancelIf'; key: string }
-  | { type: 'systemImport.begin' }
-  | { type: 'systemImport.end' }
-  | { type: 'contactsImport.begin' }
-  | { type: 'contactsImport.end' }
   | { type: 'contacts.expand' }
   | { type: 'contacts.collapse' }
   | { type: 'contacts.search'; query: string }
@@ -66,6 +57,9 @@ export type DictionaryViewAction =
   | { type: 'highlight.flash'; key: string }
   | { type: 'highlight.clear'; token: number }
 
+/** What terms and names come from, each once at a time. */
+export type DictionaryImportSource = 'file' | 'system' | 'contacts'
+
 export type DictionaryViewStore = ReducerStore<DictionaryViewState, DictionaryViewAction>
 
 export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
@@ -74,8 +68,6 @@ export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
   visibleCount: DICTIONARY_PAGE_SIZE,
   importDrawer: null,
   rowEdit: null,
-  systemImport: 'idle',
-  contactsImport: 'idle',
   contactsPanel: null,
   highlight: { key: null, token: 0 },
 }
@@ -121,10 +113,6 @@ export function dictionaryViewReducer(
       return changeDrawer({ text: action.text })
     case 'importDrawer.drag':
       return changeDrawer({ drag: action.drag })
-    case 'fileImport.begin':
-      return changeDrawer({ fileImport: 'reading' })
-    case 'fileImport.end':
-      return changeDrawer({ fileImport: 'idle' })
 
     case 'rowEdit.start':
       return change({ rowEdit: { key: action.key, value: action.value } })
@@ -134,15 +122,6 @@ export function dictionaryViewReducer(
       return change({ rowEdit: null })
     case 'rowEdit.cancelIf':
       return rowEdit?.key === action.key ? change({ rowEdit: null }) : state
-
-    case 'systemImport.begin':
-      return change({ systemImport: 'importing' })
-    case 'systemImport.end':
-      return change({ systemImport: 'idle' })
-    case 'contactsImport.begin':
-      return change({ contactsImport: 'importing' })
-    case 'contactsImport.end':
-      return change({ contactsImport: 'idle' })
 
     case 'contacts.expand':
       return change({ contactsPanel: { search: '', clear: 'idle' } })
@@ -168,10 +147,5 @@ export function dictionaryViewReducer(
 }
 
 function drawerWith(text: string): ImportDrawer {
-  return { text, drag: 'idle', fileImport: 'idle', focusSeq: 1 }
-}
-
-function changed<Part extends object>(part: Part, change: Partial<Part>): Part {
-  const names = Object.keys(change) as (keyof Part)[]
-  return names.every(name => Object.is(part[name], change[name])) ? part : { ...part, ...change }
+  return { text, drag: 'idle', focusSeq: 1 }
 }

@@ -7,10 +7,11 @@ import {
   parseDictionaryImportText,
 } from '#shared/dictionary/import'
 import type { DictionaryCollaborators } from './collaborators'
+import type { DictionaryImportSource } from './dictionary-view-state'
 import { importFailure } from './import-failure'
 
 /** Brings many terms at once. What the dictionary holds already stays as it is. */
-export function importActions({ api, draft, store, toast, t }: DictionaryCollaborators) {
+export function importActions({ api, draft, store, run, toast, t }: DictionaryCollaborators) {
   const importWords = ({ words, invalidCount, duplicateCount }: DictionaryImport): boolean => {
     const merged = mergeDictionaryImport(draft.read()!.dictionary, words)
     const { entries: dictionary, added, skippedLimit } = merged
@@ -46,7 +47,9 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
     if (isImported && !isWritten) store.send({ type: 'importDrawer.close' })
   }
 
-  const fail = (error: unknown) => toast.show(importFailure(error, t))
+  const fail = (error: unknown) => void toast.show(importFailure(error, t))
+  const importFrom = (source: DictionaryImportSource, work: () => Promise<void>) =>
+    run(source, () => work().catch(fail))
 
   return {
     importText,
@@ -61,29 +64,17 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
       }
     },
 
-    async chooseFile(): Promise<void> {
-      if (!store.send({ type: 'fileImport.begin' })) return
-      try {
+    chooseFile: () =>
+      importFrom('file', async () => {
         const choice = await api.importDictionaryFile()
         if (!choice.cancelled) importFile(choice.text)
-      } catch (error) {
-        fail(error)
-      } finally {
-        store.send({ type: 'fileImport.end' })
-      }
-    },
+      }),
 
-    async importSystemDictionary(): Promise<void> {
-      if (!store.send({ type: 'systemImport.begin' })) return
-      try {
+    importSystemDictionary: () =>
+      importFrom('system', async () => {
         const { words } = await api.importSystemDictionary()
         if (words.length > 0) importWords({ words, invalidCount: 0, duplicateCount: 0 })
         else toast.show(t('系统词典中没有找到词条'))
-      } catch (error) {
-        fail(error)
-      } finally {
-        store.send({ type: 'systemImport.end' })
-      }
-    },
+      }),
   }
 }

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import type { Translate } from '#shared/i18n/translate'
 import type { PhoneMicDeviceView } from '#shared/phone-mic/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
+import { useRunning } from '../base/useRunning'
 import { Button } from '../widgets/Button'
 import { DeviceRow, lastSeenText } from '../widgets/devices'
 import { SettingsGroup } from '../widgets/SettingsGroup'
@@ -29,20 +29,16 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
   const api = useDesktopApi()
   const { deviceId, kind, name } = device
   const isWatch = kind === 'watch'
-  const [isRemoving, setRemoving] = useState(false)
+  const { running, run } = useRunning<'removal'>()
   /** The main process asks first. */
-  async function remove() {
-    setRemoving(true)
-    await api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})
-    setRemoving(false)
-  }
+  const remove = () => run('removal', () => api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {}))
   return (
     <DeviceRow
       platform={hasIcon ? (isWatch ? 'watchos' : 'ios') : undefined}
       name={name || (isWatch ? t('未命名手表') : t('未命名手机'))}
       details={connectionText(device, t, dateLocale)}
     >
-      <Button disabled={isRemoving} onClick={remove}>
+      <Button disabled={running.has('removal')} onClick={remove}>
         {t('移除')}
       </Button>
     </DeviceRow>

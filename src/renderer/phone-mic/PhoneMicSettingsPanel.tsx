@@ -3,7 +3,7 @@ import type { PhoneMicSettings } from '#shared/settings/schema'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useSettings, useSettingsDraft } from '../base/settings-draft/settings'
-import { useReducerStore } from '../base/useReducerStore'
+import { useRunning } from '../base/useRunning'
 import { Button } from '../widgets/Button'
 import { SegmentedControl } from '../widgets/SegmentedControl'
 import { SettingsGroup } from '../widgets/SettingsGroup'
@@ -66,27 +66,18 @@ export function PhoneMicSettingsPanel({ phoneMic, hasWatches }: PanelProps) {
   )
 }
 
-type Retry = 'idle' | 'retrying'
-
 function BlockedNetworkRow() {
   const { t } = useI18n()
   const api = useDesktopApi()
-  const [retry, store] = useReducerStore<Retry, Retry>(
-    () => 'idle',
-    (_, next) => next,
-  )
-  async function askAgain() {
-    if (!store.send('retrying')) return
-    await api.phoneMicRetryLanAccess().catch(() => {})
-    store.send('idle')
-  }
+  const { running, run } = useRunning<'retry'>()
+  const askAgain = () => run('retry', () => api.phoneMicRetryLanAccess().catch(() => {}))
   return (
     <div className="setting-row">
       <div className="setting-row__info">
         <span className="setting-row__label">{t('未允许局域网连接')}</span>
         <span className="setting-row__hint">{t('允许后，手机才能连接这台电脑。')}</span>
       </div>
-      <Button disabled={retry === 'retrying'} onClick={askAgain}>
+      <Button disabled={running.has('retry')} onClick={askAgain}>
         {t('重试')}
       </Button>
     </div>

@@ -92,7 +92,13 @@ export interface PageEvents {
     /** The delta is the whole text so far, for pages that came in the middle: it takes the place of what they have. */
     reset?: true
   }
-  agentError: { conversationId: string; code: string; message: string }
+  agentError: {
+    conversationId: string
+    code: string
+    message: string
+    /** In milliseconds: before, another try is in vain. */
+    retryAt?: number
+  }
   agentWindowSnapshot: AgentWindowSnapshot
 
   devReplayAsrProgress: ReplayAsrReply['runs'][number]

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
+import { useRunning } from '../../base/useRunning'
 import { useToast } from '../../widgets/toasts'
 import { exportDetailsOf } from '../export-details'
 import { buildAllNotesExportItems } from '../export-items'
@@ -12,9 +12,9 @@ export function useExportOfAllNotes() {
   const api = useDesktopApi()
   const toast = useToast()
   const { t } = useI18n()
-  const [isExporting, setExporting] = useState(false)
+  const { running, run } = useRunning<'export'>()
 
-  const run = async () => {
+  const exportAll = async () => {
     // What can't be written now is taken from the queue itself.
     await getNoteSaveQueue().resume()
     const answer = await exportMarkdownFiles(api, allNotes(api), buildAllNotesExportItems)
@@ -26,17 +26,13 @@ export function useExportOfAllNotes() {
   }
 
   return {
-    isExporting,
-    async exportAll() {
-      setExporting(true)
-      try {
-        await run()
-      } catch (error) {
-        console.error('[nuv-renderer] the notes could not be exported', error)
-        toast.show(t('导出失败'))
-      } finally {
-        setExporting(false)
-      }
-    },
+    isExporting: running.has('export'),
+    exportAll: () =>
+      run('export', () =>
+        exportAll().catch(error => {
+          console.error('[nuv-renderer] the notes could not be exported', error)
+          toast.show(t('导出失败'))
+        }),
+      ),
   }
 }

@@ -4,14 +4,14 @@ import { formatByteSize } from './byte-size'
 import './StorageOverview.css'
 
 interface StorageOverviewProps {
-  info: RecordingStorageInfo | null
-  isLoading: boolean
+  /** Undefined until it is measured; null when that can't be. */
+  info: RecordingStorageInfo | null | undefined
 }
 
 /** What the recordings take, beside the disk that they lie on where that can be measured. */
-export function StorageOverview({ info, isLoading }: StorageOverviewProps) {
+export function StorageOverview({ info }: StorageOverviewProps) {
   const { t } = useI18n()
-  if (!info) return isLoading && <p className="storage-overview__status">{t('计算存储用量…')}</p>
+  if (!info) return info === undefined && <p className="storage-overview__status">{t('计算存储用量…')}</p>
 
   const { totalBytes, fileCount, diskTotal, diskUsed } = info
   return (

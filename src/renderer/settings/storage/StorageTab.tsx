@@ -8,7 +8,6 @@ import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { formatByteSize } from './byte-size'
 import { StorageOverview } from './StorageOverview'
-import { isCleaning } from './storage-tab-state'
 import { useStorage } from './useStorage'
 
 const LIMITS = [
@@ -24,14 +23,14 @@ export function StorageTab() {
   const { t } = useI18n()
   const change = useSettingsChange()
   const limit = useSettings(settings => settings.storageLimitMB)
-  const { state, cleanOrphans, cleanAll } = useStorage()
-  const { phase, info } = state
+  const { info, running, cleanOrphans, cleanAll } = useStorage()
+  const isCleaning = running.size > 0
   const [isAsking, setAsking] = useState(false)
 
   return (
     <>
       <SettingsGroup title={t('空间概览')} cardClassName="settings-group__card--plain">
-        <StorageOverview info={info} isLoading={phase === 'loading'} />
+        <StorageOverview info={info} />
       </SettingsGroup>
       <SettingsGroup title={t('录音管理')}>
         <SettingRow label={t('存储上限')} hint={t('超出时删除最旧的录音。')}>
@@ -55,14 +54,14 @@ export function StorageTab() {
               bytes: formatByteSize(info.orphanBytes),
             })}
           >
-            <Button disabled={isCleaning(state)} onClick={() => void cleanOrphans()}>
-              {t(phase === 'cleaning_orphans' ? '清理中…' : '清理')}
+            <Button disabled={isCleaning} onClick={() => void cleanOrphans()}>
+              {t(running.has('orphans') ? '清理中…' : '清理')}
             </Button>
           </SettingRow>
         )}
         <SettingRow label={t('清空全部录音')} hint={t('文字记录会保留。')}>
-          <Button disabled={isCleaning(state) || !info?.fileCount} onClick={() => setAsking(true)}>
-            {t(phase === 'cleaning_all' ? '清理中…' : '全部清除')}
+          <Button disabled={isCleaning || !info?.fileCount} onClick={() => setAsking(true)}>
+            {t(running.has('all') ? '清理中…' : '全部清除')}
           </Button>
         </SettingRow>
       </SettingsGroup>
