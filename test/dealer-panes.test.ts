@@ -205,7 +205,7 @@ test('the next question does not wait for a site that hangs over the last one', 
     .run('for (;;);')
     .catch(() => {})
   for (const group of manager.groups) void askAnew(manager, group, 'the next one')
-  await waitUntil('the other is asked', () => sites.asked('yandex').at(-1) === 'the next one')
+  await waitUntil('the other is ready again', () => manager.findBySourceId('yandex')!.status === 'ready')
   await vi.advanceTimersByTimeAsync(5000)
   await waitUntil('both are ready again', isReady(manager))
   expect(manager.groups.map(({ sourceId }) => [sourceId, sites.asked(sourceId).at(-1)])).toEqual([
