@@ -1,39 +1,32 @@
 import type { DictationSession, InsertTargetState } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
+import type { Dictation } from '../../base/dictation'
 import type { SessionStopOptions } from '../../base/dictation-records'
 import type { RequestTokens } from '../../base/host'
-import { isSessionTokenCurrent } from '../../base/session-lifecycle'
-import { mainState } from '../../base/state'
 import type { TextDestination } from '../../base/text-destination'
 import { appContextFromTarget } from '../backend/app-context'
 import type { PolishTask } from '../backend/polish'
 import { createPolishStreamState } from '../backend/polish-state'
 import { readClipboardText } from '../delivery/insertion'
-import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
 import { StopLog } from '../stop-log'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 
 export function markStopMoment(
+  dictation: Dictation,
   session: DictationSession,
   destination: TextDestination | null,
-  lifecycleToken: number,
   options: SessionStopOptions,
 ): StopMoment {
-  const { activeSystemAudioMute: mute, activePartialText } = mainState
+  const { sessionId } = dictation
   return {
+    dictation,
+    sessionId,
     session,
     destination,
     options,
-    log: new StopLog(session.sessionId),
-    spokenText: activePartialText ?? '',
     clipboardBefore: readClipboardText(),
-    isCurrent: () => isSessionTokenCurrent(lifecycleToken),
-    releaseMute() {
-      releaseActiveSystemAudioMute(mute).catch(error =>
-        console.warn('[nuv] restore audio after dictation failed', error),
-      )
-    },
+    log: new StopLog(sessionId),
   }
 }
 
@@ -47,7 +40,6 @@ export function createStoppedDictation(
   const isNoteEdit = session.purpose === 'edit-selection' && session.selectionSource === 'note-editor'
   return {
     ...moment,
-    sessionId: session.sessionId,
     settings,
     tokens,
     isWriting: !destination && isWritingSession(session),
