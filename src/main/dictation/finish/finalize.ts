@@ -1,16 +1,12 @@
 // From the stop to the text: the runtime program is asked for it, what came is judged, and whoever the text is for
 // gets it. After each wait the dictation may be over; then nothing more is touched.
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
-import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
-import type { Dictation } from '../../base/dictation'
-import type { SessionStopOptions } from '../../base/dictation-records'
 import { classifyWsClose } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
 import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import type { TextDestination } from '../../base/text-destination'
 import type { DictationServices } from '../collaborators'
 import { deliver } from '../delivery/deliver'
 import { clearPartialTexts } from '../ending/end-dictation'
@@ -19,20 +15,17 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
-import { isSpokenToNotes } from './spoken-to-notes'
-import { createStoppedDictation, markStopMoment } from './stop-moment'
+import { readModes } from './stop-modes'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 
 /** Null when the dictation ended without a text, or another one took its place. */
 export async function finalizeSession(
   services: DictationServices,
-  dictation: Dictation,
+  moment: StopMoment,
   trigger: SessionTrigger,
-  options: SessionStopOptions,
-  destination: TextDestination | null,
 ): Promise<TranscriptionResult | null> {
-  const moment = markStopMoment(dictation, mainState.activeSession!, destination, options)
+  const { dictation } = moment
   const capture = releaseCaptureEarly(services.runtime, dictation)
   updateSession({ state: 'transcribing', trigger })
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()
@@ -47,20 +40,6 @@ export async function finalizeSession(
   if ('result' in answer) return judgeResult(services, stopped, answer.result)
   const recovered = await recoverOrFail(services, stopped, answer.error)
   return recovered && judgeResult(services, recovered.stopped, recovered.heard)
-}
-
-async function readModes(
-  { settings, signIn, runtime }: DictationServices,
-  moment: StopMoment,
-): Promise<StoppedDictation> {
-  const [current, { accessToken, refreshToken }, becomesNote] = await Promise.all([
-    settings.read().catch(() => DEFAULT_SETTINGS),
-    signIn.read(),
-    isSpokenToNotes(runtime, moment),
-  ])
-  const tokens = accessToken ? { accessToken, refreshToken } : null
-  const session = becomesNote ? { ...moment.session, action: 'note' as const } : moment.session
-  return createStoppedDictation({ ...moment, session }, current, tokens, mainState.activeTarget)
 }
 
 async function judgeResult(

@@ -4,9 +4,12 @@ import { runningSession, updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import { chooseTextDestination } from '../../base/text-destination'
 import type { DictationServices } from '../collaborators'
+import { readClipboardText } from '../delivery/insertion'
 import { cancelSession } from '../ending/cancel-session'
 import { endDictation } from '../ending/end-dictation'
 import { queueStop } from '../start/queued-stop'
+import { StopLog } from '../stop-log'
+import type { StopMoment } from '../stopped-dictation'
 import { finalizeSession } from './finalize'
 
 /** Null when there is no text, or when another feature has it. */
@@ -31,10 +34,20 @@ export async function stopSession(
   if (session.action === 'composer' && !options.handsTextBack) updateSession({ action: 'insert' })
   const destination = chooseTextDestination(services.textDestinations(), mainState.activeSession!)
   if (destination) updateSession({ action: destination.action })
+  const { sessionId } = dictation
+  const moment: StopMoment = {
+    dictation,
+    sessionId,
+    session: mainState.activeSession!,
+    destination,
+    options,
+    clipboardBefore: readClipboardText(),
+    log: new StopLog(sessionId),
+  }
   dictation.phase = 'stopping'
   dictation.hasStoppedItself = options.isUnasked === true
   try {
-    return await finalizeSession(services, dictation, trigger, options, destination)
+    return await finalizeSession(services, moment, trigger)
   } finally {
     // Whatever broke on the way, the next dictation can begin.
     if (dictation.isCurrent()) endDictation(services, dictation)

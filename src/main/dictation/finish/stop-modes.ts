@@ -1,53 +1,36 @@
-import type { DictationSession, InsertTargetState } from '#shared/dictation/records'
-import type { UserSettings } from '#shared/settings/schema'
+import type { DictationSession } from '#shared/dictation/records'
+import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
-import type { Dictation } from '../../base/dictation'
-import type { SessionStopOptions } from '../../base/dictation-records'
-import type { RequestTokens } from '../../base/host'
-import type { TextDestination } from '../../base/text-destination'
+import { mainState } from '../../base/state'
 import { appContextFromTarget } from '../backend/app-context'
 import type { PolishTask } from '../backend/polish'
 import { createPolishStreamState } from '../backend/polish-state'
-import { readClipboardText } from '../delivery/insertion'
-import { StopLog } from '../stop-log'
+import type { DictationServices } from '../collaborators'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
+import { isSpokenToNotes } from './spoken-to-notes'
 
-export function markStopMoment(
-  dictation: Dictation,
-  session: DictationSession,
-  destination: TextDestination | null,
-  options: SessionStopOptions,
-): StopMoment {
-  const { sessionId } = dictation
-  return {
-    dictation,
-    sessionId,
-    session,
-    destination,
-    options,
-    clipboardBefore: readClipboardText(),
-    log: new StopLog(sessionId),
-  }
-}
-
-export function createStoppedDictation(
+/** What is to become of the words. */
+export async function readModes(
+  { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,
-  settings: UserSettings,
-  tokens: RequestTokens | null,
-  target: InsertTargetState | null,
-): StoppedDictation {
-  const { session, destination } = moment
-  const isNoteEdit = session.purpose === 'edit-selection' && session.selectionSource === 'note-editor'
+): Promise<StoppedDictation> {
+  const [current, { accessToken, refreshToken }, becomesNote] = await Promise.all([
+    settings.read().catch(() => DEFAULT_SETTINGS),
+    signIn.read(),
+    isSpokenToNotes(runtime, moment),
+  ])
+  const session = becomesNote ? { ...moment.session, action: 'note' as const } : moment.session
   return {
     ...moment,
-    settings,
-    tokens,
-    isWriting: !destination && isWritingSession(session),
-    isNoteEdit,
+    session,
+    settings: current,
+    tokens: accessToken ? { accessToken, refreshToken } : null,
+    isWriting: !moment.destination && isWritingSession(session),
+    isNoteEdit: session.purpose === 'edit-selection' && session.selectionSource === 'note-editor',
     task: {
-      ...taskOf(moment, settings),
+      ...taskOf(moment, current),
       profession: DEFAULT_PROFESSION,
-      appContext: tokens && appContextFromTarget(target),
+      appContext: accessToken ? appContextFromTarget(mainState.activeTarget) : null,
     },
     stream: createPolishStreamState(),
   }
