@@ -1,6 +1,6 @@
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
 
-const PIECE_ITEMS = 50
+const PIECE_ITEMS = 20
 const HEAD = '{\n  "items": ['
 const TAIL = '\n  ]\n}'
 
