@@ -20,7 +20,7 @@ import { useErrorToasts } from './useErrorToasts'
 import { useReadingPosition } from './useReadingPosition'
 import './AgentChatView.css'
 
-const FIRST_DRAWN = 5
+const FIRST_DRAWN = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
