@@ -1,17 +1,13 @@
-// What scenarios of the agent do as its user. No key begins a dictation for it yet: a signal does, which
-// `agent-dictation.mjs` hears in the application.
+// What scenarios of the agent do as its user. No key begins a dictation for it yet: the developer tools lead one there.
 import type { Page } from 'puppeteer-core'
 import { DictatingUser } from './dictating-user'
 
-export function startAgentUser(): Promise<DictatingUser> {
-  process.env.NODE_OPTIONS = `--import ${new URL('agent-dictation.mjs', import.meta.url)}`
-  return DictatingUser.start()
-}
+export const startAgentUser = () => DictatingUser.start({ isDevelopment: true })
 
 /** Gives the page of the window that shows the conversation. */
 export async function tellAgent(user: DictatingUser, words: string): Promise<Page> {
-  process.kill(user.application.pid, 'SIGUSR2')
-  await user.speak(words)
+  await user.page.evaluate(() => nuv.__dev!.setHudState({ state: 'idle', action: 'agent' }))
+  await user.beginToSpeak(words)
   await user.finish()
   return user.application.page('agent-window')
 }

@@ -93,9 +93,14 @@ test('the user’s own model answers, with the messages, the tools and what is k
   expect((await user.call('POST', '/v1/agent/chat/completions', request)).body).toContain('"Flour')
   expect(server.requests.at(-1)!.messages[0]!.content).toContain('You have no tools here')
 
-  server.reply = () => ({ status: 500, text: 'Out of memory.' })
-  const refused = await user.call('POST', '/v1/agent/chat/completions', request)
-  expect([refused.status, refused.body.error.code]).toEqual([502, 'upstream_error'])
+  for (const [reply, status, code] of [
+    [{ status: 500, text: 'Out of memory.' }, 502, 'upstream_error'],
+    [{ status: 400, text: 'Your tools exceed the context size.' }, 413, 'context_full'],
+  ] as const) {
+    server.reply = () => reply
+    const refused = await user.call('POST', '/v1/agent/chat/completions', request)
+    expect([refused.status, refused.body.error.code]).toEqual([status, code])
+  }
   await server.close()
 })
 

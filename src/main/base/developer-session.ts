@@ -1,3 +1,4 @@
+import type { SessionAction } from '#shared/dictation/records'
 import { mainState } from './state'
 
 const PREFIX = 'dev-'
@@ -11,11 +12,12 @@ export function isDeveloperSession(sessionId: string): boolean {
   return sessionId.startsWith(PREFIX)
 }
 
-/** A dictation takes its place. */
-export function clearShownSession(): void {
+/** A dictation takes its place, and has the action that it gives. */
+export function clearShownSession(): SessionAction | undefined {
   const { activeSession } = mainState
-  if (!activeSession || !isDeveloperSession(activeSession.sessionId)) return
+  if (!activeSession || !isDeveloperSession(activeSession.sessionId)) return undefined
   mainState.activeSession = null
   mainState.activePartialText = null
   mainState.activePartialRawText = null
+  return activeSession.action
 }

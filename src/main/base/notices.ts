@@ -17,6 +17,19 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
   generic: { terminal: 3000, transient: 2500 },
 }
 
+/** Where a notice stays for another time than its category says. */
+export const NOTICE_MS = {
+  searchLimited: 3000,
+  searchFailed: 4000,
+  notesLocked: 3000,
+  droppedNowhere: 1400,
+  phoneFailed: 3000,
+  /** It tells which key to press in place of another. */
+  keysHidden: 8000,
+  shownByDeveloper: 10_000,
+  polishErrorOfDeveloper: 2000,
+}
+
 /** How much longer it takes to read also where the words are. */
 const READING_WORDS_IN_MS = 1500
 

@@ -45,7 +45,7 @@ export function createDictation(
       ...inlineCorrectionRequests(services),
       retryRealtimePolish: () => handleRetryRealtimePolish(services),
     },
-    messages: { recordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
+    messages: { notifyRecordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
 
     start() {
       setQueuedStopListener(() => void releaseCaptureForQueuedStop(services))

@@ -10,7 +10,7 @@ import { setSessionAction } from './session-action'
 
 export function handleDictationClick(): void {
   clearLeftPendingHudSession()
-  clearShownSession()
+  const action = clearShownSession()
   const { pendingHudSession, startSessionPromise, stopping, cancelling } = mainState
   const session = cancelling ? null : liveSession()
   if (pendingHudSession) {
@@ -29,7 +29,9 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → ignored while starting')
   } else {
     logHotkey('dictation click → start')
-    startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
+    startSession('dictation', { action }).catch(error =>
+      logUnlessSuperseded('[nuv] startSession error', error),
+    )
   }
 }
 

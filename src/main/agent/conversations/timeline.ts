@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
 import type { EmitAgentEvent } from '../events'
-import type { AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
+import type { AgentAnswer, AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
@@ -55,11 +55,12 @@ export class TurnTimeline {
     },
     onToolStart: event => this.#upsert(startedTool(event, this.#options.now())),
     onToolUpdate: ({ timelineId, partialText }) => this.#changeTool(timelineId, output(partialText)),
-    onToolEnd: ({ timelineId, resultText, isError }) =>
+    onToolEnd: ({ timelineId, resultText, isError, isRefused }) =>
       this.#changeTool(timelineId, {
         status: isError ? 'failed' : 'success',
-        summary: isError ? '执行失败' : '执行完成',
-        ...output(resultText),
+        summary: isRefused ? '未获允许' : isError ? '执行失败' : '执行完成',
+        // What the agent is told then is for its model.
+        ...(!isRefused && output(resultText)),
       }),
   }
 
@@ -73,7 +74,7 @@ export class TurnTimeline {
   }
 
   /** Null for a turn without an answer: whatever there was of it stays. */
-  async finish(answer: string | null): Promise<void> {
+  async finish(answer: AgentAnswer | null): Promise<void> {
     this.#closeReasoning()
     const { records, conversationId } = this.#options
     const item = itemOf(this.#answer ?? this.#newStretch())
@@ -81,7 +82,11 @@ export class TurnTimeline {
     const outcome =
       answer === null
         ? ({ presentation: 'intermediate' } as const)
-        : { content: answer, unsent: answer.trim() ? true : undefined }
+        : {
+            content: answer.finalText,
+            unsent: answer.finalText.trim() ? true : undefined,
+            brokenOffBy: answer.brokenOffBy,
+          }
     this.#isFinished = true
     await records.endRun(conversationId, { ...item, ...outcome })
   }

@@ -56,9 +56,10 @@ export function AgentChatView(props: AgentChatViewProps) {
     [streamDeltas],
   )
   const isRunning = sending || Boolean(record?.activeRun)
-  const questions = items
+  // Agents that work together may ask at the same time: one question after the other can be read and answered.
+  const question = items
     ?.filter(item => item.role === 'interaction')
-    .filter(({ status }) => status === 'pending')
+    .find(({ status }) => status === 'pending')
 
   const send = (message: string) => {
     onConversationOpened?.()
@@ -98,20 +99,20 @@ export function AgentChatView(props: AgentChatViewProps) {
         </p>
         {loggedIn ? (
           <footer className="agent-chat__footer">
-            {questions?.map(item => (
+            {question && (
               <AgentInteractionCard
-                key={item.id}
-                item={item}
+                key={question.id}
+                item={question}
                 onAnswer={agent.answerInteraction}
                 onDismiss={agent.dismissInteraction}
               />
-            ))}
+            )}
             <ChatComposer
               {...props}
               placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
               onSend={send}
               // The focus comes back from a question when that is answered.
-              autoFocus={!questions?.length}
+              autoFocus={!question}
             />
           </footer>
         ) : (

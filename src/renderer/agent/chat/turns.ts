@@ -1,4 +1,4 @@
-import type { HomeAgentTimelineItem } from '#shared/agent/records'
+import type { HomeAgentBreakOff, HomeAgentTimelineItem } from '#shared/agent/records'
 
 type UserItem = Extract<HomeAgentTimelineItem, { role: 'user' }>
 export type AssistantItem = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
@@ -16,6 +16,8 @@ export interface AgentTurn {
   /** The answer while it arrives. */
   streamingFinal?: AssistantItem
   final?: AssistantItem
+  /** It ended before its time. */
+  brokenOffBy?: HomeAgentBreakOff
 }
 
 export function groupAgentTurns(items: readonly HomeAgentTimelineItem[]): AgentTurn[] {
@@ -34,6 +36,7 @@ export function groupAgentTurns(items: readonly HomeAgentTimelineItem[]): AgentT
 }
 
 function addText(turn: AgentTurn, item: AssistantItem): void {
+  turn.brokenOffBy = item.brokenOffBy
   if (!item.streaming && !item.content.trim()) return
   if (item.presentation) turn.traceItems.push(item)
   else if (item.streaming) turn.streamingFinal = item

@@ -4,17 +4,14 @@ import { type ReactElement, type ReactNode, useRef } from 'react'
 import { useIsViewShown } from '../../base/view-state'
 import { classNames } from '../../widgets/class-names'
 import { Tooltip } from '../../widgets/Tooltip'
+import type { ContextMenuItem } from '../../widgets/useContextMenu'
 import '../../widgets/ContextMenu.css'
 import './NoteToolbarMenu.css'
 
-export interface NoteToolbarMenuItem {
-  label: string
-  icon?: ReactNode
-  isDangerous?: boolean
-  disabled?: boolean
+export interface NoteToolbarMenuItem
+  extends Pick<ContextMenuItem, 'label' | 'icon' | 'danger' | 'disabled' | 'onClick'> {
   /** For what tells in the menu itself that it is done. */
   staysOpen?: boolean
-  onChoose: () => void
 }
 
 interface NoteToolbarMenuProps {
@@ -56,13 +53,13 @@ export function NoteToolbarMenu(props: NoteToolbarMenuProps) {
           {shownItems.map(item => (
             <DropdownMenu.Item
               key={item.label}
-              className={classNames('context-menu__item', item.isDangerous && 'context-menu__item--danger')}
+              className={classNames('context-menu__item', item.danger && 'context-menu__item--danger')}
               disabled={item.disabled}
               onSelect={event => {
                 if (item.staysOpen) event.preventDefault()
                 // A dialog that the item opens gives the focus back to where it was.
                 else opener.current?.focus()
-                item.onChoose()
+                item.onClick?.()
               }}
             >
               {item.icon && <span className="context-menu__icon">{item.icon}</span>}

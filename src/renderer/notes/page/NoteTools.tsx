@@ -10,11 +10,13 @@ import {
   Sparkles,
   Undo2,
 } from 'lucide-react'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { IS_MAC } from '../../widgets/platform'
+import { textExportItems } from '../../widgets/text-export-items'
 import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
@@ -29,7 +31,7 @@ export interface NoteToolsActions {
   organize: () => void
   attachFiles: () => void
   exportRecording: () => void
-  exportText: (format: 'txt' | 'md' | 'pdf') => void
+  exportText: (format: ExportFormat) => void
   exportMarkdownBundle: () => void
   copyText: () => void
   copyMarkdown: () => void
@@ -88,15 +90,13 @@ export function NoteTools(props: NoteToolsProps) {
           note.hasAudio && {
             label: t('录音文件'),
             disabled: isExporting,
-            onChoose: actions.exportRecording,
+            onClick: actions.exportRecording,
           },
-          { label: 'TXT', onChoose: () => actions.exportText('txt') },
-          { label: 'Markdown', onChoose: () => actions.exportText('md') },
-          { label: 'PDF', onChoose: () => actions.exportText('pdf') },
+          ...textExportItems(actions.exportText),
           note.attachments.length > 0 && {
             label: t('Markdown（含附件）'),
             disabled: isExporting,
-            onChoose: actions.exportMarkdownBundle,
+            onClick: actions.exportMarkdownBundle,
           },
         ]}
       />
@@ -158,10 +158,10 @@ function MoreMenu({
         {
           label: isMarkdownCopied ? t('已复制') : t('复制为 Markdown'),
           staysOpen: true,
-          onChoose: actions.copyMarkdown,
+          onClick: actions.copyMarkdown,
         },
-        note.hasAudio && { label: t('删除录音'), onChoose: actions.deleteRecording },
-        { label: t('删除笔记'), isDangerous: true, onChoose: actions.deleteNote },
+        note.hasAudio && { label: t('删除录音'), onClick: actions.deleteRecording },
+        { label: t('删除笔记'), danger: true, onClick: actions.deleteNote },
       ]}
       trailing={<NoteFacts note={note} />}
     />
