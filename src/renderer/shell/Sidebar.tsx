@@ -2,10 +2,11 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
-import { Button, PlainButton } from '../widgets/Button'
+import { PlainButton } from '../widgets/Button'
+import { ContextMenu } from '../widgets/ContextMenu'
 import { IS_MAC } from '../widgets/platform'
 import { Tooltip } from '../widgets/Tooltip'
-import { useDropdown } from '../widgets/useDropdown'
+import { useContextMenu } from '../widgets/useContextMenu'
 import type { Destination } from './navigation'
 import { prefetchView, VIEWS, type ViewId } from './views'
 import './Sidebar.css'
@@ -72,42 +73,30 @@ function AccountButton({ onClick }: { onClick: () => void }) {
 
 function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
   const { t } = useI18n()
-  const { open, toggle, close, containerRef } = useDropdown()
+  const menu = useContextMenu()
   const prefetch = () => {
     prefetchView('notes')
     prefetchView('phrases')
   }
-  const choice = (kind: 'notes' | 'phrases', label: string) => (
-    <Button
-      variant="ghost"
-      onClick={() => {
-        close()
-        onCreate(kind)
-      }}
-    >
-      {label}
-    </Button>
-  )
+  const items = [
+    { label: t('新建笔记'), onClick: () => onCreate('notes') },
+    { label: t('新建常用语'), onClick: () => onCreate('phrases') },
+  ]
   return (
-    <div ref={containerRef} className="sidebar__create">
+    <>
       <Tooltip content={t('新建')} side="right">
         <PlainButton
           className="sidebar__plus"
           aria-label={t('新建')}
-          aria-expanded={open}
-          onClick={toggle}
+          aria-haspopup="menu"
+          onClick={event => menu.openBeside(event.currentTarget, items)}
           onPointerEnter={prefetch}
           onFocus={prefetch}
         >
           <Plus aria-hidden />
         </PlainButton>
       </Tooltip>
-      {open && (
-        <div className="sidebar__menu">
-          {choice('notes', t('新建笔记'))}
-          {choice('phrases', t('新建常用语'))}
-        </div>
-      )}
-    </div>
+      <ContextMenu state={menu.state} onClose={menu.close} />
+    </>
   )
 }

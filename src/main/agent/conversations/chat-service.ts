@@ -78,7 +78,6 @@ export class AgentChatService {
   }
 
   async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
-    this.questions.comeBack(conversationId)
     const turn = this.#turns.get(conversationId)
     await turn?.messageStored.catch(() => {})
     const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))

@@ -3,9 +3,9 @@ import type { Translate } from '#shared/i18n/translate'
 import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
 import { EXPORT_FORMATS, type ExportFormat } from '#shared/notes/export-formats'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
-import { ColorDot, NOTE_COLOR_NAMES } from '../../widgets/ColorDot'
 import { textExportItems } from '../../widgets/text-export-items'
 import type { ContextMenuEntry, ContextMenuItem } from '../../widgets/useContextMenu'
+import { colorItems } from '../color-items'
 import type { NoteConfirmAction } from '../page-state'
 
 export interface NoteMenuActions {
@@ -70,12 +70,7 @@ export function buildNoteMenu({ note, view, folders, t, actions }: NoteMenuReque
     {
       label: t('更改颜色'),
       icon: <Palette />,
-      children: NOTE_COLOR_TAGS.map(color => ({
-        label: t(NOTE_COLOR_NAMES[color]),
-        icon: <ColorDot color={color} />,
-        checked: note.colorTag === color,
-        onClick: () => actions.changeColor(note, color),
-      })),
+      children: colorItems(NOTE_COLOR_TAGS, note.colorTag, color => actions.changeColor(note, color), t),
     },
     {
       label: t('移动到…'),

@@ -20,9 +20,9 @@ import { textExportItems } from '../../widgets/text-export-items'
 import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
-import { EditorModeChoice } from './EditorModeChoice'
+import { editorModeItems } from './editor-modes'
 import { showMarkdownSyntaxHelp } from './markdown-syntax-help'
-import { MenuFacts, NoteToolbarMenu } from './NoteToolbarMenu'
+import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { formatNoteDateTime, noteBody, noteCharCount } from './note-facts'
 import { useUndoRedo } from './undo-redo'
 import './NoteTools.css'
@@ -39,6 +39,8 @@ export interface NoteToolsActions {
   deleteRecording: () => void
   deleteNote: () => void
 }
+
+const SEPARATOR = { kind: 'separator' } as const
 
 interface NoteToolsProps {
   note: NoteEntry
@@ -153,8 +155,9 @@ function MoreMenu({
           <Ellipsis />
         </IconButton>
       }
-      leading={<EditorModeChoice mode={mode} isAiAtWork={isAiAtWork} onChoose={actions.changeMode} />}
       items={[
+        ...editorModeItems({ mode, isAiAtWork, onChoose: actions.changeMode, t }),
+        SEPARATOR,
         {
           label: isMarkdownCopied ? t('已复制') : t('复制为 Markdown'),
           staysOpen: true,
@@ -162,8 +165,9 @@ function MoreMenu({
         },
         note.hasAudio && { label: t('删除录音'), onClick: actions.deleteRecording },
         { label: t('删除笔记'), danger: true, onClick: actions.deleteNote },
+        SEPARATOR,
+        { kind: 'text', content: <NoteFacts note={note} /> },
       ]}
-      trailing={<NoteFacts note={note} />}
     />
   )
 }
@@ -171,13 +175,19 @@ function MoreMenu({
 /** Counts only when the menu is open. */
 function NoteFacts({ note }: { note: NoteEntry }) {
   const { t, dateLocale } = useI18n()
+  const facts = [
+    { label: t('创建时间'), value: formatNoteDateTime(note.createdAt, dateLocale) },
+    { label: t('修改时间'), value: formatNoteDateTime(note.updatedAt ?? note.createdAt, dateLocale) },
+    { label: t('字数'), value: noteCharCount(noteBody(note)) },
+  ]
   return (
-    <MenuFacts
-      facts={[
-        { label: t('创建时间'), value: formatNoteDateTime(note.createdAt, dateLocale) },
-        { label: t('修改时间'), value: formatNoteDateTime(note.updatedAt ?? note.createdAt, dateLocale) },
-        { label: t('字数'), value: String(noteCharCount(noteBody(note))) },
-      ]}
-    />
+    <dl className="note-facts">
+      {facts.map(({ label, value }) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
   )
 }
