@@ -7,7 +7,7 @@ import type { RetryablePolishRecord } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
 import { startBroadcast } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { readAppContext } from '../backend/app-context'
 import { BackendPolishError } from '../backend/errors'
@@ -77,7 +77,7 @@ async function handOver(
   await getDesktop()
     .clipboard.writeText(text)
     .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
-  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, DICTATION_NOTICE_MS.polishCopied)
+  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, NOTICE_MS.polishCopied)
   startBroadcast()
   return { ok: true, text, promptVersion }
 }
