@@ -20,7 +20,7 @@ import { TurnTimeline } from './timeline'
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
 const SENDING_AWAITED_MS = 2_000
 /** A long conversation takes a while to reach a page: mostly it goes there once, as the answer. */
-const OPENING_AWAITED_MS = 300
+const OPENING_AWAITED_MS = 500
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
