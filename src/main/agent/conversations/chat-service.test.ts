@@ -192,7 +192,8 @@ test('who goes on after a turn that was broken off finds the agent informed, als
   await chat.sendMessage({ conversationId, text: 'Thanks' })
   const brokenOff = [
     { role: 'user', content: 'Make a shopping note' },
-    { role: 'assistant', content: 'I write.\n\nIt is' },
+    { role: 'assistant', content: 'I write.' },
+    { role: 'assistant', content: 'It is' },
     {
       role: 'note',
       content: expect.stringMatching(/create_note {"title":"Shopping"}: done. {"id":"n1"}\.{289}…/),
@@ -276,6 +277,11 @@ test('the agent waits for the answer to its question, once', async () => {
     ['Which?', 'cancelled'],
     ['', 'intermediate'],
   ])
+
+  answer = async ({ priorMessages }) =>
+    priorMessages.map(({ role, content }) => `${role}: ${content}`).join('\n')
+  const { finalText } = await chat.sendMessage({ conversationId, text: 'Green' })
+  expect(finalText).toBe('user: Order\nassistant: Which?\nuser: tea\nassistant: Which?')
 })
 
 test('without anybody left to answer, the agent goes on without an answer', async () => {

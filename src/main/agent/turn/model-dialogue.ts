@@ -41,7 +41,7 @@ export class ModelDialogue {
     this.#signal.throwIfAborted()
     const answer = streamText({
       model,
-      messages: joinUserMessages(messages),
+      messages: joinWords(messages),
       tools: Object.fromEntries(tools.map(offer)),
       abortSignal: this.#signal,
       maxRetries: 0,
@@ -100,13 +100,20 @@ function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[
 
 export const userMessage = (content: string): UserModelMessage => ({ role: 'user', content })
 
-/** Some services refuse two messages of the user in a row. */
-function joinUserMessages(messages: readonly ModelMessage[]): ModelMessage[] {
+/** Some services refuse two messages in a row of which one speaker says both. */
+function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = []
   for (const message of messages) {
     const last = joined.at(-1)
-    if (last?.role !== 'user' || message.role !== 'user') joined.push(message)
-    else joined[joined.length - 1] = userMessage(`${last.content}\n\n${message.content}`)
+    const goesOn = last?.role === message.role && areWords(last.content) && areWords(message.content)
+    if (!goesOn) joined.push(message)
+    else
+      joined[joined.length - 1] = {
+        ...last,
+        content: `${last.content}\n\n${message.content}`,
+      } as ModelMessage
   }
   return joined
 }
+
+const areWords = (content: ModelMessage['content']) => typeof content === 'string'
