@@ -246,7 +246,7 @@ test('what the model fails with reaches the caller, and so does silence', async 
   const failure = new NuvVantuRuntimeError('byok_unauthorized: Wrong key', 'byok_unauthorized')
   await expect(host(() => Promise.reject(failure)).run()).rejects.toBe(failure)
   await expect(host(() => ({})).run()).rejects.toMatchObject({ code: 'empty_response' })
-  const onlyThinks = { reasoning: 'On the one hand', isCutOff: true }
+  const onlyThinks = { reasoning: 'On the one hand' }
   await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
 })
 
