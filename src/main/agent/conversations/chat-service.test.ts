@@ -169,6 +169,16 @@ test('each turn knows what was said before, also after a new start', async () =>
   expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
 })
 
+test('what was said on another computer is known as soon as the back end tells of it', async () => {
+  const { conversationId } = await chat.sendMessage({ text: 'One' })
+  const message = { role: 'user', content: 'From the other' } as const
+  await createConversationApi(agentFetch).appendTurns(conversationId, [message])
+  await chat.sendMessage({ conversationId, text: 'Two' })
+  answer = async ({ priorMessages }) => priorMessages.map(({ content }) => content).join()
+  const { finalText } = await chat.sendMessage({ conversationId, text: 'Three' })
+  expect(finalText).toBe('One,Hello,From the other,Two,Hello')
+})
+
 test('who goes on after a turn that was broken off finds the agent informed, also after a new start', async () => {
   const told: EarlierMessage[][] = []
   answer = async ({ callbacks, priorMessages }) => {
