@@ -4,6 +4,9 @@ import type { Agent } from './agent'
 import { fitContext, sizeOf } from './context-length'
 import { NuvVantuRuntimeError } from './turn'
 
+/** Some models begin to think without a mark, and only mark where they end. */
+const UNMARKED_THOUGHTS = /^.*?\n<\/think>\n+/s
+
 /** What an agent and its model say to each other in one turn, after what was said before. */
 export class ModelDialogue {
   readonly #agent: Agent
@@ -60,7 +63,7 @@ export class ModelDialogue {
     this.#signal.throwIfAborted()
     const { messages: responses } = await answer.response
     return {
-      text: await answer.text,
+      text: (await answer.text).replace(UNMARKED_THOUGHTS, ''),
       toolCalls: await answer.toolCalls,
       isCutOff: (await answer.finishReason) === 'length',
       // Calls that don't fit their tool are answered already; they are with all others once the tools have run.

@@ -250,6 +250,11 @@ test('what the model fails with reaches the caller, and so does silence', async 
   await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
 })
 
+test('what a model thinks is no part of its answer, though it marks only the end of it', async () => {
+  const { run } = host(() => ({ text: 'They greet me.\n</think>\n\nGood morning' }))
+  expect(await run()).toEqual({ finalText: 'Good morning' })
+})
+
 const look = aTool('look', async () => 'nothing')
 const askedFor = (name: string): ScriptedAnswer => ({ calls: [[name, {}]] })
 
