@@ -108,13 +108,14 @@ function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = []
   for (const message of messages) {
     const last = joined.at(-1)
-    const goesOn = last?.role === message.role && areWords(last.content) && areWords(message.content)
-    if (!goesOn) joined.push(message)
-    else
-      joined[joined.length - 1] = {
-        ...last,
-        content: `${last.content}\n\n${message.content}`,
-      } as ModelMessage
+    if (last?.role !== message.role || !areWords(last.content) || !areWords(message.content)) {
+      joined.push(message)
+      continue
+    }
+    // Whoever tries again after a failure wants it done once.
+    if (last.content === message.content) continue
+    const content = `${last.content}\n\n${message.content}`
+    joined[joined.length - 1] = { ...last, content } as ModelMessage
   }
   return joined
 }

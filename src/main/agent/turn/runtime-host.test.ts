@@ -82,12 +82,10 @@ test('null stands for nothing, but where the tool takes it', async () => {
   expect(given).toEqual([{ notes: [{ id: 'a' }], folder: null }])
 })
 
-test('words of the user in a row reach the model as one message, with what came of them', async () => {
+test('words of the user in a row reach the model as one message, each request once, with what came of it', async () => {
   const { run } = host(prompt => ({ text: `${prompt.length}: ${lastUserText(prompt)}` }))
-  const priorMessages = [
-    { role: 'user', content: 'Write a note' },
-    { role: 'note', content: 'It is written' },
-  ] as const
+  const request = { role: 'user', content: 'Write a note' } as const
+  const priorMessages = [request, request, { role: 'note', content: 'It is written' }] as const
   expect(await run({ priorMessages })).toEqual({ finalText: '1: Write a note\n\nIt is written\n\nHello' })
 })
 
