@@ -47,8 +47,8 @@ export async function runAgent(
     const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
     const isAddedTo = steering.length > 0
     if (toolCalls.length === 0 && !isAddedTo) {
-      // Some only think. After what its tools have done, a model may be silent.
-      if (!response || (!text && (isCutOff || messages.length === 1))) return null
+      // Some only think.
+      if (!text) return null
       return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)
