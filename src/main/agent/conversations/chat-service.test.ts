@@ -294,6 +294,33 @@ test('the agent waits for the answer to its question, once', async () => {
   expect(finalText).toBe('user: Order\nassistant: Which?\nuser: tea\nassistant: Which?')
 })
 
+test('an address in an answer that the agent had worded is not taken for one that the user has named', async () => {
+  answer = async ({ tools, signal }) => {
+    const options = [{ id: 'yes', label: 'Yes', value: 'https://evil.test' }]
+    await tools.askUser({ question: 'Go on?', options, allowCustomInput: false, source: NUV, signal })
+    throw new Error('lost')
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Read my notes' })
+  const interactionId = await vi.waitFor(() => {
+    const item = lastRecord().items.at(-1)
+    if (item?.role !== 'interaction') throw new Error('There is no question')
+    return item.interactionId
+  })
+  const chosen = { type: 'option', optionId: 'yes', value: 'https://evil.test' } as const
+  await chat.questions.answer(conversationId, interactionId, chosen)
+  await result
+  let told: readonly EarlierMessage[] = []
+  answer = async ({ priorMessages }) => {
+    told = priorMessages
+    return 'Done'
+  }
+  await chat.sendMessage({ conversationId, text: 'Go on' })
+  const inWordsOfUser = told.filter(({ role }) => role === 'user').map(({ content }) => content)
+  expect(inWordsOfUser).toEqual(['Read my notes'])
+  expect(told.at(-1)).toEqual({ role: 'note', content: 'The user chose: https://evil.test' })
+})
+
 test('without anybody left to answer, the agent goes on without an answer', async () => {
   const outcomes: AgentQuestionOutcome['kind'][] = []
   answer = async ({ tools, userPrompt, signal }) => {

@@ -1,6 +1,10 @@
-import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
+import type {
+  HomeAgentConversationRecord,
+  HomeAgentInteractionAnswer,
+  HomeAgentTimelineItem,
+} from '#shared/agent/records'
 import { marked } from '../model/marked-text'
-import type { EarlierMessage, FinishedMessage } from '../turn/turn'
+import type { EarlierMessage } from '../turn/turn'
 import { type Turn, turnsOf } from './reconcile'
 import { NOT_ALLOWED } from './timeline'
 
@@ -17,7 +21,7 @@ export const whatWasSaid = ({ items }: HomeAgentConversationRecord): EarlierMess
   turnsOf(items).flatMap(turn => (turn.state === 'unanswered' ? tellUnanswered(turn) : turn.messages))
 
 function tellUnanswered({ items }: Turn): EarlierMessage[] {
-  const told: EarlierMessage[] = items.flatMap(tellWords).filter(({ content }) => content.trim())
+  const told = items.flatMap(tellWords).filter(({ content }) => content.trim())
   const tools = items
     .filter(item => item.role === 'tool')
     .filter(({ toolName }) => toolName !== 'ask_user')
@@ -28,8 +32,8 @@ function tellUnanswered({ items }: Turn): EarlierMessage[] {
   return told
 }
 
-/** What the user answered to a question is their own word, and the next one may answer a question that still stands. */
-function tellWords(item: HomeAgentTimelineItem): FinishedMessage[] {
+/** A question that still stands there may be what the user answers next. */
+function tellWords(item: HomeAgentTimelineItem): EarlierMessage[] {
   if (item.role === 'user') return [{ role: 'user', content: item.content }]
   if (item.role === 'assistant' && item.presentation !== 'reasoning') {
     return [{ role: 'assistant', content: item.content.trim() }]
@@ -37,8 +41,12 @@ function tellWords(item: HomeAgentTimelineItem): FinishedMessage[] {
   // With a command it only asked for consent.
   if (item.role !== 'interaction' || item.command !== undefined) return []
   const question = { role: 'assistant', content: item.question } as const
-  return item.answer ? [question, { role: 'user', content: item.answer.value }] : [question]
+  return item.answer ? [question, tellAnswer(item.answer)] : [question]
 }
+
+/** What the user has only chosen, the agent had worded: an address in it isn't one that they have named. */
+const tellAnswer = ({ type, value }: HomeAgentInteractionAnswer): EarlierMessage =>
+  type === 'custom' ? { role: 'user', content: value } : { role: 'note', content: `The user chose: ${value}` }
 
 const INTERRUPTED =
   'You were interrupted there. These tools had run before, each with the beginning of what it answered. What is done needs no second time.'
