@@ -1,29 +1,21 @@
 // The agent's screens of the main window, which no entry leads to yet, with the whole application behind them.
-import { once } from 'node:events'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DictatingUser } from './support/dictating-user'
+import { startModelServer } from './support/model-server'
 import { bundle } from './support/source-page'
 
 const RIGHT_KEY = 'sk-right-0123456789'
 let user: DictatingUser
-let ownModel: Server
+let ownModel: Awaited<ReturnType<typeof startModelServer>>
 beforeAll(async () => {
-  // It answers without calling a tool.
-  ownModel = createServer((request, response) => {
-    const isRight = request.headers.authorization === `Bearer ${RIGHT_KEY}`
-    const answer = isRight ? { choices: [{ message: { content: 'Pong' } }] } : { error: { message: 'Who?' } }
-    response.writeHead(isRight ? 200 : 401).end(JSON.stringify(answer))
-  }).listen(0, '127.0.0.1')
-  await once(ownModel, 'listening')
+  ownModel = await startModelServer({ key: RIGHT_KEY })
   user = await DictatingUser.start()
   await user.page.evaluate(await bundle(path.join(import.meta.dirname, 'pages/agent-screens.tsx')))
 })
 afterAll(async () => {
   await user.leave()
-  ownModel.close()
+  await ownModel.close()
 })
 
 const show = (screen: 'Settings' | 'Home') => user.page.evaluate(`loadedModule.show${screen}()`)
@@ -100,16 +92,18 @@ test('words that don’t reach the agent are where they were written, and the us
 })
 
 test('a model of the user’s own is set up and tried in one go, and another memory belongs to it', async () => {
-  const { port } = ownModel.address() as AddressInfo
   await show('Settings')
   await write('Memory file', 'Likes tea')
   await seen('.agent-personalize-sync').toEqual(['Saved'])
   await press('Your own key Any OpenAI-compatible API.')
-  await write('Base URL', `http://127.0.0.1:${port}/v1/chat/completions`)
+  await write('Base URL', `${ownModel.url}/chat/completions`)
   await write('Model name', 'large')
   await write('API Key', 'sk-wrong-0123456789')
   await press('Test connection')
-  await seen('.probe-status p').toEqual(['The API key is invalid or has expired. (HTTP 401)', 'Who?'])
+  await seen('.probe-status p').toEqual([
+    'The API key is invalid or has expired. (HTTP 401)',
+    'Incorrect API key: Bearer [redacted]',
+  ])
 
   await write('API Key', RIGHT_KEY)
   await press('Test connection')
@@ -118,7 +112,7 @@ test('a model of the user’s own is set up and tried in one go, and another mem
     expect.stringContaining('The model called no tool'),
   ])
   const config = await user.page.evaluate(() => nuv.agentModelConfigGet())
-  expect(config.byok).toMatchObject({ baseUrl: `http://127.0.0.1:${port}/v1`, model: 'large' })
+  expect(config.byok).toMatchObject({ baseUrl: ownModel.url, model: 'large' })
   const fields = await user.page.$$eval('.setting-input--wide', found =>
     found.map(field => (field as HTMLInputElement).value || (field as HTMLInputElement).placeholder),
   )

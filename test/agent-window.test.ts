@@ -1,27 +1,16 @@
-import { once } from 'node:events'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { text } from 'node:stream/consumers'
 import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { DictatingUser } from './support/dictating-user'
+import { startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import type { DictatingUser } from './support/dictating-user'
+import { startModelServer } from './support/model-server'
 
 let user: DictatingUser
 beforeAll(async () => {
-  process.env.NODE_OPTIONS = `--import ${new URL('support/agent-dictation.mjs', import.meta.url)}`
-  user = await DictatingUser.start()
+  user = await startAgentUser()
 })
 afterAll(() => user.leave())
-
-/** Gives the page of the window that shows it. */
-async function tellAgent(words: string): Promise<Page> {
-  process.kill(user.application.pid, 'SIGUSR2')
-  await user.speak(words)
-  await user.finish()
-  return user.application.page('agent-window')
-}
 
 const seen = (page: Page, words: string) =>
   waitUntil(`"${words}" is seen`, () =>
@@ -56,7 +45,7 @@ test('the window keeps its place and its height, and a question opens it', async
       { text: 'Welcome back.' },
     ],
   })
-  const page = await tellAgent('hello there')
+  const page = await tellAgent(user, 'hello there')
   await seen(page, 'Hello to you.')
   expect(await user.editor.hasFocus()).toBe(true)
   const [x, y, height] = await placeOf(page)
@@ -64,7 +53,7 @@ test('the window keeps its place and its height, and a question opens it', async
   await press(page, 'Collapse')
   await waitUntil('it is folded', async () => (await placeOf(page))[2] === 40)
 
-  await tellAgent('when do we meet')
+  await tellAgent(user, 'when do we meet')
   await seen(page, 'Which day?')
   await waitUntil('it is in front', () => page.evaluate(() => document.hasFocus()))
   await expect.poll(() => placeOf(page)).toEqual([x, y, height])
@@ -73,7 +62,7 @@ test('the window keeps its place and its height, and a question opens it', async
 
   await press(page, 'Close')
   await waitUntil('it is closed', () => page.isClosed())
-  const next = await tellAgent('hello again')
+  const next = await tellAgent(user, 'hello again')
   await seen(next, 'Welcome back.')
   await expect.poll(() => placeOf(next)).toEqual([x, y, height])
   await next.locator('button[aria-label="Pin"]').wait()
@@ -84,7 +73,7 @@ test('the window keeps its place and its height, and a question opens it', async
 test('its title bar moves it, and folds it with a double click; its edges give it another size', async () => {
   const { backend, desktop } = user
   await backend.set({ agentReplies: [{ text: 'At your service.' }] })
-  const page = await tellAgent('are you there')
+  const page = await tellAgent(user, 'are you there')
   await seen(page, 'At your service.')
   const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
   await waitUntil('the window is on the screen', () => desktop.run('xdotool', ...search))
@@ -104,29 +93,16 @@ test('its title bar moves it, and folds it with a double click; its edges give i
 })
 
 test('a first turn that failed before the window was there is told once, and can be tried again', async () => {
-  let isBusy = true
-  const model = createServer(async (request, response) => {
-    await text(request)
-    const choice = { delta: { content: 'Once upon a time' }, finish_reason: 'stop' }
-    response.writeHead(isBusy ? 429 : 200, { 'content-type': 'text/event-stream' })
-    response.end(isBusy ? '' : `data: ${JSON.stringify({ choices: [choice] })}\n\ndata: [DONE]\n\n`)
-  })
-  model.listen(0, '127.0.0.1')
-  await once(model, 'listening')
-  await user.page.evaluate(
-    async baseUrl => {
-      await nuv.agentModelConfigUpdate({ source: 'byok', baseUrl, model: 'large' })
-      await nuv.agentModelConfigSetSecret({ slot: 'model', key: 'sk-0123456789' })
-    },
-    `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1`,
-  )
+  const model = await startModelServer()
+  model.reply = () => ({ status: 429 })
+  await useOwnModel(user, model.url)
 
-  const page = await tellAgent('tell me a story')
+  const page = await tellAgent(user, 'tell me a story')
   await seen(page, 'Your API service is limiting requests.')
-  isBusy = false
+  model.reply = () => ({ text: 'Once upon a time' })
   // Nobody is at the window: the notice waits.
   expect(await page.$$('.toast')).toHaveLength(1)
   await page.locator('.toast .btn').click()
   await seen(page, 'Once upon a time')
-  model.close()
+  await model.close()
 })

@@ -5,12 +5,12 @@ import Sqlite from 'better-sqlite3'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { tellAgent } from './support/agent-user'
 import { DictatingUser } from './support/dictating-user'
 
 let user: DictatingUser
 let developerTools: Page
 beforeAll(async () => {
-  process.env.NODE_OPTIONS = `--import ${new URL('support/agent-dictation.mjs', import.meta.url)}`
   user = await DictatingUser.start({ isDevelopment: true })
   await user.desktop.press('ctrl+alt+d')
   developerTools = await user.application.page('debug')
@@ -108,10 +108,7 @@ test('the agent ends with the beginning of a demonstration, and touches and tell
     await nuv.agentModelConfigSetSecret({ slot: 'model', key: 'sk-own-0123456789' })
     await nuv.agentPutMemory({ memory: 'Likes tea', isEnabled: true }, 'byok')
   })
-  process.kill(user.application.pid, 'SIGUSR2')
-  await user.speak('tell me a story')
-  await user.finish()
-  const agentWindow = await user.application.page('agent-window')
+  const agentWindow = await tellAgent(user, 'tell me a story')
   await agentWindow.locator('::-p-text(Once upon a time)').wait()
   const conversationId = await agentWindow.evaluate(
     async () => (await nuv.agentWindowGetSnapshot()).conversationId!,

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
+import { startModelServer } from './support/model-server'
 
 let user: DictatingUser
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
+import { startModelServer } from './support/model-server'
 
 let user: DictatingUser
 beforeAll(async () => {

@@ -29,7 +29,7 @@ const save = async () => {
 const focused = () => user.page.evaluate(() => document.activeElement!.textContent)
 
 const readRows = () =>
-  user.page.$$eval('.phrase-row__text', rows => rows.map(({ textContent }) => textContent))
+  user.page.$$eval('.phrase-row .list-row__text', rows => rows.map(({ textContent }) => textContent))
 const showsRows = (rows: string[]) => expect.poll(readRows).toEqual(rows)
 const showsFooter = (text: string) =>
   expect.poll(() => user.page.$eval('.phrases-footer', footer => footer.textContent)).toContain(text)

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startModelServer } from '../platform/backend/model/testing/model-server'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { DictatingUser } from './support/dictating-user'
+import { startModelServer } from './support/model-server'
 
 let user: DictatingUser
 beforeAll(async () => {

@@ -1,7 +1,7 @@
-// What a page can ask of the process behind it. Methods are named after their channel; the tables below hold
-// the exceptions, everything else follows from the channels and their contract.
+// What a page can ask of the process behind it. A request has one name, by which pages call it and a feature answers it;
+// all methods follow from the table of channels and their contract. What begins with "dev" makes the API of the developer
+// tools and goes without that word there.
 
-import type { AutomationRequests } from './dev/automation-requests'
 import type { PageTransport } from './ipc/bridge-host'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
 import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './ipc/contract'
@@ -11,56 +11,29 @@ import type { OwnSearchProvider } from './settings/vocabulary'
 import type { SnapshotMessage } from './snapshot/decoder'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './snapshot/records'
 
-const METHOD_NAMES = {
-  micTestStart: 'startMicTest',
-  micTestLevels: 'getMicTestLevels',
-  micTestStop: 'stopMicTest',
-  recordingSoundPlayed: 'notifyRecordingSoundPlayed',
-  debugPolishContextProbe: 'debugProbePolishContext',
-  debugPolishContextBackendProbe: 'debugSendPolishContextProbe',
-  insertNoteToTarget: 'insertNoteToCapturedTarget',
-  startNativeCapsuleDragSync: 'startNativeCapsuleDrag',
-  dealerOverlayTooltipShow: 'overlayShowTooltip',
-  dealerOverlayTooltipHide: 'overlayHideTooltip',
-  dealerOverlayNoticeShow: 'overlayShowNotice',
-  dealerOverlayNoticeHide: 'overlayHideNotice',
-  dealerExpandSource: 'expandDealerSource',
-  dealerCollapseWorkspace: 'collapseDealerWorkspace',
-  dealerOpenExternalSource: 'openDealerExternalSource',
-  dealerCloseSource: 'closeDealerSource',
-  devConfigureE2eStartup: 'configureE2EStartup',
-  debugReplayAsr: 'replayAsr',
-  debugProbeWsConnect: 'probeWsConnect',
-  debugReplayAsrProgress: 'onReplayAsrProgress',
-} as const
-
 /** Methods that take one value and send a record, or the other way round. */
 const PAYLOADS = {
   agentSearchTest: (provider: OwnSearchProvider) => ({ provider }),
   agentLoadConversation: (id: string) => ({ id }),
   agentDeleteConversation: (id: string) => ({ id }),
   agentStop: (conversationId: string) => ({ conversationId }),
-  recordingSoundPlayed: (requestId: string) => ({ requestId }),
+  notifyRecordingSoundPlayed: (requestId: string) => ({ requestId }),
   phrasesImportSystem: (groupId?: string | null) => groupId ?? null,
 }
 
 /** No page uses these: one belongs to the reCAPTCHA page, the others have successors. */
 const UNUSED_KEYS = ['recaptchaResult', 'softDeleteHistory', 'startNativeCapsuleDrag'] as const
-/** With all keys that begin with "dev", these make the API of the developer tools. */
-const DEVELOPER_KEYS = ['debugReplayAsr', 'debugProbeWsConnect', 'debugReplayAsrProgress'] as const
 
 type UnusedKey = (typeof UNUSED_KEYS)[number]
-type DeveloperKey = (typeof DEVELOPER_KEYS)[number] | keyof AutomationRequests
+type DeveloperKey = `dev${Capitalize<string>}`
 
-type MethodName<Key extends string> = Key extends keyof typeof METHOD_NAMES
-  ? (typeof METHOD_NAMES)[Key]
-  : Key extends keyof PageEvents
-    ? `on${Capitalize<Key>}`
-    : Key extends keyof AutomationRequests
-      ? Key extends `dev${infer Name}`
-        ? Uncapitalize<Name>
-        : never
-      : Key
+type ShortName<Key extends string> = Key extends `dev${infer Name extends Capitalize<string>}`
+  ? Uncapitalize<Name>
+  : Key
+
+type MethodName<Key extends string> = Key extends keyof PageEvents
+  ? `on${Capitalize<ShortName<Key>>}`
+  : ShortName<Key>
 
 type MethodArguments<Key, Sent extends unknown[]> = Key extends keyof typeof PAYLOADS
   ? Parameters<(typeof PAYLOADS)[Key]>
@@ -93,7 +66,9 @@ type Messages<Key extends keyof PageMessages> = {
 }
 
 type BlockingCalls = {
-  [K in keyof BlockingMessages as MethodName<K>]: (...args: Parameters<BlockingMessages[K]>) => Promise<void>
+  [K in keyof BlockingMessages as K extends `${infer Name}Sync` ? Name : never]: (
+    ...args: Parameters<BlockingMessages[K]>
+  ) => Promise<void>
 }
 
 /** Each call registers anew, and gives back the function that ends just that registration. */
@@ -165,26 +140,29 @@ type Method = (...args: unknown[]) => unknown
 function buildMethods(transport: PageTransport, isWanted: (key: string) => boolean): object {
   const methods: Record<string, Method> = {}
   const wanted = (channels: Record<string, string>) =>
-    Object.entries(channels).filter(([key]) => isWanted(key) && !isOneOf(UNUSED_KEYS, key))
+    Object.entries(channels).filter(
+      ([key]) => isWanted(key) && !(UNUSED_KEYS as readonly string[]).includes(key),
+    )
 
   for (const [key, channel] of wanted(REQUEST_CHANNELS)) {
-    methods[methodName(key)] = (...args) => transport.invoke(channel, payload(key, args))
+    methods[shortName(key)] = (...args) => transport.invoke(channel, payload(key, args))
   }
   for (const [key, channel] of wanted(MESSAGE_CHANNELS)) {
-    const name = methodName(key)
-    methods[name] = (...args) => {
+    methods[key] = (...args) => {
       transport.send(channel, payload(key, args))
-      return name.startsWith('dealer') ? Promise.resolve() : undefined
+      return key.startsWith('dealer') ? Promise.resolve() : undefined
     }
   }
   for (const [key, channel] of wanted(BLOCKING_CHANNELS)) {
-    methods[methodName(key)] = async (...args) => {
+    methods[key.replace(/Sync$/, '')] = async (...args) => {
       transport.sendSync(channel, args)
     }
   }
   for (const [key, channel] of wanted(EVENT_CHANNELS)) {
     // A function of its own for each call, so that one listener can be registered more than once.
-    methods[methodName(key)] = listener => transport.on(channel, payload => (listener as Method)(payload))
+    const name = shortName(key)
+    methods[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = listener =>
+      transport.on(channel, payload => (listener as Method)(payload))
   }
   return methods
 }
@@ -194,17 +172,10 @@ function payload(key: string, args: unknown[]): unknown[] {
   return shape ? [shape(args[0])] : args
 }
 
-function methodName(key: string): string {
-  const own = (METHOD_NAMES as Record<string, string | undefined>)[key]
-  if (own) return own
-  if (key in EVENT_CHANNELS) return `on${key.charAt(0).toUpperCase()}${key.slice(1)}`
-  return isDeveloperKey(key) ? key.charAt(3).toLowerCase() + key.slice(4) : key
+function shortName(key: string): string {
+  return key.replace(/^dev([A-Z])/, (_all, first: string) => first.toLowerCase())
 }
 
 function isDeveloperKey(key: string): boolean {
-  return /^dev[A-Z]/.test(key) || isOneOf(DEVELOPER_KEYS, key)
-}
-
-function isOneOf(keys: readonly string[], key: string): boolean {
-  return keys.includes(key)
+  return /^dev[A-Z]/.test(key)
 }

@@ -61,10 +61,8 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
-/** As in a window behind another one. */
-export function refuseFocus(isRefused: boolean): void {
-  document.body.inert = isRefused
-}
+/** As a window does that was behind another one. */
+export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
 /** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */
 export async function writeOnInto(selector: string, key: string): Promise<boolean> {
   const frame = () => new Promise(requestAnimationFrame)

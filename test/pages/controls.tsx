@@ -78,7 +78,9 @@ function Controls() {
           { value: 'dark', label: 'Dark' },
         ]}
       />
-      <PlainButton onClick={event => menu.openFromElement(event.currentTarget, entries)}>More</PlainButton>
+      <PlainButton data-menu-button onClick={event => menu.openFromElement(event.currentTarget, entries)}>
+        More
+      </PlainButton>
       <ContextMenu state={menu.state} onClose={menu.close} />
       <PlainButton onClick={() => setAsking(true)}>Ask</PlainButton>
       {isAsking && (

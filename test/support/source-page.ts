@@ -18,6 +18,9 @@ const KEY_CODES = {
   ArrowUp: 38,
   ArrowRight: 39,
   ArrowDown: 40,
+  b: 66,
+  c: 67,
+  j: 74,
 }
 
 /** An empty page of a real browser, without a window, in which one module of the sources was loaded. */

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { buildPromptVariables } from '../../../src/main/agent/model/prompt-variables'
+import { startModelServer } from '../../../test/support/model-server'
 import { Store } from '../data/store'
-import { startModelServer } from '../model/testing/model-server'
 import { startTestBackend, TestUser } from '../testing/test-user'
 import { ConversationArchive } from './conversation-archive'
 
@@ -70,8 +70,8 @@ test('the model streams the answers that a test gives it, then says that it is n
 
 test('the user’s own model answers, with the messages, the tools and what is known of the user', async () => {
   const server = await startModelServer()
-  const toolCalls = [{ index: 0, id: 'call', type: 'function', function: { name: 'look', arguments: '{}' } }]
-  server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls, ending: 'tool_calls' })
+  const toolCalls = [{ name: 'look', arguments: {} }]
+  server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls })
   await backend.set({ modelServers: [{ url: server.url }] })
   await user.call('PUT', '/v1/agent/memory', { memory: 'Bakes bread', is_enabled: true })
 
@@ -81,7 +81,7 @@ test('the user’s own model answers, with the messages, the tools and what is k
   const request = { ...prompt, model: 'chat-agent', messages, tools, stream: true }
   const { body } = await user.call('POST', '/v1/agent/chat/completions', request)
   expect(body).toContain('"reasoning_content":"Hm."')
-  expect(body).toContain(JSON.stringify(toolCalls))
+  expect(body).toContain('"function":{"name":"look","arguments":"{}"}')
   expect(body.trim().endsWith('data: [DONE]')).toBe(true)
   const [asked] = server.requests
   expect(asked).toMatchObject({ model: 'chatterbox', tools, messages: [{ role: 'system' }, messages[0]] })
@@ -93,9 +93,14 @@ test('the user’s own model answers, with the messages, the tools and what is k
   expect((await user.call('POST', '/v1/agent/chat/completions', request)).body).toContain('"Flour')
   expect(server.requests.at(-1)!.messages[0]!.content).toContain('You have no tools here')
 
-  server.reply = () => ({ status: 500, text: 'Out of memory.' })
-  const refused = await user.call('POST', '/v1/agent/chat/completions', request)
-  expect([refused.status, refused.body.error.code]).toEqual([502, 'upstream_error'])
+  for (const [reply, status, code] of [
+    [{ status: 500, text: 'Out of memory.' }, 502, 'upstream_error'],
+    [{ status: 400, text: 'Your tools exceed the context size.' }, 413, 'context_full'],
+  ] as const) {
+    server.reply = () => reply
+    const refused = await user.call('POST', '/v1/agent/chat/completions', request)
+    expect([refused.status, refused.body.error.code]).toEqual([status, code])
+  }
   await server.close()
 })
 

@@ -20,9 +20,12 @@ const chatSchema = z.looseObject({
 type ChatRequest = z.infer<typeof chatSchema>
 
 const MODEL = 'chat-agent'
-const noModel: AgentReply = {
-  text: '本地服务没有语言模型。请在“设置 → Nuvra Agent”中使用自己的 API 密钥。\n\nThe local service has no language model. Use your own API key in Settings → Nuvra Agent.',
-}
+/** In the language in which it was asked. */
+const noModel = (asked: string): AgentReply => ({
+  text: /\p{Script=Han}/u.test(asked)
+    ? '这台电脑上还没有语言模型。安装 [Ollama](https://ollama.com)，再运行 `ollama pull qwen3`，Nuvra 会自动找到它。'
+    : 'There is no language model on this computer yet. Install [Ollama](https://ollama.com) and run `ollama pull qwen3`: Nuvra finds it by itself.',
+})
 
 /** The agent's model is the user's own, if they have one. There are no tools that this machine could reach for it. */
 export function chatRoutes(accounts: Accounts, settings: BackendSettings, models: LanguageModels): Routes {
@@ -33,7 +36,7 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
       const scripted = settings.agentReplies.find(({ to = '' }) => asked.includes(to))
       settings.agentReplies = settings.agentReplies.filter(other => other !== scripted)
       const model = scripted ? null : await models.find()
-      if (!model) return { events: chatEvents(scripted ?? noModel, call.signal) }
+      if (!model) return { events: chatEvents(scripted ?? noModel(asked), call.signal) }
       const memory = account.memory.is_enabled ? account.memory.memory : ''
       const ask = (given: ChatRequest) => model.relay(withInstructions(given, memory), call.signal)
       const answer = await ask(request).catch(error => {

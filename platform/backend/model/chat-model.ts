@@ -1,5 +1,6 @@
 import { APICallError } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
+import { tellsOfFullContext } from '#shared/agent/full-context'
 import { Refusal } from '../http/refusal'
 import { askServer, fetchFrom, type ModelServer } from './model-server'
 
@@ -109,6 +110,8 @@ export class ChatModel {
     )
     if (response.ok && response.body) return response
     const complaint = await response.text()
+    if (response.status !== 429 && tellsOfFullContext(complaint))
+      throw new Refusal(413, 'context_full', 'The conversation is too long for the language model.')
     if (request.tools && /tool/i.test(complaint))
       throw new Refusal(422, CALLS_NO_TOOLS, 'The model can only talk.')
     throw this.refusalOf(response.status)

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startModelServer } from '../../../test/support/model-server'
 import { ownerOfOtherEnd } from '../../loopback/same-user'
 import { LanguageModels } from './language-models'
 import { modelServersOf } from './model-server'
-import { startModelServer } from './testing/model-server'
 
 vi.mock('../../loopback/same-user')
 

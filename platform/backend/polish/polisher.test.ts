@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type ModelReply, startModelServer } from '../../../test/support/model-server'
 import { LanguageModels } from '../model/language-models'
-import { type ModelReply, startModelServer } from '../model/testing/model-server'
 import { defaultSettings } from '../settings'
 import { Polisher } from './polisher'
 

@@ -52,7 +52,7 @@ export function registerDealerHelperIpc(messages: Messages, manager: DealerWindo
         closeAll(manager)
         return awaitLatestSnapshot(manager)
       },
-      dealerOpenExternalSource: when(sourceId, openExternal),
+      openDealerExternalSource: when(sourceId, openExternal),
       dealerPaneAction: async (page, request) =>
         when(paneAction, (_, { sourceId, action }) => performPaneAction(manager, sourceId, action))(
           page,
@@ -71,10 +71,10 @@ export function registerDealerHelperIpc(messages: Messages, manager: DealerWindo
       dealerShellSettlePainted: when(settlePainted, (_, { token }) =>
         acknowledgeShellSettledPaint(manager, token),
       ),
-      dealerOverlayTooltipShow: when(tooltip, setOverlayTooltip),
-      dealerOverlayTooltipHide: () => setOverlayTooltip(manager, null),
-      dealerOverlayNoticeShow: when(notice, setOverlayNotice),
-      dealerOverlayNoticeHide: () => setOverlayNotice(manager, null),
+      overlayShowTooltip: when(tooltip, setOverlayTooltip),
+      overlayHideTooltip: () => setOverlayTooltip(manager, null),
+      overlayShowNotice: when(notice, setOverlayNotice),
+      overlayHideNotice: () => setOverlayNotice(manager, null),
     },
   })
 }

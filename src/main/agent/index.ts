@@ -17,9 +17,9 @@ export function agentFeature(services: AgentServices): Feature {
   const configFile = path.join(desktop.app.folder('user-data'), 'agent-model-config.json')
   const modelConfig = new AgentModelConfigStore(configFile, desktop.vault)
   let agent: Promise<Agent> | null = null
-  const window = new AgentWindowHost(async conversationId =>
-    (await agent)?.chat.questions.leave(conversationId),
-  )
+  const window = new AgentWindowHost(async conversationId => {
+    if (!events.isShownInMainWindow(conversationId)) (await agent)?.chat.questions.leave(conversationId)
+  })
   const events = new AgentEventRouter(window)
 
   const getAgent = () => {

@@ -58,7 +58,10 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
     agentListConversations: async () => (await getAgent()).conversationApi.list(),
     agentCreateConversation: async () => (await getAgent()).chat.createConversation(),
     agentLoadConversation: checked(idSchema, async ({ id }, page) => {
-      const record = await (await getAgent()).chat.loadConversation(id)
+      const { chat } = await getAgent()
+      // What a window asks that has been closed meanwhile brings nobody back.
+      if (!page.isDestroyed()) chat.questions.comeBack(id)
+      const record = await chat.loadConversation(id)
       events.follow(page, id)
       return record
     }),

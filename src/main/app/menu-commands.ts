@@ -10,29 +10,16 @@ import { mainState } from '../base/state'
 import { showMainWindow } from './windows/reveal'
 
 /** The main window's page carries these out itself. */
-const PAGE_COMMANDS = [
-  'navigate:home',
-  'navigate:notes',
-  'navigate:phrases',
-  'navigate:dictionary',
-  'navigate:history',
-  'navigate:stats',
-  'navigate:settings',
-  'navigate:settings:about',
-  'notes:toggle-sidebar',
-] as const
+type PageCommand = `navigate:${string}` | 'notes:toggle-sidebar'
 
-export type MenuCommand =
-  | (typeof PAGE_COMMANDS)[number]
+type OwnCommand =
   | `session:${'start' | 'stop' | 'cancel'}`
   | `dealer:${'cycle-next' | 'cycle-prev' | 'back' | 'forward' | 'reload' | 'copy-url' | 'toggle-expand' | 'reopen-closed'}`
   | 'help:open-website'
 
-const actions: Record<MenuCommand, () => void> = {
-  ...(Object.fromEntries(PAGE_COMMANDS.map(command => [command, () => tellPage(command)])) as Record<
-    (typeof PAGE_COMMANDS)[number],
-    () => void
-  >),
+export type MenuCommand = PageCommand | OwnCommand
+
+const actions: Record<OwnCommand, () => void> = {
   'session:start': () => startDictation('[nuv] menu startSession failed'),
   'session:stop': () => stopDictation('[nuv] menu stopSession failed'),
   'session:cancel': () =>
@@ -51,13 +38,18 @@ const actions: Record<MenuCommand, () => void> = {
       .catch(error => console.error('[nuv] menu open website failed', error)),
 }
 
-function tellPage(command: MenuCommand): void {
+export function dispatchMenuCommand(command: MenuCommand): void {
+  if (isOwn(command)) actions[command]()
+  else tellPage(command)
+}
+
+function tellPage(command: PageCommand): void {
   showMainWindow()
   sendEvent(mainState.mainWindow, 'menuCommand', command)
 }
 
-export function dispatchMenuCommand(command: MenuCommand): void {
-  actions[command]()
+function isOwn(command: MenuCommand): command is OwnCommand {
+  return command in actions
 }
 
 /** The focused one; nothing happens without a workspace. */

@@ -1,16 +1,10 @@
-import { copyFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import path from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { Mutex } from 'async-mutex'
 import type { z } from 'zod'
+import { replaceFile, replacingOperations } from './replace-file'
 
-const nodeFileOperations = { copyFile, mkdir, readFile, rename, rm, writeFile, sleep }
+const nodeFileOperations = { copyFile, readFile, ...replacingOperations }
 export type FileOperations = typeof nodeFileOperations
-
-// What Windows answers while a virus scanner or an indexer holds a file for a moment.
-const RENAME_RETRY_CODES = ['EPERM', 'EBUSY', 'EACCES']
-const RENAME_MAX_ATTEMPTS = 6
-const RENAME_BASE_DELAY_MS = 15
 
 interface JsonFileStoreOptions<Content> {
   /** For a file that holds a list: checks one element, so that a damaged list keeps its good ones. */
@@ -128,18 +122,8 @@ export class JsonFileStore<Content> {
 
   async #writeNow(content: Content): Promise<Content> {
     const checked = this.#schema.parse(content)
-    await this.#files.mkdir(path.dirname(this.#filePath), { recursive: true })
     if (this.#needsCopy) await this.#copyBrokenFile()
-    // Always the same: what a killed process leaves is replaced by the next write.
-    const temporaryPath = `${this.#filePath}.tmp`
-    try {
-      // Flushed first, or a power failure could leave the new name on an empty file.
-      await this.#files.writeFile(temporaryPath, JSON.stringify(checked, null, 2), { flush: true })
-      await this.#renameWithRetry(temporaryPath, this.#filePath)
-    } catch (error) {
-      await this.#files.rm(temporaryPath, { force: true }).catch(() => {})
-      throw error
-    }
+    await replaceFile(this.#filePath, JSON.stringify(checked, null, 2), this.#files)
     return checked
   }
 
@@ -152,17 +136,6 @@ export class JsonFileStore<Content> {
     }
     this.#needsCopy = false
   }
-
-  async #renameWithRetry(from: string, to: string): Promise<void> {
-    for (let attempt = 1; ; attempt += 1) {
-      try {
-        return await this.#files.rename(from, to)
-      } catch (error) {
-        if (attempt === RENAME_MAX_ATTEMPTS || !RENAME_RETRY_CODES.includes(errorCode(error))) throw error
-        await this.#files.sleep(RENAME_BASE_DELAY_MS * 2 ** (attempt - 1))
-      }
-    }
-  }
 }
 
 function parseJson(text: string): { value: unknown } | undefined {
@@ -174,9 +147,5 @@ function parseJson(text: string): { value: unknown } | undefined {
 }
 
 function isMissingFileError(error: unknown): boolean {
-  return errorCode(error) === 'ENOENT'
-}
-
-function errorCode(error: unknown): string {
-  return error instanceof Error && 'code' in error ? String(error.code) : ''
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT'
 }

@@ -17,18 +17,9 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
   generic: { terminal: 3000, transient: 2500 },
 }
 
-/** How much longer it takes to read also where the words are. */
-const READING_WORDS_IN_MS = 1500
-
-/** Nobody believes it any longer. */
-const LONGEST_WORK_MS = 90_000
-
-/** How long the HUD says that a dictation went into a note. */
-export const NOTE_SAVED_NOTICE_MS = 1800
-
-/** Where a dictation needs another time than the category of its notice has. */
-export const DICTATION_NOTICE_MS = {
-  refused: 3000,
+/** Where a notice stays for another time than its category says. */
+export const NOTICE_MS = {
+  dictationRefused: 3000,
   phoneIsAway: 2500,
   nothingToWrite: 2500,
   noTranscript: 3000,
@@ -36,9 +27,25 @@ export const DICTATION_NOTICE_MS = {
   polishCopied: 2500,
   textCopied: 3000,
   selectionUnchanged: 3000,
+  noteSaved: 1800,
   noteLost: 3000,
   historyLost: 4000,
+  searchLimited: 3000,
+  searchFailed: 4000,
+  notesLocked: 3000,
+  droppedNowhere: 1400,
+  phoneFailed: 3000,
+  /** It tells which key to press in place of another. */
+  keysHidden: 8000,
+  shownByDeveloper: 10_000,
+  polishErrorOfDeveloper: 2000,
 }
+
+/** How much longer it takes to read also where the words are. */
+const READING_WORDS_IN_MS = 1500
+
+/** Nobody believes it any longer. */
+const LONGEST_WORK_MS = 90_000
 
 type NoticeContent = Omit<HudNotice, 'presentation'>
 

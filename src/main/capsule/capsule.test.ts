@@ -152,7 +152,10 @@ test('a note is inserted as its reader sees it, once, and the capsule has done i
   let answer = (_: InsertReply) => {}
   runtime.insertText.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)))
   runtime.insertText.mockClear()
-  const inserted = Promise.all([ask('insertNoteToTarget', 'a'), ask('insertNoteToTarget', 'a')])
+  const inserted = Promise.all([
+    ask('insertNoteToCapturedTarget', 'a'),
+    ask('insertNoteToCapturedTarget', 'a'),
+  ])
   // The text goes to the editor, and the focus with it.
   desktop.windows.giveFocus(window(), false)
   await vi.advanceTimersByTimeAsync(2000)
@@ -174,7 +177,7 @@ test.each([{ ok: false }, { ok: true, textInputFocused: false }, null])(
       if (!reply) throw new Error('The runtime program does not answer')
       return reply
     })
-    await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow('target-lost')
+    await expect(ask('insertNoteToCapturedTarget', 'a')).rejects.toThrow('target-lost')
     await vi.advanceTimersByTimeAsync(1000)
     expect(state()).toMatchObject({
       mode: 'pinned',
@@ -191,7 +194,7 @@ test('Enter right after the key waits until it is known where the user was', asy
       () => new Promise(resolve => (tell = resolve as typeof tell)),
     )
     await open()
-    return ask('insertNoteToTarget', 'a')
+    return ask('insertNoteToCapturedTarget', 'a')
   }
   runtime.insertText.mockClear()
   const inserted = openSlowly()
@@ -217,7 +220,7 @@ test('a password field gets no note', async () => {
   runtime.getOutsideTarget.mockResolvedValueOnce({ ...editor, isSecureField: true })
   await open()
   runtime.insertText.mockClear()
-  await expect(ask('insertNoteToTarget', 'a')).rejects.toThrow(
+  await expect(ask('insertNoteToCapturedTarget', 'a')).rejects.toThrow(
     'Put the cursor where the note should go, then try again.',
   )
   expect(runtime.insertText).not.toHaveBeenCalled()

@@ -5,7 +5,7 @@ import { getE2EHarnessConfig, isE2EMode } from '../base/automation'
 import { endsWithin } from '../base/ends-within'
 import { broadcastSessionRejected, broadcastSessionSnapshot, buildAuthState } from '../base/host'
 import { mt } from '../base/language'
-import { showNoticeGlobally } from '../base/notices'
+import { NOTICE_MS, showNoticeGlobally } from '../base/notices'
 import { sendEvent } from '../base/requests'
 import { runningSession } from '../base/running-session'
 import { mainState } from '../base/state'
@@ -16,7 +16,6 @@ import { CapsuleWindowHost } from './window-host'
 
 const OPENED_AFTER_MS = 400
 const BLUR_PATIENCE_MS = 150
-const SIGNED_OUT_NOTICE_MS = 3_000
 /** The panel doesn't wait longer for the runtime program to say where the user is. */
 const TARGET_PATIENCE_MS = 60
 
@@ -66,7 +65,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     try {
       if (!(await isSignedIn())) {
         const message = mt('未登录，无法打开笔记')
-        showNoticeGlobally({ kind: 'error', message }, SIGNED_OUT_NOTICE_MS)
+        showNoticeGlobally({ kind: 'error', message }, NOTICE_MS.notesLocked)
       } else if (isDictating()) void broadcastSessionRejected()
       else await this.#open(trigger)
     } finally {

@@ -41,7 +41,7 @@ export function capsuleRequests(
         showOnly(NOTE_COLOR_FILTERS.at(next % NOTE_COLOR_FILTERS.length)!)
       },
       selectCapsuleNote: (_page, selectedNoteId) => showInCapsule({ selectedNoteId }),
-      insertNoteToTarget: (_page, noteId) => insertNote(services, noteId),
+      insertNoteToCapturedTarget: (_page, noteId) => insertNote(services, noteId),
       openNoteInMain(_page, noteId) {
         const { mainWindow } = mainState
         // The main window's focus closes the capsule. Closed before, it would give the focus to the application below.

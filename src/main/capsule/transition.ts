@@ -100,10 +100,6 @@ export class CapsuleTransitions {
     record?.longTaskMs.push(...longTaskMs)
   }
 
-  describeCapsuleTransition(content: { notesCount?: number; preferredHeight?: number }): void {
-    if (this.#open) Object.assign(this.#open, content)
-  }
-
   /** What moves the window while it is animated is seen. */
   countCapsuleDisturbance(disturbance: 'heightIpcDuringTransition' | 'boundsAppliedDuringTransition'): void {
     const record = this.#open

@@ -35,10 +35,10 @@ export function dealerRequests({ client, search, settings }: RequestServices): P
         return buildSnapshot()
       },
       clearDealerSession: () => ({ ok: false, error: 'Sites keep their sign-ins in the search workspace' }),
-      dealerExpandSource: (_page, sourceId) => sendAndAnswer({ kind: 'expand', sourceId }),
-      dealerCollapseWorkspace: () => sendAndAnswer({ kind: 'collapse' }),
-      dealerOpenExternalSource: (_page, sourceId) => send({ kind: 'open-external', sourceId }),
-      dealerCloseSource: (_page, sourceId) => sendAndAnswer({ kind: 'close', sourceId }),
+      expandDealerSource: (_page, sourceId) => sendAndAnswer({ kind: 'expand', sourceId }),
+      collapseDealerWorkspace: () => sendAndAnswer({ kind: 'collapse' }),
+      openDealerExternalSource: (_page, sourceId) => send({ kind: 'open-external', sourceId }),
+      closeDealerSource: (_page, sourceId) => sendAndAnswer({ kind: 'close', sourceId }),
       dealerPaneAction: (_page, request) => sendAndAnswer({ kind: 'perform-pane-action', ...request }),
       dealerDragCommit(_page, drop) {
         send({ kind: 'drag-commit', ...drop })
@@ -53,8 +53,8 @@ export function dealerRequests({ client, search, settings }: RequestServices): P
         send({ kind: 'drag-cancel' })
         void broadcastSnapshot()
       },
-      dealerOverlayTooltipShow: (_page, tooltip) => send({ kind: 'set-overlay-tooltip', tooltip }),
-      dealerOverlayTooltipHide: () => send({ kind: 'set-overlay-tooltip', tooltip: null }),
+      overlayShowTooltip: (_page, tooltip) => send({ kind: 'set-overlay-tooltip', tooltip }),
+      overlayHideTooltip: () => send({ kind: 'set-overlay-tooltip', tooltip: null }),
     },
   }
 }

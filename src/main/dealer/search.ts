@@ -5,16 +5,11 @@ import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { MAX_ENABLED_DEALER_SOURCES } from '#shared/settings/vocabulary'
 import { devLog } from '../base/dev-log'
 import { mt } from '../base/language'
-import { showNoticeDuring, showNoticeGlobally, showNoticeInHud } from '../base/notices'
+import { NOTICE_MS, showNoticeDuring, showNoticeGlobally, showNoticeInHud } from '../base/notices'
 import type { DictatedText } from '../base/text-destination'
 import type { SettingsStore } from '../settings/settings-store'
 import type { DealerClient } from './client'
 import { enabledSourcesInOrder, sourcesForOpenMode } from './sources'
-
-const NOTHING_SAID_NOTICE_MS = 2_500
-const TOO_MANY_NOTICE_MS = 3_000
-const OPENED_NOTICE_MS = 2_500
-const FAILURE_NOTICE_MS = 4_000
 
 interface SearchServices {
   client: Pick<DealerClient, 'postDealerCommand' | 'prepareWorkspace'>
@@ -34,7 +29,7 @@ export class DealerSearch {
   /** What the user said becomes the question; the history has it only when it comes to none. */
   async searchFor(dictated: DictatedText): Promise<void> {
     if (!dictated.text) {
-      showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') }, NOTHING_SAID_NOTICE_MS)
+      showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') })
       return
     }
     const isOpen = await showNoticeDuring(mt('正在搜索…'), givenUp => this.#open(dictated, givenUp))
@@ -74,7 +69,7 @@ export class DealerSearch {
     }
     if (enabled.length > sources.length) {
       const message = mt('最多同时打开 {{count}} 个来源，已打开前 {{count}} 个', { count: sources.length })
-      showNoticeGlobally({ kind: 'info', message }, TOO_MANY_NOTICE_MS)
+      showNoticeGlobally({ kind: 'info', message }, NOTICE_MS.searchLimited)
     }
     logSearch('open windows', { query, enabledSources: idsOf(sources), ...transformed(queryOverrides) })
     const hasOverrides = Object.keys(queryOverrides).length > 0
@@ -83,7 +78,7 @@ export class DealerSearch {
     // It may have been there a moment before that.
     if (givenUp?.aborted) return false
     if (isOpen) return true
-    showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, FAILURE_NOTICE_MS)
+    showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, NOTICE_MS.searchFailed)
     return false
   }
 
@@ -96,8 +91,7 @@ export class DealerSearch {
     const sources = sourcesForOpenMode({ ...settings, dealerOpenMode: 'browser' })
     if (!sources.length) {
       const message = mt('没有启用的来源，到设置中添加')
-      const notice = { kind: 'error', message, category: 'config', severity: 'terminal' } as const
-      showNoticeGlobally(notice, FAILURE_NOTICE_MS)
+      showNoticeGlobally({ kind: 'error', message, category: 'config', severity: 'terminal' })
       return 0
     }
     let opened = 0
@@ -113,9 +107,9 @@ export class DealerSearch {
     logSearch('open in browser', { query, sources: idsOf(sources), ...transformed(overrides), opened })
     if (opened) {
       const message = mt('已在浏览器打开 {{count}} 个来源', { count: opened })
-      showNoticeGlobally({ kind: 'info', message }, OPENED_NOTICE_MS)
+      showNoticeGlobally({ kind: 'info', message })
     } else {
-      showNoticeGlobally({ kind: 'error', message: mt('无法打开默认浏览器') }, FAILURE_NOTICE_MS)
+      showNoticeGlobally({ kind: 'error', message: mt('无法打开默认浏览器') }, NOTICE_MS.searchFailed)
     }
     return opened
   }

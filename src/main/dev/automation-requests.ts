@@ -14,7 +14,7 @@ import {
 import { isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot, buildAuthState } from '../base/host'
 import { mt } from '../base/language'
-import { showNotice } from '../base/notices'
+import { NOTICE_MS, showNotice } from '../base/notices'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import type { WarmSessionManager } from '../dictation/warm/manager'
@@ -27,7 +27,6 @@ import { withLastSnapshot } from './last-snapshot'
 import { runtimeEventRequests } from './runtime-event-requests'
 import { setWarmSession } from './set-warm-session'
 
-const NOTICE_MS = 10_000
 const HOUR_MS = 3_600_000
 const PLACEHOLDER_EMAIL = 'e2e@nuvra.test'
 
@@ -68,7 +67,7 @@ export function automationRequests(
     ...runtimeEventRequests(runtime),
     devSeedAuthState: (page, request) =>
       isDemoModeActive() ? demoModeFailure() : forScripts.devSeedAuthState(page, request),
-    async devConfigureE2eStartup(_page, changes) {
+    async devConfigureE2EStartup(_page, changes) {
       const config = configureE2EHarness(changes)
       await broadcastSnapshot()
       return withLastSnapshot({ config })
@@ -80,7 +79,7 @@ export function automationRequests(
     devClearState: () => clearDictationState(warm),
     devSetHudState: (_page, request) => setHudState(warm, request),
     devShowHudNotice(_page, { durationMs, presentation = 'hud', ...notice }) {
-      showNotice({ ...notice, presentation }, durationMs ?? NOTICE_MS)
+      showNotice({ ...notice, presentation }, durationMs ?? NOTICE_MS.shownByDeveloper)
       return { ok: true }
     },
     async devSetWarmSession(_page, request) {

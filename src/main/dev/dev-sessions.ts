@@ -6,7 +6,7 @@ import { developerSessionId } from '../base/developer-session'
 import type { RetryablePolishRecord } from '../base/dictation-records'
 import { broadcastSnapshot, cancelSession } from '../base/host'
 import { mt } from '../base/language'
-import { clearHudNotice, showNotice } from '../base/notices'
+import { clearHudNotice, NOTICE_MS, showNotice } from '../base/notices'
 import { platformName } from '../base/platform'
 import { mainState } from '../base/state'
 import type { WarmSessionManager } from '../dictation/warm/manager'
@@ -14,7 +14,6 @@ import type { WarmSessionManager } from '../dictation/warm/manager'
 type Request<Key extends keyof AutomationRequests> = Parameters<AutomationRequests[Key]>[0]
 
 const RETRY_SECONDS = 600
-const POLISH_ERROR_MS = 2_000
 
 /** As after a speech stream that closed while the user spoke: the text can still be polished. */
 export async function injectIdleRecovered({
@@ -50,7 +49,7 @@ export async function injectPolishError({ fakeText, message }: Request<'devInjec
       category: 'config',
       severity: 'transient',
     },
-    POLISH_ERROR_MS,
+    NOTICE_MS.polishErrorOfDeveloper,
   )
   await broadcastSnapshot()
   return retry

@@ -7,7 +7,7 @@ test('users can reach none of the tools', async () => {
   const { requests = {}, afterWindows } = developerTools(shortcuts, { isPackaged: true } as never)
   afterWindows?.()
   expect(registeredShortcuts.size).toBe(0)
-  expect(Object.keys(requests)).toEqual(['debugReplayAsr', 'debugProbeWsConnect'])
+  expect(Object.keys(requests)).toEqual(['devReplayAsr', 'devProbeWsConnect'])
   for (const refuse of Object.values(requests) as (() => Promise<unknown>)[]) {
     await expect(refuse()).rejects.toThrow('disabled in packaged builds')
   }

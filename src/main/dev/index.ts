@@ -11,15 +11,14 @@ import type { DeveloperRequest, DeveloperServices } from './requests'
 const DEBUG_WINDOW_SHORTCUT = 'Control+Alt+D'
 
 /** Registered in every build. In those that users get they refuse by themselves. */
-const REFUSED_TO_USERS: DeveloperRequest[] = ['debugReplayAsr', 'debugProbeWsConnect']
+const REFUSED_TO_USERS: DeveloperRequest[] = ['devReplayAsr', 'devProbeWsConnect']
 
 const FOR_DEVELOPERS: DeveloperRequest[] = [
-  ...REFUSED_TO_USERS,
   'debugSimulateUpdate',
   'debugSeedWelcomeNote',
   'debugShowCapsuleDropToast',
-  'debugPolishContextProbe',
-  'debugPolishContextBackendProbe',
+  'debugProbePolishContext',
+  'debugSendPolishContextProbe',
   'debugSetAlwaysOnTop',
   ...(Object.keys(REQUEST_CHANNELS) as DeveloperRequest[]).filter(key => key.startsWith('dev')),
 ]

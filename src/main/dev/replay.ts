@@ -101,7 +101,7 @@ async function replay(
       failure => ({ index, ok: false, error: failureText(failure), result: null }),
     )
     runs.push(run)
-    sendEventToPage(page, 'debugReplayAsrProgress', run)
+    sendEventToPage(page, 'devReplayAsrProgress', run)
   }
   return { ok: runs.every(run => run.ok), runs, audioPath: filePath, times }
 }

@@ -1,10 +1,10 @@
 import type { AutomationRequests } from '#shared/dev/automation-requests'
 import { broadcastSnapshot } from '../base/host'
 import { mt } from '../base/language'
-import { showNotice } from '../base/notices'
 import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
+import { showDropToast } from '../capsule/drag/capsule-drag'
 import type { NotesStore } from '../database/stores'
 import type { Updater } from '../updates/updater'
 import { type AutomationServices, automationRequests } from './automation-requests'
@@ -12,8 +12,6 @@ import { type ConnectionProbeServices, probeConnection } from './connection-prob
 import { type PolishProbeServices, probePolishBackend, probePolishContext } from './polish-probe'
 import { type ReplayServices, replayDebugAsr } from './replay'
 import { updateSimulation } from './simulate-update'
-
-const DROP_TOAST_MS = 1_400
 
 export type DeveloperServices = ConnectionProbeServices &
   PolishProbeServices &
@@ -25,13 +23,13 @@ export type DeveloperServices = ConnectionProbeServices &
 
 export type DeveloperRequest =
   | keyof AutomationRequests
-  | 'debugReplayAsr'
-  | 'debugProbeWsConnect'
+  | 'devReplayAsr'
+  | 'devProbeWsConnect'
   | 'debugSimulateUpdate'
   | 'debugSeedWelcomeNote'
   | 'debugShowCapsuleDropToast'
-  | 'debugPolishContextProbe'
-  | 'debugPolishContextBackendProbe'
+  | 'debugProbePolishContext'
+  | 'debugSendPolishContextProbe'
   | 'debugSetAlwaysOnTop'
 
 export function developerRequests(
@@ -40,20 +38,16 @@ export function developerRequests(
   const simulateUpdateState = updateSimulation(services.updater)
   return {
     ...automationRequests(services),
-    debugReplayAsr: (page, request) => replayDebugAsr(services, page, request),
-    debugProbeWsConnect: (_page, request) => probeConnection(services, request),
-    debugPolishContextProbe: (_page, request) => probePolishContext(services, request),
-    debugPolishContextBackendProbe: (_page, request) => probePolishBackend(services, request),
+    devReplayAsr: (page, request) => replayDebugAsr(services, page, request),
+    devProbeWsConnect: (_page, request) => probeConnection(services, request),
+    debugProbePolishContext: (_page, request) => probePolishContext(services, request),
+    debugSendPolishContextProbe: (_page, request) => probePolishBackend(services, request),
     debugSimulateUpdate: (_page, kind) => simulateUpdateState(kind),
     async debugSeedWelcomeNote() {
       await services.notes.seedWelcomeNote()
       return broadcastSnapshot()
     },
-    debugShowCapsuleDropToast() {
-      const message = mt('未找到拖入目标')
-      const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
-      showNotice({ ...kind, message, presentation: 'toast' }, DROP_TOAST_MS)
-    },
+    debugShowCapsuleDropToast: () => showDropToast(mt('未找到拖入目标')),
     debugSetAlwaysOnTop(_page, isOnTop) {
       const { debugWindow } = mainState
       if (!isWindowAlive(debugWindow)) return false

@@ -13,7 +13,7 @@ import { getDesktop } from '../base/desktop'
 import { diskFailure } from '../base/disk-failure'
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
-import { DICTATION_NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../base/notices'
+import { NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../base/notices'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
 import { isLeftAsSpoken, type StopMoment, type StoppedDictation } from './stopped-dictation'
@@ -93,10 +93,7 @@ async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: u
     await getDesktop().clipboard.writeText(rawText)
     message = mt('未能记入历史，文字已复制')
   }
-  showNoticeInHud(
-    { kind: 'error', message, category: 'save', severity: 'transient' },
-    DICTATION_NOTICE_MS.historyLost,
-  )
+  showNoticeInHud({ kind: 'error', message, category: 'save', severity: 'transient' }, NOTICE_MS.historyLost)
 }
 
 export function keepWithinStorageLimit({ recordings }: DictationServices, sessionId: string): void {

@@ -43,7 +43,7 @@ export function createDictation(
       ...inlineCorrectionRequests(services),
       retryRealtimePolish: () => handleRetryRealtimePolish(services),
     },
-    messages: { recordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
+    messages: { notifyRecordingSoundPlayed: (_page, message) => recordingCuePlayed(message) },
 
     start() {
       undo = [attachAsrEventListeners(services), superviseStreams(services)]

@@ -56,28 +56,28 @@ test('a test of the microphone keeps nothing, and makes way for another and for 
       .flatMap(({ body }) => (body as { recordingsDir?: string } | undefined)?.recordingsDir ?? [])
       .map(folder => existsSync(folder))
   dictation.program.answers['/sessions/session-2/levels'] = { levels: [0.5] }
-  await dictation.ask('micTestStart', 'headset')
-  expect(await dictation.ask('micTestStart', '')).toEqual({ sessionId: 'session-2' })
+  await dictation.ask('startMicTest', 'headset')
+  expect(await dictation.ask('startMicTest', '')).toEqual({ sessionId: 'session-2' })
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
   expect(folders()).toEqual([false, true])
-  expect(await dictation.ask('micTestLevels', 'session-2')).toEqual([0.5])
-  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([])
+  expect(await dictation.ask('getMicTestLevels', 'session-2')).toEqual([0.5])
+  expect(await dictation.ask('getMicTestLevels', 'session-1')).toEqual([])
 
-  await dictation.ask('micTestStop', 'session-1')
+  await dictation.ask('stopMicTest', 'session-1')
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(0)
   expect(await dictation.ask('startSession')).toMatchObject({ sessionId: 'session-3' })
   expect(dictation.asked('/sessions/session-2/cancel')).toBe(1)
   expect(folders()).toEqual([false, false])
-  await expect(dictation.ask('micTestStart', '')).rejects.toThrow('mic_busy')
+  await expect(dictation.ask('startMicTest', '')).rejects.toThrow('mic_busy')
 })
 
 test('a test of the microphone ends with the window in which it is watched', async () => {
   const window = installFakeDesktop().windows.create({ width: 1, height: 1, page: {} })
   mainState.mainWindow = window
   dictation.program.answers['/sessions/session-1/levels'] = { levels: [0.5] }
-  await dictation.ask('micTestStart', '')
-  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([0.5])
+  await dictation.ask('startMicTest', '')
+  expect(await dictation.ask('getMicTestLevels', 'session-1')).toEqual([0.5])
   window.hide()
-  expect(await dictation.ask('micTestLevels', 'session-1')).toEqual([])
+  expect(await dictation.ask('getMicTestLevels', 'session-1')).toEqual([])
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
 })

@@ -44,17 +44,17 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
-    async micTestStart(_page, deviceId = '') {
+    async startMicTest(_page, deviceId = '') {
       // A dictation that only begins needs the microphone too. The refusal reads like that of the runtime program.
       if (runningAction()) throw new Error(JSON.stringify({ code: 'mic_busy' }))
       return microphoneTest.beginMicTest(deviceId)
     },
-    async micTestLevels(_page, sessionId) {
+    async getMicTestLevels(_page, sessionId) {
       // The page of a closed window goes on, but nobody looks at the meter any more.
       if (mainState.mainWindow?.isVisible() === false) await microphoneTest.endMicTest(sessionId)
       return microphoneTest.readMicTestLevels(sessionId)
     },
-    micTestStop: (_page, sessionId) => microphoneTest.endMicTest(sessionId),
+    stopMicTest: (_page, sessionId) => microphoneTest.endMicTest(sessionId),
   }
 }
 

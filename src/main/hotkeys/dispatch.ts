@@ -8,12 +8,14 @@ import { liveSession, runningSession, updateSession } from '../base/running-sess
 import { mainState } from '../base/state'
 
 export function handleDictationClick(): void {
-  clearShownSession()
+  const action = clearShownSession()
   const { dictation, pendingHudSession } = mainState
   const isUnderWay = dictation?.phase !== 'cancelling' && (liveSession() ?? pendingHudSession) !== null
   if (!isUnderWay) {
     logHotkey('dictation click → start')
-    startSession('dictation').catch(error => logUnlessSuperseded('[nuv] startSession error', error))
+    startSession('dictation', { action }).catch(error =>
+      logUnlessSuperseded('[nuv] startSession error', error),
+    )
   } else if (dictation?.phase !== 'stopping') {
     logHotkey(`dictation click → ${pendingHudSession ? 'queued stop' : 'stop'}`)
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))

@@ -1,7 +1,7 @@
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Feature } from '../base/feature'
 import { mt } from '../base/language'
-import { showNoticeInHud } from '../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../base/notices'
 import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
 import { ActionHotkeys } from './actions'
@@ -12,8 +12,6 @@ import { hotkeysOf } from './hotkey-ids'
 import { HotkeyPresses } from './presses'
 import { primaryHotkeyRegistration } from './registration'
 import { hotkeyRequests } from './requests'
-
-const HIDDEN_KEYS_NOTICE_MS = 8000
 
 interface HotkeyServices {
   runtime: RuntimeClient
@@ -50,7 +48,7 @@ export function createHotkeys(services: HotkeyServices): {
       },
       afterWindows() {
         const problem = hiddenKeys()
-        if (problem) showNoticeInHud({ kind: 'info', message: mt(problem.source) }, HIDDEN_KEYS_NOTICE_MS)
+        if (problem) showNoticeInHud({ kind: 'info', message: mt(problem.source) }, NOTICE_MS.keysHidden)
       },
       runtimeReady: registerHotkeys,
       // Whoever tried another key there has it no longer.

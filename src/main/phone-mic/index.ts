@@ -7,7 +7,7 @@ import { logUnlessSuperseded } from '../base/dictation'
 import type { Feature } from '../base/feature'
 import { buildAuthState, cancelSession, startSession, stopSession } from '../base/host'
 import { mt } from '../base/language'
-import { showNoticeInHud } from '../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../base/notices'
 import type { PhoneMicrophone } from '../base/phone-microphone'
 import { liveSession } from '../base/running-session'
 import { mainState } from '../base/state'
@@ -20,8 +20,6 @@ import { PhoneMicDeviceStore } from './device-store'
 import { ensureFirewallRule } from './firewall'
 import { Pairing } from './pairing'
 import { phoneMicRequests } from './requests'
-
-const NOTICE_MS = 3000
 
 interface PhoneMicServices {
   desktop: Pick<Desktop, 'app' | 'vault' | 'dialogs'>
@@ -122,7 +120,10 @@ const sessions: PhoneSessions = {
 }
 
 function notify(message: string, category: HudNotice['category']): void {
-  showNoticeInHud({ kind: 'error', message: mt(message), category, severity: 'transient' }, NOTICE_MS)
+  showNoticeInHud(
+    { kind: 'error', message: mt(message), category, severity: 'transient' },
+    NOTICE_MS.phoneFailed,
+  )
 }
 
 async function ensureLanAccess(runtime: RuntimeClient): Promise<boolean> {

@@ -8,8 +8,6 @@ import { isDemoModeActive } from '../base/demo-state'
 const RECORDING_EXTENSIONS = ['.ogg', '.wav']
 const RECORDING_TRASH_DIR = '.trash'
 
-export type RecordingFiles = ReturnType<typeof recordingFiles>
-
 export interface RecordingFolders {
   history: string
   note: string

@@ -38,3 +38,9 @@ export function createReducerStore<State, Action>(
     },
   }
 }
+
+/** The same object unless the change makes a difference, as a reducer has to tell. */
+export function changed<State extends object>(state: State, change: Partial<NoInfer<State>>): State {
+  const names = Object.keys(change) as (keyof State)[]
+  return names.every(name => Object.is(state[name], change[name])) ? state : { ...state, ...change }
+}

@@ -1,5 +1,5 @@
 // What the dictionary screen shows, and what runs on it. The terms themselves stand in the settings.
-import type { ReducerStore } from '../base/useReducerStore'
+import { changed, type ReducerStore } from '../base/useReducerStore'
 
 /** So many terms at a time. */
 export const DICTIONARY_PAGE_SIZE = 40
@@ -169,9 +169,4 @@ export function dictionaryViewReducer(
 
 function drawerWith(text: string): ImportDrawer {
   return { text, drag: 'idle', fileImport: 'idle', focusSeq: 1 }
-}
-
-function changed<Part extends object>(part: Part, change: Partial<Part>): Part {
-  const names = Object.keys(change) as (keyof Part)[]
-  return names.every(name => Object.is(part[name], change[name])) ? part : { ...part, ...change }
 }

@@ -2,8 +2,8 @@ import { Check, Copy, Ellipsis, TriangleAlert } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useI18n } from '../base/i18n'
 import { formatTimeOfDay } from '../base/time-labels'
-import { PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
+import { RowButton } from '../widgets/RowButton'
 import { remainsOf } from './failure'
 import type { HistoryRecord } from './history-record'
 import './HistoryRow.css'
@@ -28,20 +28,21 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { entry, createdMs, copyText, hasText } = record
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
-  const state = isSelecting ? { role: 'checkbox', 'aria-checked': isSelected } : { 'aria-expanded': false }
   const hasFailed = entry.state === 'error'
   return (
     <li className="list-row history-row" onContextMenu={event => onMenu(record, event)}>
-      <PlainButton className="list-row__open history-row__open" {...state} onClick={() => onOpen(record)}>
-        {isSelecting && (
-          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
-        )}
+      <RowButton
+        className="history-row__open"
+        isSelected={isSelected}
+        aria-expanded={isSelecting ? undefined : false}
+        onClick={() => onOpen(record)}
+      >
         <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs)}</time>
         {hasFailed && <TriangleAlert aria-label={t('未完成')} />}
-        <span className="history-row__text" data-failed={hasFailed && !hasText}>
+        <span className="list-row__text history-row__text" data-failed={hasFailed && !hasText}>
           {copyText || t(entry.error || remainsOf(record))}
         </span>
-      </PlainButton>
+      </RowButton>
       {!isSelecting && (
         <span className="history-row__actions">
           <IconButton

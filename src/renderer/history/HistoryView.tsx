@@ -6,14 +6,12 @@ import {
   Suspense,
   useCallback,
   useEffect,
-  useEffectEvent,
   useState,
 } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useIsListWhole, useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
-import { useIsViewShown } from '../base/view-state'
 import { useInlineCorrection } from '../correction/useInlineCorrection'
 import { Button } from '../widgets/Button'
 import { ConfirmDialog } from '../widgets/ConfirmDialog'
@@ -92,11 +90,6 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
     },
     [actions, isDeveloper, t, openMenu, openFromElement],
   )
-  const isShown = useIsViewShown()
-  const closeMenu = useEffectEvent(menu.close)
-  useEffect(() => {
-    if (!isShown) closeMenu()
-  }, [isShown])
 
   const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
   const endSelection = (event: KeyboardEvent) => {

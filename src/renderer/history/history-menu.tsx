@@ -1,6 +1,7 @@
 import { Copy, NotebookPen, RotateCcw, Share, Trash2 } from 'lucide-react'
 import type { Translate } from '#shared/i18n/translate'
-import type { ContextMenuEntry, ContextMenuItem } from '../widgets/useContextMenu'
+import { textExportItems } from '../widgets/text-export-items'
+import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import type { HistoryRecord } from './history-record'
 import type { HistoryActions } from './useHistoryActions'
 
@@ -18,11 +19,6 @@ export function buildHistoryMenu(
   t: Translate,
 ): ContextMenuEntry[] {
   const { entry, hasText, sessionId } = record
-  const textExport = (label: string, format: 'txt' | 'md' | 'pdf'): ContextMenuItem => ({
-    label,
-    disabled: !hasText,
-    onClick: () => actions.exportText(record, format),
-  })
   const recordingExport = [
     { label: t('录音文件'), onClick: () => actions.exportRecordings([sessionId]) },
     SEPARATOR,
@@ -46,9 +42,7 @@ export function buildHistoryMenu(
       icon: <Share />,
       children: [
         ...(entry.hasAudio ? recordingExport : []),
-        textExport('TXT', 'txt'),
-        textExport('Markdown', 'md'),
-        textExport('PDF', 'pdf'),
+        ...textExportItems(format => actions.exportText(record, format), !hasText),
       ],
     },
     {

@@ -1,9 +1,9 @@
-// What the screen shows of an entry, finds and sorts it by. With thousands of entries most of it is never asked for, so
-// each record works out a member when it is first read, and stays for as long as its entry is the same object.
 import type { HistoryEntry } from '#shared/history/records'
 import { htmlToText } from '#shared/text/html-to-text'
+import { keptRecords } from '../widgets/kept-records'
 import { dateLabels } from './date-labels'
 
+/** What the screen shows of an entry, finds and sorts it by. */
 export class HistoryRecord {
   readonly entry: HistoryEntry
   readonly #locale: string
@@ -58,14 +58,4 @@ function entryFinalText({ deliveredText, finalText, outputMode }: HistoryEntry):
   return deliveredText ?? (outputMode === 'structure' ? htmlToText(finalText) : finalText)
 }
 
-const records = new WeakMap<HistoryEntry, { locale: string; record: HistoryRecord }>()
-
-export function historyRecordsOf(entries: HistoryEntry[], locale: string): HistoryRecord[] {
-  return entries.map(entry => {
-    const known = records.get(entry)
-    if (known?.locale === locale) return known.record
-    const record = new HistoryRecord(entry, locale)
-    records.set(entry, { locale, record })
-    return record
-  })
-}
+export const historyRecordsOf = keptRecords((entry: HistoryEntry, locale) => new HistoryRecord(entry, locale))

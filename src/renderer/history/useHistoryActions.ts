@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { renderSanitizedMarkdown } from '../note-text/sanitize'
@@ -45,7 +46,7 @@ export function useHistoryActions(store: HistoryPageStore) {
           await api.exportRecordings(sessionIds).finally(() => store.send({ type: 'export.finish' }))
         }, t('导出失败')),
 
-      exportText: ({ sessionId }: HistoryRecord, format: 'txt' | 'md' | 'pdf') =>
+      exportText: ({ sessionId }: HistoryRecord, format: ExportFormat) =>
         attempt(() => api.exportHistoryText({ sessionId, format }), t('导出失败')),
 
       confirm: (action: HistoryConfirmAction) => void store.send({ type: 'confirm.open', action }),

@@ -1,13 +1,4 @@
-import {
-  Activity,
-  type FocusEvent,
-  lazy,
-  type ReactNode,
-  Suspense,
-  useEffect,
-  useEffectEvent,
-  useState,
-} from 'react'
+import { Activity, type FocusEvent, lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { loadedCode } from '../base/loaded-code'
@@ -76,10 +67,6 @@ function NotesScreen({ welcome }: NotesViewProps) {
   useEffect(prefetchNotePage, [])
 
   const menu = useContextMenu()
-  const closeMenu = useEffectEvent(menu.close)
-  useEffect(() => {
-    if (!isShown) closeMenu()
-  }, [isShown])
 
   return (
     <section className="notes" aria-label={t('笔记')} tabIndex={-1} onFocus={handFocusToList}>

@@ -1,20 +1,15 @@
 // What the notes screen shows, and what runs on it. List, open note and trash are faces of one screen.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
-import type { ReducerStore } from '../base/useReducerStore'
+import { changed, type ReducerStore } from '../base/useReducerStore'
 import {
-  type ConfirmState,
-  type ConfirmStep,
-  changeConfirm,
-  NOTHING_TO_CONFIRM,
-} from '../widgets/confirm-state'
-import {
-  changeSelection,
-  type ListSelection,
-  type ListSelectionAction,
+  changeList,
+  type ListAction,
+  type ListState,
   NO_SELECTION,
+  NOTHING_TO_CONFIRM,
   withoutGone,
-} from '../widgets/list-selection'
+} from '../widgets/list-state'
 
 /** So many rows at a time. */
 export const NOTES_PAGE_SIZE = 30
@@ -37,38 +32,31 @@ export type NoteConfirmAction =
 
 export type CopiedNote = { kind: 'none' } | { kind: 'text' | 'markdown'; sessionId: string }
 
-export interface NotesPageState {
+export interface NotesPageState extends ListState<NoteConfirmAction> {
   surface: NotesSurface
-  query: string
   folderFilter: FolderFilter
   colorFilter: ColorFilter
   sortMode: NoteSortMode
-  selection: ListSelection
   folderDialog: FolderDialogState
-  confirm: ConfirmState<NoteConfirmAction>
   transfer: { phase: 'idle' | 'importing' | 'exporting' }
   copied: CopiedNote
-  visibleCount: number
 }
 
 export type NotesPageAction =
+  | ListAction<NoteConfirmAction>
   | { type: 'surface.open'; sessionId: string }
   | { type: 'surface.close' }
   | { type: 'surface.toggleRaw' }
   | { type: 'surface.reconcile'; validIds: ReadonlySet<string> }
-  | { type: 'query.set'; query: string }
   | { type: 'folder.set'; folderFilter: FolderFilter }
   | { type: 'color.set'; colorFilter: ColorFilter }
   | { type: 'sort.toggle' }
-  | ListSelectionAction
   | { type: 'folderDialog.openCreate' }
   | { type: 'folderDialog.openRename'; folder: FolderEntry }
   | { type: 'folderDialog.close' }
-  | ConfirmStep<NoteConfirmAction>
   | { type: 'transfer.start'; phase: 'importing' | 'exporting' }
   | { type: 'transfer.finish' }
   | { type: 'copied.set'; copied: CopiedNote }
-  | { type: 'page.loadMore'; total: number }
 
 export type NotesPageStore = ReducerStore<NotesPageState, NotesPageAction>
 
@@ -101,7 +89,9 @@ export function folderForNewNotes({ folderFilter }: Pick<NotesPageState, 'folder
 
 /** An action that changes nothing gives back the same state. */
 export function notesPageReducer(state: NotesPageState, action: NotesPageAction): NotesPageState {
-  const { surface, selection, folderDialog, confirm } = state
+  const { surface, selection, transfer } = state
+  /** Another list begins with its first rows. */
+  const fromTheTop = { visibleCount: NOTES_PAGE_SIZE }
 
   switch (action.type) {
     case 'surface.open': {
@@ -110,74 +100,48 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
       return { ...state, surface: { mode: 'editor', sessionId, showRaw: false } }
     }
     case 'surface.close':
-      return surface.mode === 'list' ? state : { ...state, surface: LIST }
+      return changed(state, { surface: LIST })
     case 'surface.toggleRaw':
       if (surface.mode !== 'editor') return state
       return { ...state, surface: { ...surface, showRaw: !surface.showRaw } }
-    case 'surface.reconcile':
-      return reconcile(state, action.validIds)
+    case 'surface.reconcile': {
+      // What is gone is neither open nor selected.
+      const isOpenNoteGone = surface.mode === 'editor' && !action.validIds.has(surface.sessionId)
+      return changed(state, {
+        surface: isOpenNoteGone ? LIST : surface,
+        selection: withoutGone(selection, action.validIds),
+      })
+    }
 
-    case 'query.set':
-      return action.query === state.query ? state : { ...fromTheTop(state), query: action.query }
     case 'folder.set': {
       const { folderFilter } = action
       if (folderFilter === state.folderFilter) return state
       const kept = folderFilter === 'trash' ? NO_SELECTION : selection
-      return { ...fromTheTop(state), folderFilter, surface: LIST, selection: kept }
+      return { ...state, ...fromTheTop, folderFilter, surface: LIST, selection: kept }
     }
     case 'color.set': {
       const { colorFilter } = action
-      return colorFilter === state.colorFilter ? state : { ...fromTheTop(state), colorFilter }
+      return colorFilter === state.colorFilter ? state : { ...state, ...fromTheTop, colorFilter }
     }
     case 'sort.toggle':
-      return { ...fromTheTop(state), sortMode: state.sortMode === 'updated' ? 'created' : 'updated' }
-    case 'page.loadMore': {
-      const visibleCount = Math.min(state.visibleCount + NOTES_PAGE_SIZE, action.total)
-      return visibleCount === state.visibleCount ? state : { ...state, visibleCount }
-    }
-
-    case 'selection.toggleMode':
-    case 'selection.toggleOne':
-    case 'selection.toggleAll':
-    case 'selection.clear': {
-      if (notesViewOf(state) === 'trash') return state
-      const next = changeSelection(selection, action)
-      return next === selection ? state : { ...state, selection: next }
-    }
+      return { ...state, ...fromTheTop, sortMode: state.sortMode === 'updated' ? 'created' : 'updated' }
 
     case 'folderDialog.openCreate':
       return { ...state, folderDialog: { phase: 'create' } }
     case 'folderDialog.openRename':
       return { ...state, folderDialog: { phase: 'rename', folder: action.folder } }
     case 'folderDialog.close':
-      return folderDialog.phase === 'closed' ? state : { ...state, folderDialog: CLOSED }
-
-    case 'confirm.open':
-    case 'confirm.cancel':
-    case 'confirm.submit':
-    case 'confirm.finish': {
-      const next = changeConfirm(confirm, action)
-      return next === confirm ? state : { ...state, confirm: next }
-    }
+      return changed(state, { folderDialog: CLOSED })
 
     case 'transfer.start':
-      return state.transfer.phase === 'idle' ? { ...state, transfer: { phase: action.phase } } : state
+      return transfer.phase === 'idle' ? { ...state, transfer: { phase: action.phase } } : state
     case 'transfer.finish':
-      return state.transfer.phase === 'idle' ? state : { ...state, transfer: { phase: 'idle' } }
+      return transfer.phase === 'idle' ? state : { ...state, transfer: { phase: 'idle' } }
     case 'copied.set':
       return { ...state, copied: action.copied }
+    default:
+      // Nothing is picked in the trash.
+      if (action.type.startsWith('selection.') && notesViewOf(state) === 'trash') return state
+      return changed(state, changeList(state, action, NOTES_PAGE_SIZE))
   }
-}
-
-/** Another list begins with its first rows. */
-function fromTheTop(state: NotesPageState): NotesPageState {
-  return { ...state, visibleCount: NOTES_PAGE_SIZE }
-}
-
-/** What is gone is neither open nor selected. */
-function reconcile(state: NotesPageState, validIds: ReadonlySet<string>): NotesPageState {
-  const isOpenNoteGone = state.surface.mode === 'editor' && !validIds.has(state.surface.sessionId)
-  const surface = isOpenNoteGone ? LIST : state.surface
-  const selection = withoutGone(state.selection, validIds)
-  return surface === state.surface && selection === state.selection ? state : { ...state, surface, selection }
 }

@@ -6,6 +6,7 @@ import type { Phrase } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
+import { RowButton } from '../widgets/RowButton'
 import type { InputCodeInfo } from './codes/input-codes'
 
 interface PhraseContentProps extends InputCodeInfo {
@@ -60,19 +61,15 @@ const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
   const { phrase, code, isCustom, groupName, isSelected, isCopied, onOpen, onCopy, onMenu } = props
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
-  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
   return (
     <>
-      <PlainButton className="list-row__open phrase-row__open" {...selection} onClick={() => onOpen(phrase)}>
-        {isSelecting && (
-          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
-        )}
+      <RowButton className="phrase-row__open" isSelected={isSelected} onClick={() => onOpen(phrase)}>
         {phrase.isPinned && (
           <span className="phrase-row__pin" title={t('已置顶')}>
             <Pin size={13} aria-label={t('已置顶')} />
           </span>
         )}
-        <span className="phrase-row__text">{phrase.text.slice(0, SHOWN_CHARS)}</span>
+        <span className="list-row__text">{phrase.text.slice(0, SHOWN_CHARS)}</span>
         {groupName && <span className="phrase-row__group">{groupName}</span>}
         {phrase.pendingOp && (
           <span
@@ -89,7 +86,7 @@ const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
             </kbd>
           )}
         </span>
-      </PlainButton>
+      </RowButton>
       {!isSelecting && (
         <span className="phrase-row__actions">
           <IconButton

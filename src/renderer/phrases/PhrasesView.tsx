@@ -69,7 +69,7 @@ function PhrasesScreen({ createSeq, handledCreateSeq, setHandledCreateSeq }: Phr
   const syncStatus = syncStatusView(snapshot.sync, Boolean(running.sync))
 
   const menu = useContextMenu()
-  // Nor does a menu stay open for a phrase that has gone, or over another screen.
+  // Nor does a menu stay open for a phrase that has gone.
   // biome-ignore lint/correctness/useExhaustiveDependencies: when phrases come or go
   useEffect(() => menu.close, [menu.close, phrases.length])
   const navigation = useRowNavigation()

@@ -1,3 +1,4 @@
+import type { LucideIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { LoadedView, type ViewCode } from '../base/LoadedView'
@@ -7,8 +8,15 @@ import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
 import { PageSidebar, PageSidebarHeader, PageSidebarList } from '../widgets/PageSidebar'
 import { RetainedView } from '../widgets/RetainedView'
-import type { SettingsTab } from './tabs'
 import './SettingsView.css'
+
+export interface SettingsTab {
+  id: string
+  /** This and the subtitle are to be translated. */
+  label: string
+  subtitle: string
+  icon: LucideIcon
+}
 
 interface SettingsPanel extends SettingsTab {
   code: ViewCode

@@ -16,7 +16,7 @@ export function MainFrame() {
     <div className="frame">
       <UpdateNews />
       <MainToastBridge />
-      {VIEWS.length > 1 && <Sidebar activeView={view} onShow={show} onCreate={create} />}
+      <Sidebar activeView={view} onShow={show} onCreate={create} />
       <main className="frame__surface">
         <RequestedTabProvider value={destination}>
           {VIEWS.map(({ id, code, worksWhileHidden }) => (

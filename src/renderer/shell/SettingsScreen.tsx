@@ -1,12 +1,8 @@
 import { ViewCode } from '../base/LoadedView'
 import { SettingsView } from '../settings/SettingsView'
-import { SETTINGS_TABS } from '../settings/tabs'
-import { SETTINGS_TAB_LOADERS } from './settings-tabs'
+import { SETTINGS_TABS } from './settings-tabs'
 
-const PANELS = SETTINGS_TABS.flatMap(tab => {
-  const load = SETTINGS_TAB_LOADERS[tab.id]
-  return load ? { ...tab, code: new ViewCode(load) } : []
-})
+const PANELS = SETTINGS_TABS.map(({ load, ...tab }) => ({ ...tab, code: new ViewCode(load) }))
 
 /** The settings with the tabs of all features. */
 function SettingsScreen() {

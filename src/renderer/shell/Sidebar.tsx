@@ -1,14 +1,18 @@
-import { Plus, Settings } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
-import { Button, PlainButton } from '../widgets/Button'
+import { PlainButton } from '../widgets/Button'
+import { ContextMenu } from '../widgets/ContextMenu'
 import { IS_MAC } from '../widgets/platform'
 import { Tooltip } from '../widgets/Tooltip'
-import { useDropdown } from '../widgets/useDropdown'
-import { type Destination, NAV_ITEMS } from './navigation'
-import { hasView, prefetchView, type ViewId } from './views'
+import { useContextMenu } from '../widgets/useContextMenu'
+import type { Destination } from './navigation'
+import { prefetchView, VIEWS, type ViewId } from './views'
 import './Sidebar.css'
+
+/** They stand apart, at the foot. */
+const SETTINGS = VIEWS.find(({ id }) => id === 'settings')!
 
 interface SidebarProps {
   activeView: ViewId
@@ -18,34 +22,27 @@ interface SidebarProps {
 
 export function Sidebar({ activeView, onShow, onCreate }: SidebarProps) {
   const { t } = useI18n()
-  const entry = (id: ViewId, label: string, icon: ReactNode, shortcut?: string) => (
+  const entry = ({ id, label, icon: Icon, code }: (typeof VIEWS)[number], shortcut?: string) => (
     <PlainButton
       key={id}
       className="sidebar__entry"
       aria-current={id === activeView ? 'page' : undefined}
       aria-keyshortcuts={shortcut}
       onClick={() => onShow({ view: id })}
-      onPointerEnter={() => prefetchView(id)}
-      onFocus={() => prefetchView(id)}
+      onPointerEnter={code.prefetch}
+      onFocus={code.prefetch}
     >
-      {icon}
-      {label}
+      <Icon aria-hidden />
+      {t(label)}
     </PlainButton>
   )
 
   return (
     <nav className="sidebar" aria-label={t('导航')}>
-      {hasView('settings') && (
-        <AccountButton onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
-      )}
-      {hasView('notes') && <CreateMenu onCreate={onCreate} />}
-      <div className="sidebar__list">
-        {NAV_ITEMS.filter(({ id }) => hasView(id)).map(({ id, label, icon: Icon }) =>
-          entry(id, t(label), <Icon aria-hidden />),
-        )}
-      </div>
-      {hasView('settings') &&
-        entry('settings', t('设置'), <Settings aria-hidden />, IS_MAC ? 'Meta+,' : 'Control+,')}
+      <AccountButton onClick={() => onShow({ view: 'settings', settingsTab: 'account' })} />
+      <CreateMenu onCreate={onCreate} />
+      <div className="sidebar__list">{VIEWS.filter(view => view !== SETTINGS).map(view => entry(view))}</div>
+      {entry(SETTINGS, IS_MAC ? 'Meta+,' : 'Control+,')}
     </nav>
   )
 }
@@ -76,42 +73,30 @@ function AccountButton({ onClick }: { onClick: () => void }) {
 
 function CreateMenu({ onCreate }: Pick<SidebarProps, 'onCreate'>) {
   const { t } = useI18n()
-  const { open, toggle, close, containerRef } = useDropdown()
+  const menu = useContextMenu()
   const prefetch = () => {
     prefetchView('notes')
     prefetchView('phrases')
   }
-  const choice = (kind: 'notes' | 'phrases', label: string) => (
-    <Button
-      variant="ghost"
-      onClick={() => {
-        close()
-        onCreate(kind)
-      }}
-    >
-      {label}
-    </Button>
-  )
+  const items = [
+    { label: t('新建笔记'), onClick: () => onCreate('notes') },
+    { label: t('新建常用语'), onClick: () => onCreate('phrases') },
+  ]
   return (
-    <div ref={containerRef} className="sidebar__create">
+    <>
       <Tooltip content={t('新建')} side="right">
         <PlainButton
           className="sidebar__plus"
           aria-label={t('新建')}
-          aria-expanded={open}
-          onClick={toggle}
+          aria-haspopup="menu"
+          onClick={event => menu.openBeside(event.currentTarget, items)}
           onPointerEnter={prefetch}
           onFocus={prefetch}
         >
           <Plus aria-hidden />
         </PlainButton>
       </Tooltip>
-      {open && (
-        <div className="sidebar__menu">
-          {choice('notes', t('新建笔记'))}
-          {hasView('phrases') && choice('phrases', t('新建常用语'))}
-        </div>
-      )}
-    </div>
+      <ContextMenu state={menu.state} onClose={menu.close} />
+    </>
   )
 }

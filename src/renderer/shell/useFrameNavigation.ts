@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { type Destination, destinationOfCommand, destinationOfKeys } from './navigation'
-import { hasView, type ViewId } from './views'
+import { VIEWS, type ViewId } from './views'
+
+const VIEW_IDS = VIEWS.map(({ id }) => id)
 
 interface FrameNavigation {
   /** A new object each time that somebody asks for it. */
@@ -18,14 +20,14 @@ export function useFrameNavigation(): FrameNavigation {
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })
   const [creations, setCreations] = useState<FrameNavigation['creations']>({})
   const show = useCallback((next: Destination | undefined) => {
-    if (next && hasView(next.view)) setDestination({ ...next })
+    if (next) setDestination({ ...next })
   }, [])
 
-  useEffect(() => api.onMenuCommand(command => show(destinationOfCommand(command))), [api, show])
+  useEffect(() => api.onMenuCommand(command => show(destinationOfCommand(command, VIEW_IDS))), [api, show])
   useEffect(() => api.onOpenNote(() => show({ view: 'notes' })), [api, show])
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      const next = destinationOfKeys(event)
+      const next = destinationOfKeys(event, VIEW_IDS)
       if (!next) return
       event.preventDefault()
       show(next)

@@ -1,4 +1,4 @@
-import { Check, Search } from 'lucide-react'
+import { Search } from 'lucide-react'
 import type { ComponentProps, KeyboardEvent } from 'react'
 import { classNames } from './class-names'
 import './PageSidebar.css'
@@ -81,11 +81,7 @@ export function PageSidebarCard({
       onKeyDown={handleKey}
       {...rest}
     >
-      {selectable && (
-        <span className="page-sidebar__check" aria-hidden>
-          {active && <Check size={12} strokeWidth={3} />}
-        </span>
-      )}
+      {selectable && <span className="checkbox" />}
       {children}
     </div>
   )

@@ -6,8 +6,8 @@ import { classNames } from './class-names'
 import { ControlHint } from './control-hint'
 import { useFloatingLayer } from './floating-layer'
 import { ListKeys } from './list-keys'
+import { placeSelectMenu } from './menu-placement'
 import { readSelectOptions, type SelectOption } from './select-options'
-import { placeSelectMenu } from './select-placement'
 import { useDismissal } from './useDismissal'
 import './Select.css'
 
@@ -71,9 +71,9 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
 
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Tab') close()
-    const isChoice = event.key === 'Enter' || (event.key === ' ' && !listKeys.isTyping())
+    const isChoice = event.key === 'Enter' || event.key === ' '
     const labels = options.map(({ label }) => label)
-    const next = isOpen && !isChoice ? listKeys.follow(event, labels, highlight) : undefined
+    const next = isOpen ? listKeys.follow(event, labels, highlight) : undefined
     if (next !== undefined) setHighlight(next)
     else if (isOpen && isChoice) choose(options[highlight])
     else if (!isOpen && (isChoice || event.key === 'ArrowDown')) open()
@@ -133,7 +133,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
           <div
             ref={menuRef}
             id={menuId}
-            className="nuv-select__menu"
+            className="floating-panel nuv-select__menu"
             role="listbox"
             aria-label={ariaLabel}
             onMouseDown={event => event.preventDefault()}

@@ -22,7 +22,6 @@ export function SelectionBar({ foundIds, selected, onToggleAll, labels, children
       <label className="selection-bar__all">
         <input
           type="checkbox"
-          className="checkbox"
           disabled={!foundIds}
           checked={Boolean(foundIds?.length) && foundIds!.every(id => selected.has(id))}
           onChange={() => onToggleAll(foundIds!)}

@@ -39,7 +39,9 @@ test('a context menu is reached by keyboard, with its submenu, and gives the foc
   await page.press('ArrowDown', 'ArrowDown', 'Enter', 'ArrowDown', 'Enter')
   expect([await page.call('doneThings'), await openMenus()]).toEqual([[], 1])
 
-  await page.press('ArrowRight')
+  await page.press('Home')
+  expect(await page.hear()).toBe('menuitem Copy')
+  await page.press('End', 'ArrowRight')
   expect(await openMenus()).toBe(2)
   await page.press('Escape')
   expect(await openMenus()).toBe(1)
@@ -48,13 +50,17 @@ test('a context menu is reached by keyboard, with its submenu, and gives the foc
   await expect.poll(() => page.hear()).toBe('button More')
 })
 
-test('a press beside a context menu closes it, unless it asks for another one', async () => {
+test('a press beside a context menu closes it, unless it asks for another one, and so does its button', async () => {
   await page.press('Enter')
   await expect.poll(openMenus).toBe(1)
   await page.call('pressMouse', 2)
   expect(await openMenus()).toBe(1)
   await page.call('pressMouse', 0)
   await expect.poll(openMenus).toBe(0)
+  for (const open of [1, 0]) {
+    await page.click('[data-menu-button]')
+    await expect.poll(openMenus).toBe(open)
+  }
 })
 
 test('in a dialog a select is worked by mouse, and the dialog stays until something behind it is clicked', async () => {

@@ -8,12 +8,7 @@ export class ListKeys {
   #typed = ''
   #lastLetter = Number.NEGATIVE_INFINITY
 
-  /** A blank belongs to the label then. */
-  isTyping(): boolean {
-    return performance.now() - this.#lastLetter < PAUSE_MS
-  }
-
-  /** The place to which a key leads from the current one; undefined for other keys. */
+  /** The place to which a key leads from the current one, or from -1 for none; undefined for other keys. */
   follow(pressed: Key, labels: string[], current: number): number | undefined {
     const { key, ctrlKey, metaKey, altKey } = pressed
     const last = labels.length - 1
@@ -21,17 +16,23 @@ export class ListKeys {
     if (key === 'ArrowUp') return Math.max(current - 1, 0)
     if (key === 'Home') return 0
     if (key === 'End') return last
+    // A blank chooses, unless it belongs to the label that is being typed.
+    if (key === ' ' && !this.#isTyping()) return undefined
     const isLetter = [...key].length === 1 && !ctrlKey && !metaKey && !altKey
     return isLetter ? this.#search(key, labels, current) : undefined
   }
 
+  #isTyping(): boolean {
+    return performance.now() - this.#lastLetter < PAUSE_MS
+  }
+
   /** Accents may be left out. The same letter again and again goes through all labels that begin with it. */
   #search(letter: string, labels: string[], current: number): number {
-    this.#typed = this.isTyping() ? this.#typed + letter : letter
+    this.#typed = this.#isTyping() ? this.#typed + letter : letter
     this.#lastLetter = performance.now()
     const isRepeated = [...this.#typed].every(typed => typed === letter)
     const wanted = isRepeated ? letter : this.#typed
-    const first = isRepeated ? current + 1 : current
+    const first = isRepeated ? current + 1 : Math.max(current, 0)
     const places = labels.map((_, step) => (first + step) % labels.length)
     return places.find(place => compare(labels[place]!.slice(0, wanted.length), wanted) === 0) ?? current
   }

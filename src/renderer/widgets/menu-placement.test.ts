@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeMenu, placeMenuOfButton, placeSubmenu } from './context-menu-placement'
-import { placeSelectMenu } from './select-placement'
+import { placeMenu, placeMenuBeside, placeMenuOfButton, placeSelectMenu } from './menu-placement'
 
 const window = { width: 800, height: 600 }
 
@@ -17,17 +16,26 @@ test('a context menu never begins outside a small window', () => {
   expect(placeMenu({ left: 10, top: 10 }, { width: 150, height: 200 }, small)).toEqual({ left: 0, top: 0 })
 })
 
+const button = { left: 660, right: 700, top: 100, bottom: 128 }
+
 test.each([
-  ['below', { top: 100, bottom: 128, right: 700 }, { left: 550, top: 132 }],
-  ['above, near the lower edge', { top: 500, bottom: 528, right: 798 }, { left: 642, top: 296 }],
-])('the menu of a button at the end of a row opens %s', (_, button, expected) => {
-  expect(placeMenuOfButton(button, { width: 150, height: 200 }, window)).toEqual(expected)
+  ['below', button, { left: 550, top: 134 }, { left: 642, top: 134 }],
+  [
+    'above, near the lower edge',
+    { ...button, top: 500, bottom: 528 },
+    { left: 550, top: 294 },
+    { left: 642, top: 294 },
+  ],
+])('the menu of a button opens %s, in one line with its right or its left edge', (_, button, right, left) => {
+  const size = { width: 150, height: 200 }
+  expect(placeMenuOfButton(button, 'right', size, window)).toEqual(right)
+  expect(placeMenuOfButton(button, 'left', size, window)).toEqual(left)
 })
 
 test('a submenu turns to the other side of its item and stays above the lower edge', () => {
   const size = { width: 150, height: 200 }
-  expect(placeSubmenu({ left: 100, right: 250, top: 100 }, size, window)).toEqual({ left: 254, top: 100 })
-  expect(placeSubmenu({ left: 600, right: 750, top: 500 }, size, window)).toEqual({ left: 446, top: 400 })
+  expect(placeMenuBeside({ left: 100, right: 250, top: 100 }, size, window)).toEqual({ left: 254, top: 100 })
+  expect(placeMenuBeside({ left: 600, right: 750, top: 500 }, size, window)).toEqual({ left: 446, top: 400 })
 })
 
 const control = (top: number, left = 20) => ({ top, bottom: top + 32, left, width: 180 })

@@ -1,7 +1,15 @@
-import { type MouseEvent, type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
+import { useIsViewShown } from '../base/view-state'
+import { type Point, placeMenu, placeMenuBeside, placeMenuOfButton, type Size } from './menu-placement'
 
 export interface ContextMenuSeparator {
   kind: 'separator'
+}
+
+/** What the menu only tells. */
+export interface ContextMenuText {
+  kind: 'text'
+  content: ReactNode
 }
 
 export interface ContextMenuItem {
@@ -10,55 +18,63 @@ export interface ContextMenuItem {
   icon?: ReactNode
   onClick?: () => void
   disabled?: boolean
+  /** Such as why it is disabled. */
+  hint?: string
   danger?: boolean
+  /** Whether it holds, of a few that can't hold together. */
   checked?: boolean
+  /** For what tells in the menu itself that it is done. */
+  staysOpen?: boolean
   /** A submenu. Its own entries open no further ones. */
   children?: ContextMenuEntry[]
   /** The right button, or the menu key. It may open another menu in place of this one. */
   onContextMenu?: (event: MouseEvent) => void
 }
 
-export type ContextMenuEntry = ContextMenuSeparator | ContextMenuItem
+export type ContextMenuEntry = ContextMenuSeparator | ContextMenuText | ContextMenuItem
 
-/** What is open, and where in the window. */
+/** What is open, and where. */
 export interface ContextMenuState {
-  x: number
-  y: number
   items: ContextMenuEntry[]
+  place: (menu: Size, window: Size) => Point
   /** The button that has opened it closes it, too. */
   opener?: Element
-  /** Whether it hangs from the right edge of its opener instead. */
-  alignsRight?: boolean
 }
 
 export function useContextMenu() {
   const [state, setState] = useState<ContextMenuState | null>(null)
   // The same functions at each drawing, for rows that are drawn again only when they have changed.
   const [controls] = useState(() => {
-    const toggle = (menu: ContextMenuState & { opener: Element }) =>
-      setState(open => (open?.opener === menu.opener ? null : menu))
+    /** Pressed again, the button closes its menu. */
+    const openerOf =
+      (place: (button: DOMRect, menu: Size, window: Size) => Point) =>
+      (opener: Element, items: ContextMenuEntry[]) => {
+        const button = opener.getBoundingClientRect()
+        const menu = { items, opener, place: place.bind(null, button) }
+        setState(open => (open?.opener === opener ? null : menu))
+      }
     return {
       open(event: MouseEvent, items: ContextMenuEntry[]) {
         event.preventDefault()
         event.stopPropagation()
-        setState({ x: event.clientX, y: event.clientY, items })
+        const pointer = { left: event.clientX, top: event.clientY }
+        setState({ items, place: placeMenu.bind(null, pointer) })
       },
-      openFromElement(element: Element, items: ContextMenuEntry[]) {
-        const { right, bottom } = element.getBoundingClientRect()
-        toggle({ x: right, y: bottom + 6, items, opener: element })
-      },
+      openFromElement: openerOf(({ right, bottom }, ...sizes) =>
+        placeMenu({ left: right, top: bottom + 6 }, ...sizes),
+      ),
       /** As the choices of a button. */
-      openBelow(button: Element, items: ContextMenuEntry[]) {
-        const { left, bottom } = button.getBoundingClientRect()
-        toggle({ x: Math.max(8, left), y: bottom + 4, items, opener: button })
-      },
+      openBelow: openerOf((button, ...sizes) => placeMenuOfButton(button, 'left', ...sizes)),
       /** Where there is no room to the right, at the end of a row or of a header. */
-      openAtRight(button: Element, items: ContextMenuEntry[]) {
-        const { right, bottom } = button.getBoundingClientRect()
-        toggle({ x: right, y: bottom, items, opener: button, alignsRight: true })
-      },
+      openAtRight: openerOf((button, ...sizes) => placeMenuOfButton(button, 'right', ...sizes)),
+      /** Where the buttons stand below each other. */
+      openBeside: openerOf(placeMenuBeside),
       close: () => setState(null),
     }
   })
+  // An open menu goes with its view.
+  const isShown = useIsViewShown()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when another view is shown
+  useEffect(() => controls.close, [controls, isShown])
   return { state, ...controls }
 }

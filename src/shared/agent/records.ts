@@ -30,6 +30,10 @@ export const homeAgentInteractionStatusSchema = z.enum([
 ])
 export type HomeAgentInteractionStatus = z.infer<typeof homeAgentInteractionStatusSchema>
 
+/** What ended a turn before its time: the model's limit, ours, or that nobody was there any more. */
+export const homeAgentBreakOffSchema = z.enum(['length', 'steps', 'closed_window'])
+export type HomeAgentBreakOff = z.infer<typeof homeAgentBreakOffSchema>
+
 export const homeAgentFeedbackRatingSchema = z.enum(['up', 'down'])
 export type HomeAgentFeedbackRating = z.infer<typeof homeAgentFeedbackRatingSchema>
 
@@ -66,6 +70,7 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
     /** A final answer that the back end hasn't got yet, nor the message that it answers. */
     unsent: z.boolean().optional(),
+    brokenOffBy: homeAgentBreakOffSchema.optional().catch(undefined),
   }),
   z.object({
     ...itemFields,
@@ -96,6 +101,8 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     status: homeAgentInteractionStatusSchema,
     question: z.string(),
     description: z.string().optional(),
+    /** Shown as it is, every line of it. */
+    command: z.string().optional(),
     options: z.array(homeAgentInteractionOptionSchema).optional(),
     allowCustomInput: z.boolean(),
     answer: homeAgentInteractionAnswerSchema.optional(),

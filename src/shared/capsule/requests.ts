@@ -33,7 +33,7 @@ export interface CapsuleRequests {
   setCapsuleFilter(filter: CapsuleFilter): void
   cycleCapsuleFilter(direction: 'next' | 'prev'): void
   selectCapsuleNote(noteId: string): void
-  insertNoteToTarget(noteId: string): AppSnapshot
+  insertNoteToCapturedTarget(noteId: string): AppSnapshot
   openNoteInMain(noteId: string): void
 
   prepareCapsuleDrag(noteId: string): NativeDragPayload

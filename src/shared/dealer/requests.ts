@@ -24,10 +24,10 @@ export interface DealerRequests {
   clearDealerSession(sourceId: DealerSourceId): { ok: true } | { ok: false; error: string }
   getDealerLoginStatus(sourceId: DealerSourceId): { loggedIn: boolean }
 
-  dealerExpandSource(sourceId: DealerSourceId): AppSnapshot
-  dealerCollapseWorkspace(): AppSnapshot
-  dealerOpenExternalSource(sourceId: DealerSourceId): void
-  dealerCloseSource(sourceId: DealerSourceId): AppSnapshot
+  expandDealerSource(sourceId: DealerSourceId): AppSnapshot
+  collapseDealerWorkspace(): AppSnapshot
+  openDealerExternalSource(sourceId: DealerSourceId): void
+  closeDealerSource(sourceId: DealerSourceId): AppSnapshot
   dealerPaneAction(request: {
     sourceId: DealerSourceId
     action: DealerPaneAction | 'focus'

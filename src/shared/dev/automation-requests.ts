@@ -79,7 +79,7 @@ export interface AutomationRequests {
   devClearTelemetryEvents(): Done
   devWaitVersionPolicy(): DoneWithSnapshot
   devSeedAuthState(request?: { email?: string }): (DoneWithSnapshot & { email: string }) | RequestFailure
-  devConfigureE2eStartup(config: Partial<E2EHarnessConfig>): DoneWithSnapshot & { config: E2EHarnessConfig }
+  devConfigureE2EStartup(config: Partial<E2EHarnessConfig>): DoneWithSnapshot & { config: E2EHarnessConfig }
 
   devGetHotkeyState(): HotkeyDebugState
   devEnsureHotkeyListeners(): DoneWithSnapshot & { hotkeyState: HotkeyDebugState }

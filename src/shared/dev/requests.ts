@@ -33,10 +33,10 @@ export interface DeveloperRequests {
   debugSimulateUpdate(kind: SimulatedUpdateKind): void
   debugSeedWelcomeNote(): AppSnapshot
   debugShowCapsuleDropToast(): void
-  debugPolishContextProbe(
+  debugProbePolishContext(
     request?: z.input<typeof polishContextDebugProbeRequestSchema>,
   ): PolishContextDebugProbe
-  debugPolishContextBackendProbe(
+  debugSendPolishContextProbe(
     request: z.input<typeof polishContextDebugBackendRequestSchema>,
   ): PolishContextDebugBackendResult
   debugSetAlwaysOnTop(onTop: boolean): boolean
@@ -48,6 +48,6 @@ export interface DeveloperRequests {
   debugDealerSimulateDrag(request: SimulatedDragRequest): { ok: boolean; appliedMoves: number }
   debugDealerSetLoadProfile(profile: DealerDragLoadProfile): { ok: true } | { ok: false; error: string }
 
-  debugReplayAsr(request: z.input<typeof replayAsrRequestSchema>): ReplayAsrReply
-  debugProbeWsConnect(request: ProbeWsConnectRequest): ProbeWsConnectReply
+  devReplayAsr(request: z.input<typeof replayAsrRequestSchema>): ReplayAsrReply
+  devProbeWsConnect(request: ProbeWsConnectRequest): ProbeWsConnectReply
 }

@@ -39,10 +39,10 @@ export interface SessionRequests {
   cancelNoteVoiceEdit(request: { sessionId: string }): void
 
   /** Without a device: the system's default input. */
-  micTestStart(deviceId?: string): { sessionId: string }
-  micTestLevels(sessionId: string): number[]
+  startMicTest(deviceId?: string): { sessionId: string }
+  getMicTestLevels(sessionId: string): number[]
   /** Without an id: whichever test runs. */
-  micTestStop(sessionId?: string): void
+  stopMicTest(sessionId?: string): void
 
   listInstalledApps(): InstalledApp[]
   /** An image as a data URL. */

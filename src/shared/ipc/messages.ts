@@ -17,7 +17,7 @@ import type { SnapshotMessage } from '../snapshot/decoder'
 import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '../snapshot/records'
 
 export interface PageMessages {
-  recordingSoundPlayed(message: { requestId: string }): void
+  notifyRecordingSoundPlayed(message: { requestId: string }): void
   /** Of the main window's page: false while it shows another view. */
   notesShown(areShown: boolean): void
   reportCapsuleFirstFrame(report: CapsuleMotionReport): void
@@ -32,10 +32,10 @@ export interface PageMessages {
   dealerPaneSnapshotPainted(message: { sourceId: DealerSourceId; token: number }): void
   dealerShellSettlePainted(message: { token: number }): void
 
-  dealerOverlayTooltipShow(tooltip: DealerTooltipRequest): void
-  dealerOverlayTooltipHide(): void
-  dealerOverlayNoticeShow(notice: DealerOverlayNotice): void
-  dealerOverlayNoticeHide(): void
+  overlayShowTooltip(tooltip: DealerTooltipRequest): void
+  overlayHideTooltip(): void
+  overlayShowNotice(notice: DealerOverlayNotice): void
+  overlayHideNotice(): void
 
   /** Sent by the reCAPTCHA page's own bridge. */
   recaptchaResult(message: unknown): void
@@ -92,8 +92,14 @@ export interface PageEvents {
     /** The delta is the whole text so far, for pages that came in the middle: it takes the place of what they have. */
     reset?: true
   }
-  agentError: { conversationId: string; code: string; message: string }
+  agentError: {
+    conversationId: string
+    code: string
+    message: string
+    /** In milliseconds: before, another try is in vain. */
+    retryAt?: number
+  }
   agentWindowSnapshot: AgentWindowSnapshot
 
-  debugReplayAsrProgress: ReplayAsrReply['runs'][number]
+  devReplayAsrProgress: ReplayAsrReply['runs'][number]
 }

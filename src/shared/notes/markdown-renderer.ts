@@ -163,8 +163,8 @@ const only =
     allowed.includes(value) ? value : null
 const positiveInteger = (value: string) => (isPositiveIntegerText(value) ? value : null)
 
-/** What each element may carry: the value to keep, or null. */
-const ATTRIBUTES: Record<string, Record<string, (value: string) => string | null>> = {
+/** What each element may carry, but for the attachments: the value to keep, or null. */
+export const NOTE_ATTRIBUTES: Record<string, Record<string, (value: string) => string | null>> = {
   a: { href: value => (isSafeNoteLinkHref(value) ? value : null) },
   ol: { start: asWritten },
   ul: { 'data-type': only('taskList') },
@@ -180,7 +180,7 @@ function keepNoteMarkup(token: Token): void {
   if (token.tag && !isAllowedNoteTag(token.tag)) token.tag = 'p'
   token.attrs =
     token.attrs?.flatMap(([name, value]): [string, string][] => {
-      const kept = ATTRIBUTES[token.tag]?.[name]?.(value) ?? null
+      const kept = NOTE_ATTRIBUTES[token.tag]?.[name]?.(value) ?? null
       return kept === null ? [] : [[name, kept]]
     }) ?? null
 }

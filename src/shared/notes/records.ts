@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { NOTE_COLOR_TAGS } from './colors'
+import { EXPORT_FORMATS } from './export-formats'
 
 export const noteColorTagSchema = z.enum(NOTE_COLOR_TAGS)
 
@@ -57,7 +58,7 @@ export type NoteSearchRequest = z.infer<typeof noteSearchRequestSchema>
 
 export const exportNoteTextPayloadSchema = z.object({
   sessionId: z.string(),
-  format: z.enum(['txt', 'md', 'pdf']),
+  format: z.enum(EXPORT_FORMATS),
   /** Exported in place of the stored body. */
   content: z.string().optional(),
 })

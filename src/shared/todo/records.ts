@@ -118,8 +118,6 @@ export const helpDoChangesPageSchema = z.object({
 })
 export type HelpDoChangesPage = z.infer<typeof helpDoChangesPageSchema>
 
-export const helpDoTodoReplySchema = z.object({ todo: helpDoTodoSchema })
-
 // What a page sends, and what it gets.
 
 /** The copy that the page saw: a newer one isn't changed unseen. */

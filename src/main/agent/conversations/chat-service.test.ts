@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -11,7 +11,13 @@ import type { AgentModelRoute } from '../model/route'
 import { AgentModelConfigError } from '../settings/model-config-store'
 import { ByokPersonalizationStore } from '../settings/personalization-store'
 import type { AgentAppApi, AgentQuestionOutcome, AgentToolApi } from '../tools/environment'
-import { type AgentRuntime, type AgentTurnRequest, NuvVantuRuntimeError } from '../turn/turn'
+import type { AgentTool } from '../tools/tool'
+import {
+  type AgentRuntime,
+  type AgentTurnRequest,
+  type EarlierMessage,
+  NuvVantuRuntimeError,
+} from '../turn/turn'
 import { AgentChatService } from './chat-service'
 import { createConversationApi } from './conversation-api'
 import { createMemoryApi } from './memory-api'
@@ -160,7 +166,43 @@ test('each turn knows what was said before, also after a new start', async () =>
   expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
   expect(lastRecord().items.map(view)).toEqual(['One', 'One!', 'Two', 'Two!', 'Three', 'Three!'])
   // Long conversations would hold the pages up.
-  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 4, record: { items: [{}, {}] } })
+  expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
+})
+
+test('who goes on after a turn that was broken off finds the agent informed, also after a new start', async () => {
+  const told: EarlierMessage[][] = []
+  answer = async ({ callbacks, priorMessages }) => {
+    told.push([...priorMessages])
+    const tool = { timelineId: 't', toolCallId: 't', toolName: 'create_note', source: NUV }
+    callbacks.onReasoningDelta?.('Hm', NUV)
+    callbacks.onTextDelta?.('I write.', NUV)
+    callbacks.onToolRoundComplete?.(NUV)
+    callbacks.onToolStart?.({ ...tool, input: { title: 'Shopping' } })
+    callbacks.onToolEnd?.({ ...tool, input: {}, resultText: `{"id":"n1"}${'.'.repeat(900)}`, isError: false })
+    callbacks.onTextDelta?.('It is', NUV)
+    throw new NuvVantuRuntimeError('busy', 'rate_limited')
+  }
+  const { conversationId } = await chat.sendMessage({ text: 'Make a shopping note' })
+  answer = async ({ priorMessages }) => {
+    told.push([...priorMessages])
+    return 'Done'
+  }
+  await chat.sendMessage({ conversationId, text: 'Again' })
+  chat = startChat()
+  await chat.sendMessage({ conversationId, text: 'Thanks' })
+  const brokenOff = [
+    { role: 'user', content: 'Make a shopping note' },
+    { role: 'assistant', content: 'I write.\n\nIt is' },
+    {
+      role: 'note',
+      content: expect.stringMatching(/create_note {"title":"Shopping"}: done. {"id":"n1"}\.{289}…/),
+    },
+  ]
+  const answered = [
+    { role: 'user', content: 'Again' },
+    { role: 'assistant', content: 'Done' },
+  ]
+  expect(told).toEqual([[], brokenOff, [...brokenOff, ...answered]])
 })
 
 test('a stopped turn keeps the words of both, and makes room for the next', async () => {
@@ -291,21 +333,27 @@ test('the words of both are shown before the back end gives the conversation, or
   events = []
   await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, delayMs: 2_000, status: 503 })
   const failure = expect(chat.loadConversation(conversationId)).rejects.toThrow()
-  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']))
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']), 1_900)
   await failure
 })
 
-test('when the disk takes no more, the turn ends all the same, with its answer', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  const change = vi.spyOn(ConversationRecordStore.prototype, 'change')
-  answer = async ({ callbacks }) => {
-    change.mockRejectedValue(Object.assign(new Error('no space left'), { code: 'ENOSPC' }))
+test('when the disk takes no more, the turn ends all the same, and its answer is kept for later', async () => {
+  let obstacle = ''
+  answer = async ({ conversationId, callbacks }) => {
+    obstacle = path.join(folder, `${conversationId}.json.tmp`)
+    await mkdir(obstacle)
     callbacks.onTextDelta?.('Hello', NUV)
     return 'Hello'
   }
-  expect(await chat.sendMessage({ text: 'Hi' })).toMatchObject({ status: 'done', finalText: 'Hello' })
+  const { conversationId, ...outcome } = await chat.sendMessage({ text: 'Hi' })
+  expect(outcome).toEqual({ status: 'done', finalText: 'Hello' })
   expect(lastRecord()).toMatchObject({ activeRun: false, items: [{ content: 'Hi' }, { content: 'Hello' }] })
-  expect(told('agentError')).toMatchObject([{ code: 'ENOSPC' }])
+  expect(told('agentError')).toMatchObject([{ code: 'EISDIR' }])
+  await rm(obstacle, { recursive: true })
+  answer = async () => 'Fine'
+  await chat.sendMessage({ conversationId, text: 'And?' })
+  const { items } = await startChat().loadConversation(conversationId)
+  expect(items.map(view)).toEqual(['Hi', 'Hello', 'And?', 'Fine'])
 })
 
 test('the conversation goes on while the back end is slow to take the last answer, and it gets all', async () => {
@@ -327,24 +375,16 @@ test('a message that can’t be stored fails at once, and the conversation stays
   expect(await chat.sendMessage({ conversationId, text: 'Hi' })).toMatchObject({ status: 'done' })
 })
 
-test.each([
-  ['auto', {}, []],
-  ['auto', { bash: 'deny', write: 'allow' }, ['bash']],
-  [
-    'approval',
-    { bash: 'allow', web_fetch: 'ask' },
-    ['delete_note', 'edit', 'powershell', 'web_fetch', 'write'],
-  ],
-] as const)('with permission "%s" and %o, %o are left out', async (mode, toolPolicies, names) => {
-  let withoutTools: readonly string[] = []
-  answer = async turn => {
-    withoutTools = turn.withoutTools ?? []
+test('an agent gets the tools that the user’s settings leave it, whatever the page asks for', async () => {
+  let offered: string[] = []
+  answer = async ({ guardTools }) => {
+    const tools = ['bash', 'read'].map(name => ({ name }) as AgentTool)
+    offered = guardTools(tools, NUV).map(({ name }) => name)
     return 'Done'
   }
-  permissions = { version: 2, mode, toolPolicies }
-  // Pages always send "auto".
+  permissions = { version: 2, mode: 'approval', toolPolicies: { bash: 'deny' } }
   await chat.sendMessage({ text: 'Go', mode: 'auto' })
-  expect([...withoutTools].sort()).toEqual(names)
+  expect(offered).toEqual(['read'])
 })
 
 test('what the user’s own model may know of them stays apart from what the back end knows', async () => {

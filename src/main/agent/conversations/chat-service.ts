@@ -3,9 +3,10 @@ import type { HomeAgentApprovalDecision, HomeAgentConversationRecord } from '#sh
 import type { AgentSendMessageRequest, AgentTurnResult } from '#shared/agent/requests'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
 import { endsWithin } from '../../base/ends-within'
+import { ConversationConsent } from '../consent/conversation-consent'
 import type { EmitAgentEvent } from '../events'
-import type { AgentAppApi, AgentToolApi } from '../tools/environment'
-import { type AgentRuntime, type FinishedMessage, NuvVantuRuntimeError } from '../turn/turn'
+import type { AgentAppApi, AgentQuestion, AgentToolApi } from '../tools/environment'
+import { type AgentAnswer, type AgentRuntime, type EarlierMessage, NuvVantuRuntimeError } from '../turn/turn'
 import { AnnouncedRecords } from './announced-records'
 import type { ConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
@@ -13,11 +14,13 @@ import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
+import { whatWasSaid } from './said-before'
 import { TurnTimeline } from './timeline'
-import { withheldTools } from './tool-permissions'
 
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
 const SENDING_AWAITED_MS = 2_000
+/** A long conversation takes a while to reach a page: mostly it goes there once, as the answer. */
+const OPENING_AWAITED_MS = 500
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -51,8 +54,9 @@ export class AgentChatService {
   readonly #now: () => string
   readonly #sync: ConversationSync
   readonly #turns = new Map<string, RunningTurn>()
-  /** What the next turn builds on, of conversations that are known to be as the back end has them. */
-  readonly #finishedMessages = new Map<string, readonly FinishedMessage[]>()
+  /** Those whose record is known to hold all that the back end has. */
+  readonly #opened = new Set<string>()
+  readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
 
   constructor(options: AgentChatOptions) {
@@ -68,13 +72,12 @@ export class AgentChatService {
     const { id: conversationId, title } = await this.#options.conversationApi.create()
     const updatedAt = this.#now()
     const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
-    await this.#records.write(record)
-    this.#finishedMessages.set(conversationId, [])
+    await this.#options.records.write(record)
+    this.#opened.add(conversationId)
     return { conversationId, record }
   }
 
   async loadConversation(conversationId: string): Promise<HomeAgentConversationRecord> {
-    this.questions.comeBack(conversationId)
     const turn = this.#turns.get(conversationId)
     await turn?.messageStored.catch(() => {})
     const running = this.isRunning(conversationId) && (await this.#records.read(conversationId))
@@ -82,16 +85,18 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    const [{ record }] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
-    this.#records.announceChange(record)
-    return record
+    const opened = this.#open(conversationId)
+    const isQuick = await endsWithin(OPENING_AWAITED_MS, opened).catch(() => false)
+    if (!isQuick) await this.#showStored(conversationId)
+    return this.#records.handOut(await opened)
   }
 
   async deleteConversation(conversationId: string): Promise<void> {
     await this.stop(conversationId)
     await this.#options.conversationApi.delete(conversationId)
     await this.#options.records.delete(conversationId)
-    this.#finishedMessages.delete(conversationId)
+    this.#opened.delete(conversationId)
+    this.#consents.delete(conversationId)
   }
 
   async renameConversation(conversationId: string, newTitle: string) {
@@ -138,6 +143,7 @@ export class AgentChatService {
 
   /** False when no turn could take the text. */
   async steer(conversationId: string, text: string): Promise<boolean> {
+    this.#consents.get(conversationId)?.hear(text)
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
@@ -173,6 +179,7 @@ export class AgentChatService {
   async dispose(): Promise<void> {
     this.#isDisposed = true
     await Promise.all([...this.#turns.keys()].map(id => this.stop(id)))
+    await this.#options.records.flush()
     await this.#options.runtime.dispose()
   }
 
@@ -186,27 +193,28 @@ export class AgentChatService {
     if (stored) this.#records.announce(closeRun(stored, this.#now()))
   }
 
-  async #open(conversationId: string) {
-    const opened = await this.#sync.open(conversationId)
-    this.#finishedMessages.set(conversationId, opened.finishedMessages)
-    return opened
+  async #open(conversationId: string): Promise<HomeAgentConversationRecord> {
+    const record = await this.#sync.open(conversationId)
+    this.#opened.add(conversationId)
+    return record
   }
 
   /** Gives what was said before. */
-  async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly FinishedMessage[]> {
-    const priorMessages =
-      this.#finishedMessages.get(conversationId) ?? (await this.#open(conversationId)).finishedMessages
+  async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly EarlierMessage[]> {
+    const opened = this.#opened.has(conversationId) && (await this.#records.read(conversationId))
+    const priorMessages = whatWasSaid(opened || (await this.#open(conversationId)))
     const message = { id: randomUUID(), role: 'user', content, createdAt: this.#now() } as const
     await this.#records.upsert(conversationId, message, { activeRun: true })
     return priorMessages
   }
 
-  async #runTurn(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<AgentTurnResult> {
-    const { conversationId, timeline, signal, text } = turn
-    let answer: string | null = null
+  async #runTurn(turn: Turn, priorMessages: readonly EarlierMessage[]): Promise<AgentTurnResult> {
+    const { conversationId, timeline, signal } = turn
+    let answer: AgentAnswer | null = null
     let status: AgentTurnResult['status'] = 'done'
     try {
       answer = await this.#answer(turn, priorMessages)
+      if (answer.brokenOffBy && !answer.finalText) status = 'cancelled'
     } catch (error) {
       const isCancelled = signal.aborted || codeOf(error) === 'aborted'
       status = isCancelled ? 'cancelled' : 'error'
@@ -214,61 +222,57 @@ export class AgentChatService {
     }
     try {
       await timeline.finish(answer)
-      if (answer?.trim()) {
-        const spoken = [
-          { role: 'user', content: text },
-          { role: 'assistant', content: answer },
-        ] as const
-        this.#finishedMessages.set(conversationId, [...priorMessages, ...spoken])
+      if (answer?.finalText.trim()) {
         await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
       // What the record has of it is not known: the next turn looks first.
-      this.#finishedMessages.delete(conversationId)
+      this.#opened.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
-    return { conversationId, finalText: answer ?? '', status }
+    return { conversationId, finalText: answer?.finalText ?? '', status }
   }
 
   /** What the back end doesn't take now goes with the next answer. */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
-      const record = await this.#sync.sendAnswers(conversationId)
-      if (record) this.#records.announceChange(record)
+      await this.#sync.sendAnswers(conversationId)
     } catch (error) {
       this.#tellOfFailure(conversationId, error)
     }
   }
 
-  async #answer(turn: Turn, priorMessages: readonly FinishedMessage[]): Promise<string> {
+  async #answer(turn: Turn, priorMessages: readonly EarlierMessage[]): Promise<AgentAnswer> {
     const { conversationId, text: userPrompt, persona = 'bear', promptContext, signal, timeline } = turn
     const { runtime, toolApi, appApi, readPermissions } = this.#options
     const { memoryApi, ...prepared } = await prepareTurn(this.#options, persona, promptContext)
-    const { finalText } = await runtime.runTurn({
+    const permissions = await readPermissions()
+    const consent = this.#consents.get(conversationId) ?? new ConversationConsent()
+    this.#consents.set(conversationId, consent)
+    for (const { role, content } of priorMessages) if (role === 'user') consent.hear(content)
+    consent.hear(userPrompt)
+    const askUser = async (question: AgentQuestion) => {
+      const outcome = await this.questions.ask(conversationId, question)
+      if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
+      return outcome
+    }
+    return runtime.runTurn({
       ...prepared,
       conversationId,
       userPrompt,
       priorMessages,
       signal,
       callbacks: timeline.callbacks,
-      withoutTools: withheldTools(await readPermissions()),
-      tools: {
-        toolApi,
-        appApi,
-        memoryApi,
-        askUser: async question => {
-          // The question stands below what led to it.
-          await timeline.written()
-          return this.questions.ask(conversationId, question)
-        },
-      },
+      isAttended: () => this.questions.isAttended(conversationId),
+      guardTools: (tools, source) => consent.guard(tools, source, { permissions, askUser }),
+      tools: { toolApi, appApi, memoryApi, askUser },
     })
-    return finalText
   }
 
   #tellOfFailure(conversationId: string, error: unknown): void {
     const message = error instanceof Error ? error.message : String(error)
-    this.#options.emit('agentError', { conversationId, code: codeOf(error) ?? 'unknown', message })
+    const retryAt = error instanceof NuvVantuRuntimeError ? error.retryAt : undefined
+    this.#options.emit('agentError', { conversationId, code: codeOf(error) ?? 'unknown', message, retryAt })
   }
 }
 

@@ -60,20 +60,15 @@ async function takeTurn(question: string, answer: string) {
   await sync.sendAnswers(id).catch(() => {})
 }
 const shown = async () => {
-  const { record } = await sync.open(id)
-  return record.items.map(item => ('content' in item ? item.content : item.role))
+  const { items } = await sync.open(id)
+  return items.map(item => ('content' in item ? item.content : item.role))
 }
 const kept = async () => (await api.get(id)).messages.map(({ content }) => content)
 
 test('what the agent thought and did stays as long as the back end agrees with every turn', async () => {
   await takeTurn('Hi', 'Hello')
   expect(await shown()).toEqual(['Hi', 'Hello?', 'Hello'])
-  const { record, finishedMessages } = await sync.open(id)
-  expect(record).toMatchObject({ title: 'Hi', lastServerSeq: 2 })
-  expect(finishedMessages).toEqual([
-    { role: 'user', content: 'Hi' },
-    { role: 'assistant', content: 'Hello' },
-  ])
+  expect(await sync.open(id)).toMatchObject({ title: 'Hi', lastServerSeq: 2 })
 
   await api.appendTurns(id, [{ role: 'user', content: 'From the phone' }])
   expect(await shown()).toEqual(['Hi', 'Hello', 'From the phone'])
@@ -86,7 +81,7 @@ test('words that never got an answer stay, also when the rest comes from the bac
   await takeTurn('Hi', 'Hello')
   expect(await shown()).toEqual(['Lost?', 'Well', 'Hi', 'Hello?', 'Hello'])
   await api.appendTurns(id, [{ role: 'user', content: 'From the phone' }])
-  expect(await shown()).toEqual(['Hi', 'Hello', 'From the phone', 'Lost?', 'Well'])
+  expect(await shown()).toEqual(['Lost?', 'Well', 'Hi', 'Hello', 'From the phone'])
 })
 
 test.each([
@@ -146,7 +141,7 @@ test('a turn that begins while the conversation opens goes on, however many page
     await records.upsertItem(id, asked('Quick'), { activeRun: true, updatedAt: 'now' })
     return api.get(id)
   })
-  for (const { record } of await Promise.all([sync.open(id), sync.open(id)])) {
+  for (const record of await Promise.all([sync.open(id), sync.open(id)])) {
     expect(record).toMatchObject({ activeRun: true, items: [{ content: 'Quick' }] })
   }
 })
@@ -168,7 +163,7 @@ test('after a crash in the middle of a turn nothing goes on, and what was there 
   ] as HomeAgentTimelineItem[]
   for (const item of left) await records.upsertItem(id, item, { activeRun: true })
 
-  const { record } = await sync.open(id)
+  const record = await sync.open(id)
   expect(record.activeRun).toBe(false)
   expect(record.items).toMatchObject([
     { content: 'Hi' },
@@ -179,5 +174,5 @@ test('after a crash in the middle of a turn nothing goes on, and what was there 
     { content: 'I th', presentation: 'intermediate' },
   ])
   expect(record.items.at(-1)).not.toHaveProperty('streaming')
-  expect((await sync.open(id)).record).toEqual(record)
+  expect(await sync.open(id)).toEqual(record)
 })

@@ -1,21 +1,14 @@
 import type { HomeAgentConversationRecord } from '#shared/agent/records'
 import { KeyedMutex } from '../../base/keyed-mutex'
 import { HomeAgentApiError } from '../model/back-end-answer'
-import type { FinishedMessage } from '../turn/turn'
 import type { ConversationApi } from './conversation-api'
-import { markSent, reconcileRecord, spokenMessages, type Turn, turnsToSend } from './reconcile'
+import { markSent, reconcileRecord, type Turn, turnsToSend } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
 
 interface ConversationSyncOptions {
   records: ConversationRecordStore
   api: Pick<ConversationApi, 'get' | 'appendTurns'>
   now(): string
-}
-
-export interface OpenedConversation {
-  record: HomeAgentConversationRecord
-  /** What the next turn builds on. */
-  finishedMessages: FinishedMessage[]
 }
 
 /** Keeps the local record of a conversation and the back end's messages together. */
@@ -35,15 +28,15 @@ export class ConversationSync {
   }
 
   /** For a conversation in which no turn runs. Answered turns that the back end lacks are sent again. */
-  open(conversationId: string): Promise<OpenedConversation> {
+  open(conversationId: string): Promise<HomeAgentConversationRecord> {
     // Read at once: a turn may begin before it is this caller's time.
     const before = this.#records.read(conversationId)
     return this.#locks.runExclusive(conversationId, async () => {
       const opened = await this.#reconcile(conversationId, await before)
       // A turn that began meanwhile sends them with its own.
-      if (opened.record.activeRun) return opened
+      if (opened.activeRun) return opened
       try {
-        return { ...opened, record: await this.#send(opened.record) }
+        return await this.#send(opened)
       } catch (error) {
         console.warn('[nuv] answered turns could not be sent again', error)
         return opened
@@ -55,15 +48,15 @@ export class ConversationSync {
    * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
    * next ones unless they have arrived all the same.
    */
-  sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+  sendAnswers(conversationId: string): Promise<void> {
     return this.#locks.runExclusive(conversationId, async () => {
       // Unlike a mere read this fails when the record can't be read for the moment.
       let record = await this.#records.change(conversationId, stored => stored)
       if (record && !record.activeRun && this.#uncertain.has(conversationId)) {
-        record = (await this.#reconcile(conversationId, record)).record
+        record = await this.#reconcile(conversationId, record)
       }
       // A turn that began meanwhile sends them with its own.
-      return record && !record.activeRun ? this.#send(record) : record
+      if (record && !record.activeRun) await this.#send(record)
     })
   }
 
@@ -71,16 +64,14 @@ export class ConversationSync {
   async #reconcile(
     conversationId: string,
     before: HomeAgentConversationRecord | null,
-  ): Promise<OpenedConversation> {
+  ): Promise<HomeAgentConversationRecord> {
     const conversation = await this.#api.get(conversationId)
     const record = await this.#records.change(conversationId, stored => {
       const hasTurnBegun = stored?.activeRun && !before?.activeRun
       return hasTurnBegun ? stored : reconcileRecord(stored, conversation, this.#now())
     })
     if (!record.activeRun) this.#uncertain.delete(conversationId)
-    const unsent = turnsToSend(record).flatMap(turn => turn.messages)
-    const finished = [...spokenMessages(conversation), ...unsent]
-    return { record, finishedMessages: finished.map(({ role, content }) => ({ role, content })) }
+    return record
   }
 
   /** One by one: a turn that the back end never takes holds up none that follows. */

@@ -26,7 +26,7 @@ export class AgentQuestions {
 
   async ask(
     conversationId: string,
-    { question, description, options, allowCustomInput, source, signal }: AgentQuestion,
+    { question, description, command, options, allowCustomInput, source, signal }: AgentQuestion,
   ): Promise<AgentQuestionOutcome> {
     if (signal.aborted) return CANCELLED
     const interactionId = randomUUID()
@@ -40,6 +40,7 @@ export class AgentQuestions {
       status: 'pending',
       question,
       description,
+      command,
       options,
       allowCustomInput,
       agentName: source.name,
@@ -71,6 +72,10 @@ export class AgentQuestions {
 
   comeBack(conversationId: string): void {
     this.#left.delete(conversationId)
+  }
+
+  isAttended(conversationId: string): boolean {
+    return !this.#left.has(conversationId)
   }
 
   answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {

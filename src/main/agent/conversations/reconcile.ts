@@ -21,7 +21,7 @@ const SERVER_ID = 'srv-'
 
 /**
  * What a conversation looks like when it is opened. The record stays, with its steps and thoughts, when the back end
- * agrees with every turn that it got. Otherwise its messages count, and whatever it never got follows them.
+ * agrees with every turn that it got. Otherwise its messages count, beside whatever it never got.
  */
 export function reconcileRecord(
   stored: HomeAgentConversationRecord | null,
@@ -37,24 +37,29 @@ export function reconcileRecord(
   const agrees = record?.lastServerSeq === lastServerSeq && areEqual(sent, spoken)
   if (record && agrees && !stored.activeRun) return record.title === title ? record : { ...record, title }
 
-  const serverItems = spoken.map(({ seq, role, content }) => ({
+  const serverItems: HomeAgentTimelineItem[] = spoken.map(({ seq, role, content }) => ({
     id: SERVER_ID + seq,
     role,
     content,
     createdAt: '',
   }))
-  const unsentItems = turns.filter(({ state }) => state !== 'sent').flatMap(turn => turn.items)
+  // What was never answered keeps its place: the agent would take it for the user's last words.
+  const lastSent = turns.findLastIndex(({ state }) => state === 'sent')
+  const known = turns
+    .slice(0, lastSent + 1)
+    .flatMap(turn => (turn.state === 'sent' ? serverItems.splice(0, turn.messages.length) : turn.items))
+  const unsent = turns.slice(lastSent + 1).flatMap(turn => turn.items)
   return {
     conversationId: id,
     title,
-    items: [...serverItems, ...unsentItems],
+    items: [...known, ...serverItems, ...unsent],
     lastServerSeq,
     activeRun: false,
     updatedAt: now,
   }
 }
 
-export const spokenMessages = ({ messages }: HomeAgentConversation): SpokenMessage[] =>
+const spokenMessages = ({ messages }: HomeAgentConversation): SpokenMessage[] =>
   messages.flatMap(({ seq, role, content }) => (role === 'tool' ? [] : [{ seq, role, content }]))
 
 /** The answered turns that the back end hasn't got, oldest first. */
@@ -111,7 +116,7 @@ function closeItem(item: HomeAgentTimelineItem, now: string): HomeAgentTimelineI
   return item
 }
 
-function turnsOf(items: readonly HomeAgentTimelineItem[]): Turn[] {
+export function turnsOf(items: readonly HomeAgentTimelineItem[]): Turn[] {
   const groups: HomeAgentTimelineItem[][] = []
   for (const item of items) {
     const group = groups.at(-1)

@@ -1,9 +1,9 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type HomeAgentTimelineItem, homeAgentConversationRecordSchema } from '#shared/agent/records'
-import { ConversationRecordStore } from './record-store'
+import { ConversationRecordStore, withItem } from './record-store'
 
 let folder: string
 let store: ConversationRecordStore
@@ -11,7 +11,11 @@ beforeEach(async () => {
   folder = path.join(await mkdtemp(path.join(tmpdir(), 'record-store-')), 'conversations')
   store = new ConversationRecordStore(folder)
 })
-afterEach(() => rm(path.dirname(folder), { recursive: true }))
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await store.flush()
+  await rm(path.dirname(folder), { recursive: true })
+})
 
 const said = (id: string, content = id): HomeAgentTimelineItem => ({
   id,
@@ -63,4 +67,40 @@ test('a record that can’t be read for the moment is not written over', async (
   expect(await store.read('busy')).toBeNull()
   await expect(store.upsertItem('busy', said('a'))).rejects.toThrow('EISDIR')
   expect(await readdir(folder)).toEqual(['busy.json'])
+})
+
+/** As a running turn does it. */
+const step = (conversationId: string, content: string) =>
+  store.changeInMemory(conversationId, stored => withItem(stored, conversationId, said(content)))
+
+test('the steps of a running turn are there at once, and in the file a second later', async () => {
+  const told: unknown[] = []
+  store.tellChanges(record => told.push(contents(record)))
+  await store.upsertItem('c', said('Go'))
+  const before = await readFile(store.file('c'), 'utf8')
+  // More turns at once than records are remembered, and more steps than fit into one piece of the text.
+  const others = ['d', 'e', 'f'].map(id => step(id, 'elsewhere'))
+  const steps = Array.from({ length: 120 }, (_, index) => `step ${index}`)
+  await Promise.all([...others, ...steps.map(content => step('c', content))])
+  expect(contents(await store.read('c'))).toEqual(['Go', ...steps])
+  expect(told).toContainEqual(['Go', ...steps])
+  expect(await readFile(store.file('c'), 'utf8')).toBe(before)
+  await vi.waitFor(async () => expect(await readFile(store.file('c'), 'utf8')).not.toBe(before), 3_000)
+  const written = JSON.stringify(await store.read('c'), null, 2)
+  expect(JSON.parse(await readFile(store.file('c'), 'utf8'))).toEqual(JSON.parse(written))
+  expect(contents(await new ConversationRecordStore(folder).read('d'))).toEqual(['elsewhere'])
+})
+
+test('what a full disk doesn’t take is kept, and follows once there is room', async () => {
+  const failures = vi.spyOn(console, 'error').mockReturnValue()
+  const obstacle = `${store.file('c')}.tmp`
+  await mkdir(obstacle, { recursive: true })
+  await step('c', 'a')
+  await store.flush()
+  expect(failures).toHaveBeenCalledOnce()
+  await expect(store.upsertItem('c', said('b'))).rejects.toThrow('EISDIR')
+  expect(contents(await store.read('c'))).toEqual(['a'])
+  await rm(obstacle, { recursive: true })
+  await store.flush()
+  expect(contents(await new ConversationRecordStore(folder).read('c'))).toEqual(['a'])
 })

@@ -8,6 +8,8 @@ import {
 import { BoundedMap } from '#shared/bounded-map'
 import { JsonFileStore } from '../../base/json-file-store'
 import { KeyedMutex } from '../../base/keyed-mutex'
+import { replaceFile } from '../../base/replace-file'
+import { recordText } from './record-text'
 
 type RecordPatch = Partial<
   Pick<HomeAgentConversationRecord, 'title' | 'lastServerSeq' | 'activeRun' | 'updatedAt'>
@@ -15,16 +17,26 @@ type RecordPatch = Partial<
 
 const EXTENSION = '.json'
 const REMEMBERED_RECORDS = 2
+const WRITTEN_AFTER_MS = 1_000
 
 /** What pages show of each conversation: one file for each, changed by one caller at a time. */
 export class ConversationRecordStore {
   readonly #folder: string
   readonly #locks = new KeyedMutex()
-  /** As they were last changed. A turn changes its record many times, and a long one takes a while to read. */
-  readonly #changed = new BoundedMap<string, HomeAgentConversationRecord>(REMEMBERED_RECORDS)
+  /** As they were last changed: a long one takes a while to read. */
+  readonly #written = new BoundedMap<string, HomeAgentConversationRecord>(REMEMBERED_RECORDS)
+  /** Those that are ahead of their files. */
+  readonly #unwritten = new Map<string, HomeAgentConversationRecord>()
+  #nextWrite: NodeJS.Timeout | undefined
+  #onChanged = (_: HomeAgentConversationRecord) => {}
 
   constructor(folder: string) {
     this.#folder = folder
+  }
+
+  /** Hears of each change before the next one can begin. */
+  tellChanges(onChanged: (record: HomeAgentConversationRecord) => void): void {
+    this.#onChanged = onChanged
   }
 
   file(conversationId: string): string {
@@ -33,7 +45,7 @@ export class ConversationRecordStore {
 
   /** Null when there is nothing that can be read. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
-    return this.#changed.get(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
+    return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
   }
 
   async write(record: HomeAgentConversationRecord): Promise<void> {
@@ -51,7 +63,8 @@ export class ConversationRecordStore {
   /** With what a killed process or a damaged disk has left of it beside its file. False when there was none. */
   delete(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
-      this.#changed.delete(conversationId)
+      this.#written.delete(conversationId)
+      this.#unwritten.delete(conversationId)
       const file = path.basename(this.file(conversationId))
       const names = await readdir(this.#folder).catch(ignoreMissing([]))
       const own = names.filter(name => name.startsWith(file))
@@ -65,9 +78,7 @@ export class ConversationRecordStore {
     item: HomeAgentTimelineItem,
     patch: RecordPatch = {},
   ): Promise<HomeAgentConversationRecord> {
-    return this.change(conversationId, stored =>
-      withItem(stored ?? homeAgentConversationRecordSchema.parse({ conversationId }), item, patch),
-    )
+    return this.change(conversationId, stored => withItem(stored, conversationId, item, patch))
   }
 
   /** Null when there is no record to change. */
@@ -76,41 +87,78 @@ export class ConversationRecordStore {
   }
 
   /**
-   * A change that answers what it was given writes nothing. A file that can't be read for the moment fails the change:
-   * taken for none, it would be written over.
+   * The file has it when this settles. When it can't be written nothing has changed. A file that can't be read for the
+   * moment fails the change: taken for none, it would be written over.
    */
   change<Changed extends HomeAgentConversationRecord | null>(
     conversationId: string,
     change: (record: HomeAgentConversationRecord | null) => Changed,
   ): Promise<Changed> {
     return this.#locks.runExclusive(conversationId, async () => {
-      const file = this.file(conversationId)
-      const stored = this.#changed.get(conversationId) ?? (await this.#readFile(file))
+      const stored = await this.#newest(conversationId)
       const changed = change(stored)
-      if (changed !== stored) await jsonFile(file).write(changed)
-      if (changed) this.#changed.set(conversationId, changed)
+      if (!changed) return changed
+      if (changed !== stored || this.#unwritten.has(conversationId)) {
+        await replaceFile(this.file(conversationId), recordText(changed))
+        this.#unwritten.delete(conversationId)
+      }
+      this.#written.set(conversationId, changed)
+      if (changed !== stored) this.#onChanged(changed)
       return changed
     })
   }
 
+  /** For the many changes of a running turn: the file follows within a second. */
+  changeInMemory(
+    conversationId: string,
+    change: (record: HomeAgentConversationRecord | null) => HomeAgentConversationRecord | null,
+    { isTold = true } = {},
+  ): Promise<void> {
+    return this.#locks.runExclusive(conversationId, async () => {
+      const stored = await this.#newest(conversationId)
+      const changed = change(stored)
+      if (!changed || changed === stored) return
+      this.#unwritten.set(conversationId, changed)
+      this.#nextWrite ??= setTimeout(() => void this.flush(), WRITTEN_AFTER_MS)
+      if (isTold) this.#onChanged(changed)
+    })
+  }
+
+  /** Whatever the disk doesn't take stays in memory, and is tried again after the next change. */
+  async flush(): Promise<void> {
+    clearTimeout(this.#nextWrite)
+    this.#nextWrite = undefined
+    const writes = [...this.#unwritten.keys()].map(id => this.change(id, record => record))
+    for (const write of await Promise.allSettled(writes)) {
+      if (write.status === 'rejected') console.error('[nuv] Vantu timeline update failed', write.reason)
+    }
+  }
+
+  #remembered(conversationId: string): HomeAgentConversationRecord | undefined {
+    return this.#unwritten.get(conversationId) ?? this.#written.get(conversationId)
+  }
+
+  async #newest(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+    return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId))
+  }
+
   /** Null when it is missing or damaged. */
   #readFile(file: string): Promise<HomeAgentConversationRecord | null> {
-    return jsonFile(file).read({ repair: false })
+    const schema = homeAgentConversationRecordSchema.nullable()
+    return new JsonFileStore(file, schema, null).read({ repair: false })
   }
 }
 
-const jsonFile = (file: string) => new JsonFileStore(file, homeAgentConversationRecordSchema.nullable(), null)
-
 /** An item that is there already is replaced in its place. */
 export function withItem(
-  record: HomeAgentConversationRecord,
+  stored: HomeAgentConversationRecord | null,
+  conversationId: string,
   item: HomeAgentTimelineItem,
-  patch: RecordPatch,
+  patch: RecordPatch = {},
 ): HomeAgentConversationRecord {
-  const isThere = record.items.some(({ id }) => id === item.id)
-  const items = isThere
-    ? record.items.map(other => (other.id === item.id ? item : other))
-    : [...record.items, item]
+  const record = stored ?? homeAgentConversationRecordSchema.parse({ conversationId })
+  const index = record.items.findLastIndex(({ id }) => id === item.id)
+  const items = index < 0 ? [...record.items, item] : record.items.with(index, item)
   return patched({ ...record, items }, patch)
 }
 

@@ -2,12 +2,10 @@
 import { randomUUID } from 'node:crypto'
 import type { HomeAgentTimelineItem } from '#shared/agent/records'
 import type { EmitAgentEvent } from '../events'
-import type { AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
+import type { AgentAnswer, AgentToolEvent, AgentTurnCallbacks } from '../turn/turn'
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
-/** A crash costs no more than that of a growing text. */
-const TEXT_KEPT_AFTER_MS = 1_000
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 
@@ -30,8 +28,6 @@ export class TurnTimeline {
   readonly #options: TurnTimelineOptions
   #answer: Stretch | null = null
   #reasoning: Stretch | null = null
-  #changes: Promise<void> = Promise.resolve()
-  #keeping: NodeJS.Timeout | undefined
   #isFinished = false
 
   constructor(options: TurnTimelineOptions) {
@@ -59,11 +55,12 @@ export class TurnTimeline {
     },
     onToolStart: event => this.#upsert(startedTool(event, this.#options.now())),
     onToolUpdate: ({ timelineId, partialText }) => this.#changeTool(timelineId, output(partialText)),
-    onToolEnd: ({ timelineId, resultText, isError }) =>
+    onToolEnd: ({ timelineId, resultText, isError, isRefused }) =>
       this.#changeTool(timelineId, {
         status: isError ? 'failed' : 'success',
-        summary: isError ? '执行失败' : '执行完成',
-        ...output(resultText),
+        summary: isRefused ? '未获允许' : isError ? '执行失败' : '执行完成',
+        // What the agent is told then is for its model.
+        ...(!isRefused && output(resultText)),
       }),
   }
 
@@ -76,27 +73,20 @@ export class TurnTimeline {
     for (const stretch of this.#openStretches()) this.#tell(stretch, stretch.text, { reset: true })
   }
 
-  /** Settles when the record holds everything that has happened. */
-  async written(): Promise<void> {
-    let awaited: Promise<void>
-    do {
-      awaited = this.#changes
-      await awaited
-    } while (awaited !== this.#changes)
-  }
-
   /** Null for a turn without an answer: whatever there was of it stays. */
-  async finish(answer: string | null): Promise<void> {
-    clearTimeout(this.#keeping)
+  async finish(answer: AgentAnswer | null): Promise<void> {
     this.#closeReasoning()
-    await this.written()
     const { records, conversationId } = this.#options
     const item = itemOf(this.#answer ?? this.#newStretch())
     this.#answer = null
     const outcome =
       answer === null
         ? ({ presentation: 'intermediate' } as const)
-        : { content: answer, unsent: answer.trim() ? true : undefined }
+        : {
+            content: answer.finalText,
+            unsent: answer.finalText.trim() ? true : undefined,
+            brokenOffBy: answer.brokenOffBy,
+          }
     this.#isFinished = true
     await records.endRun(conversationId, { ...item, ...outcome })
   }
@@ -117,17 +107,9 @@ export class TurnTimeline {
 
   #grow(stretch: Stretch, delta: string): void {
     stretch.text += delta
-    this.#keeping ??= setTimeout(() => this.#keepOpenTexts(), TEXT_KEPT_AFTER_MS)
-    this.#tell(stretch, delta)
-  }
-
-  #keepOpenTexts(): void {
-    this.#keeping = undefined
     const { records, conversationId } = this.#options
-    for (const stretch of this.#openStretches()) {
-      const item = { ...itemOf(stretch), streaming: true }
-      this.#change(() => records.keepGrowingText(conversationId, item))
-    }
+    logFailure(records.keepGrowingText(conversationId, { ...itemOf(stretch), streaming: true }))
+    this.#tell(stretch, delta)
   }
 
   #tell({ id: itemId, kind }: Stretch, delta: string, more?: { reset: true }): void {
@@ -143,24 +125,22 @@ export class TurnTimeline {
 
   #upsert(item: HomeAgentTimelineItem): void {
     const { records, conversationId } = this.#options
-    this.#change(() => records.upsert(conversationId, item))
+    logFailure(records.upsertStep(conversationId, item))
   }
 
   #changeTool(id: string, change: Partial<ToolItem>): void {
     const { records, conversationId } = this.#options
-    this.#change(() =>
+    logFailure(
       records.changeItems(conversationId, item =>
         item.id === id && item.role === 'tool' ? { ...item, ...change } : item,
       ),
     )
   }
+}
 
-  /** Whatever can't be written is missing in the record; the turn goes on. */
-  #change(change: () => Promise<void>): void {
-    this.#changes = this.#changes
-      .then(change)
-      .catch(error => console.error('[nuv] Vantu timeline update failed', error))
-  }
+/** What doesn't get into the record is missing there; the turn goes on. */
+function logFailure(change: Promise<void>): void {
+  change.catch(error => console.error('[nuv] Vantu timeline update failed', error))
 }
 
 const itemOf = ({ id, createdAt, text: content, kind }: Stretch) =>

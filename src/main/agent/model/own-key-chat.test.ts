@@ -91,6 +91,32 @@ test('a model that knows the limit of its answer by the newer name gets that', a
   expect(requests()[1]).not.toHaveProperty('max_tokens')
 })
 
+test('a service that names a pause is asked again after that, unless nobody would wait so long', async () => {
+  const busy = (retryAfter: string) =>
+    Response.json({}, { status: 429, headers: { 'retry-after': retryAfter } })
+  const begun = performance.now()
+  const answered = await ask(busy('2'), answer(`${chunk({ content: 'Hi' }, 'stop')}data: [DONE]\n\n`))
+  expect(answered.failure).toBeUndefined()
+  expect(performance.now() - begun).toBeGreaterThan(1_990)
+
+  const inAnHour = new Date(Date.now() + 3_600_000)
+  const { failure, requests } = await ask(busy(inAnHour.toUTCString()))
+  expect(Math.abs(failure.retryAt - inAnHour.getTime())).toBeLessThan(1_000)
+  expect(requests()).toHaveLength(1)
+})
+
+test('a model without room for a long answer may give a short one', async () => {
+  const { failure, requests } = await ask(
+    refusal(
+      400,
+      "This model's maximum context length is 8192 tokens (1000 in the messages, 8192 in the answer)",
+    ),
+    answer(`${chunk({ content: 'Hi' }, 'stop')}data: [DONE]\n\n`),
+  )
+  expect(failure).toBeUndefined()
+  expect(requests()[1]).not.toHaveProperty('max_tokens')
+})
+
 test.each([
   [
     'a wrong key',

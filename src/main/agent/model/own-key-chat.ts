@@ -7,6 +7,7 @@ import {
   type LanguageModelV3StreamResult,
 } from '@ai-sdk/provider'
 import { extractReasoningMiddleware, wrapLanguageModel } from 'ai'
+import { tellsOfFullContext } from '#shared/agent/full-context'
 import { toAnswerStream } from './answer-stream'
 import { modelFailure } from './model-failure'
 import {
@@ -19,6 +20,8 @@ import type { OwnKeyRoute } from './route'
 
 const MAX_OUTPUT_TOKENS = 8_192
 const PAUSE_BEFORE_RETRY_MS = 1_000
+/** Whoever has to wait for longer wants to know. */
+const MAX_PAUSE_MS = 30_000
 
 export async function streamByokChat(
   { baseUrl, model, apiKey, reasoningEffort, systemPrompt, fetch }: OwnKeyRoute,
@@ -41,7 +44,10 @@ export async function streamByokChat(
     })
   const asFailure = (error: unknown) => {
     const { text, message } = describeFailure(error)
-    return modelFailure(redactSecrets(message, [apiKey]), classifyByokError(text))
+    const failure = modelFailure(redactSecrets(message, [apiKey]), classifyByokError(text))
+    const pauseMs = wantedPause(error)
+    if (pauseMs > MAX_PAUSE_MS) failure.retryAt = Date.now() + pauseMs
+    return failure
   }
   try {
     const { stream } = await askAgainOnce(ask, signal)
@@ -63,10 +69,24 @@ async function askAgainOnce(ask: Ask, signal?: AbortSignal): Promise<LanguageMod
     if (error.responseBody?.includes('max_completion_tokens')) {
       return ask({ max_completion_tokens: MAX_OUTPUT_TOKENS })
     }
-    if (!error.isRetryable) throw error
-    await delay(PAUSE_BEFORE_RETRY_MS, undefined, { signal })
+    if (!error.isRetryable) {
+      // Only the room that was wanted for the answer may be missing.
+      if (tellsOfFullContext(error.responseBody ?? '')) return ask({})
+      throw error
+    }
+    const pauseMs = wantedPause(error)
+    if (pauseMs > MAX_PAUSE_MS) throw error
+    await delay(Math.max(PAUSE_BEFORE_RETRY_MS, pauseMs), undefined, { signal })
     return ask({ max_tokens: MAX_OUTPUT_TOKENS })
   }
+}
+
+/** Services name the seconds, or the time. */
+function wantedPause(error: unknown): number {
+  const wanted = APICallError.isInstance(error) && error.responseHeaders?.['retry-after']
+  if (!wanted) return 0
+  const seconds = Number(wanted)
+  return (Number.isNaN(seconds) ? Date.parse(wanted) - Date.now() : seconds * 1_000) || 0
 }
 
 /** Tools must not run for an answer that breaks off: their calls come when it has ended. */

@@ -29,7 +29,27 @@ test.each([
 )
 
 test.each([
+  "400 This model's maximum context length is 8192 tokens. You sent 11000 (8000 in the functions).",
+  '400 Your input exceeds the context window of this model.',
+  '400 prompt is too long: 210000 tokens > 200000 maximum',
+  '400 The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).',
+  '400 Please reduce the length of the messages or completion.',
+  '413 Request too large for this model',
+  '422 Input validation error: `inputs` tokens + `max_new_tokens` must be <= 8193',
+  '400 the request exceeds the available context size, try increasing it',
+  "400 This model's maximum prompt length is 131072 but the request contains 537812 tokens.",
+  '400 Prompt exceeds max length',
+  '400 Range of input length should be [1, 30720]',
+  '400 Invalid request: Your request exceeded model token limit: 8192',
+  '400 Input is too long for requested model.',
+  '400 输入内容超长',
+  'The model is loaded with context length of only 4096 tokens',
+])('"%s" tells of a full context', text => expect(classifyByokError(text)).toBe('context_full'))
+
+test.each([
   ['429 slow down', 'byok_rate_limited'],
+  ['429 Request too large: tokens per minute exceeded', 'byok_rate_limited'],
+  ['400 max_tokens is too large: 8192', 'byok_provider_error'],
   ['Incorrect API key', 'byok_unauthorized'],
   ['connect ECONNREFUSED 203.0.113.7:443', 'byok_network'],
   ['The request timed out', 'byok_network'],

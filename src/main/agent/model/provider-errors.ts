@@ -1,5 +1,6 @@
 // What went wrong at a service that the user reaches with a key of their own: the failure as a short code, and
 // details that never show a key.
+import { tellsOfFullContext } from '#shared/agent/full-context'
 import type { AgentProbeFailure, AgentProbeFailureReason } from '#shared/agent/model'
 
 type NetworkFailure = 'timeout' | 'network'
@@ -58,9 +59,15 @@ const BYOK_ERROR_CODES = {
   server_error: 'byok_provider_error',
 } as const satisfies Record<ProviderErrorClass | NetworkFailure, string>
 
+/** What they are called that a question is refused for which is too long: it may name the tools, or the model. */
+const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', 'server_error']
+
 /** The text of a failed answer, with its HTTP status if there was one. */
 export function classifyByokError(text: string) {
-  return BYOK_ERROR_CODES[classifyErrorText(text)]
+  const failure = classifyErrorText(text)
+  return VAGUE_FAILURES.includes(failure) && tellsOfFullContext(text)
+    ? 'context_full'
+    : BYOK_ERROR_CODES[failure]
 }
 
 /** The port in "127.0.0.1:443" is no status. */

@@ -1,13 +1,10 @@
-import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Page } from '#desktop/contract'
 import type { AgentModelProbeResult } from '#shared/agent/model'
+import { startModelServer } from '../../../../test/support/model-server'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { AgentModelConfigStore } from './model-config-store'
 import { probeByokModel } from './model-probe'
@@ -16,41 +13,31 @@ import { agentModelRequests } from './requests'
 const KEY = 'sk-0123456789abcdef'
 const page = null as unknown as Page
 
-let server: Server
-let baseUrl: string
-let answer: { status?: number; body: string } | null
-let asked: { url?: string; headers: IncomingMessage['headers']; body: { model: string } }
+let server: Awaited<ReturnType<typeof startModelServer>>
 let folder: string
 let config: AgentModelConfigStore
 const testSearchKey = vi.fn(async () => ({ ok: true as const, latencyMs: 1, resultCount: 1 }))
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'model-requests-'))
-  server = createServer(async (request, response) => {
-    asked = { url: request.url, headers: request.headers, body: JSON.parse(await text(request)) }
-    if (answer) response.writeHead(answer.status ?? 200).end(answer.body)
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+  server = await startModelServer()
 })
 afterAll(async () => {
-  server.closeAllConnections()
-  server.close()
+  await server.close()
   await rm(folder, { recursive: true })
 })
 beforeEach(async () => {
   config = new AgentModelConfigStore(path.join(folder, 'config.json'), installFakeDesktop().vault)
   await config.setSecret('model', KEY)
-  await config.update({ baseUrl, model: 'large' })
+  await config.update({ baseUrl: server.url, model: 'large' })
 })
 
 const requests = () => agentModelRequests({ config, fetch, testSearchKey })
 const testModel = async () => requests().agentModelTest!(page) as Promise<AgentModelProbeResult>
-const reply = (message: object) => JSON.stringify({ choices: [{ message }] })
 
 test.each([
-  ['calls the tool', { body: reply({ tool_calls: [{}] }) }, { ok: true, toolCalls: true }],
-  ['only talks', { body: reply({ content: 'Pong', tool_calls: [] }) }, { ok: true, toolCalls: false }],
+  ['calls the tool', { toolCalls: [{ name: 'nuv_ping', arguments: {} }] }, { ok: true, toolCalls: true }],
+  ['only talks', { text: 'Pong' }, { ok: true, toolCalls: false }],
   [
     'refuses the key and repeats it',
     { status: 401, body: `{"error":{"message":"Wrong key ${KEY}"}}` },
@@ -64,18 +51,18 @@ test.each([
   ['is a web page', { body: '<html>' }, { ok: false, reason: 'invalid_response', detail: '<html>' }],
   ['says nothing', { body: '{"choices":[]}' }, { ok: false, reason: 'invalid_response' }],
 ])('the test of a model that %s', async (_, given, result) => {
-  answer = given
+  server.reply = () => given
   expect(await testModel()).toMatchObject(result)
-  expect(asked).toMatchObject({
-    url: '/v1/chat/completions',
+  expect(server.requests.at(-1)).toMatchObject({
     headers: { authorization: `Bearer ${KEY}` },
-    body: { model: 'large', tool_choice: 'auto' },
+    model: 'large',
+    tool_choice: 'auto',
   })
 })
 
 test('a model that doesn’t answer in time, or isn’t there, is told as that', async () => {
-  answer = null
-  const probe = { baseUrl, apiKey: KEY, model: 'large', fetchImpl: fetch }
+  server.reply = () => ({ hangs: true })
+  const probe = { baseUrl: server.url, apiKey: KEY, model: 'large', fetchImpl: fetch }
   expect(await probeByokModel({ ...probe, timeoutMs: 50 })).toMatchObject({ ok: false, reason: 'timeout' })
   const nobody = await probeByokModel({ ...probe, baseUrl: 'http://127.0.0.1:1' })
   expect(nobody).toMatchObject({ ok: false, reason: 'network' })

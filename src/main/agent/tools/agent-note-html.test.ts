@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { agentNoteHtml, sanitizeAgentHtml } from './agent-note-html'
+import { agentNoteHtml, readableNoteHtml, renamedNoteHtml, rewrittenNoteHtml } from './agent-note-html'
 
 test.each([
   [
@@ -8,30 +8,53 @@ test.each([
   ],
   [{ title: 'R&D' }, '<h1>R&amp;D</h1><p></p>'],
   [{ content: ' ' }, '<p></p>'],
-  [{ title: 'Trip', content: ' <h1 class="x">Travel</h1><p>a</p>' }, '<h1 class="x">Travel</h1><p>a</p>'],
-  // What the agent read of a note begins with its title.
+  [{ title: 'Trip', content: '# Travel\na' }, '<h1>Travel</h1><p>a</p>'],
+  // Models like to say it again.
   [{ title: 'Trip', content: 'Trip\npack' }, '<h1>Trip</h1><p>pack</p>'],
-  // A plain text may look like markup in places.
-  [
-    { content: 'a List<String>\nwhere a<b and c>d' },
-    '<p>a List&lt;String&gt;</p><p>where a&lt;b and c&gt;d</p>',
-  ],
+  [{ title: '# Trip', content: '**Trip:**\n- pack' }, '<h1>Trip</h1><ul><li><p>pack</p></li></ul>'],
 ])('%j becomes %j', (written, html) => expect(agentNoteHtml(written)).toBe(html))
 
+const picture = '<img src="nuv-note-attachment://n/a.png" alt="a" class="note-att-image">'
+const webPicture = '<img src="https://pasted.test/b.png" class="note-att-image">'
+const card =
+  '<div class="note-att-card" data-att-id="c" data-att-session="n" data-file-name="c.pdf" data-mime="application/pdf" data-size="3"><span class="note-att-card__icon">📎</span></div>'
+const task = (isDone: boolean) =>
+  `<li data-checked="${isDone}" data-type="taskItem"><label><input type="checkbox"><span></span></label><div><p>milk</p></div></li>`
+const stored = `<h1>Shop</h1><p>**by** <a href="https://shop.test" title="t">bus</a></p>${picture}<ul data-type="taskList">${task(false)}</ul>${card}<p></p>${webPicture}<pre><code>a
+
+  **b**</code></pre>`
+
+test('what the agent reads of a note it can write back with one change, and all else stays', () => {
+  const html = readableNoteHtml(stored)
+  expect(html).toContain('<li data-checked="false" data-type="taskItem"><p>milk</p></li>')
+  expect(rewrittenNoteHtml(stored, { content: html })).toBe(html)
+  const ticked = html.replace('"false"', '"true"')
+  expect(rewrittenNoteHtml(stored, { content: ticked })).toBe(ticked)
+  // A model may shorten what it doesn't understand.
+  const shortened = ticked.replace(card, '<div data-att-id="c">c.pdf</div>')
+  expect(rewrittenNoteHtml(stored, { content: shortened })).toBe(ticked)
+})
+
+test('an agent that sees only words takes no heading, picture or file away', () => {
+  expect(rewrittenNoteHtml(stored, { content: '\\*\\*by\\*\\* bus\n- [x] milk' })).toBe(
+    `<h1>Shop</h1><p>**by** bus</p>${picture}<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>milk</p></li></ul>${card}${webPicture}`,
+  )
+  expect(rewrittenNoteHtml('<p>teh old text</p>', { content: 'the old text' })).toBe('<p>the old text</p>')
+})
+
 test.each([
-  ['<p onclick="steal()" ONLOAD=x>a</p><script>steal()</script>', '<p>a</p>'],
-  ['a<scr<script></script>ipt>steal()</script>', 'aipt&gt;steal()'],
-  ['<ifr<iframe></iframe>ame src="//evil.test"></iframe>a', 'ame src="//evil.test"&gt;a'],
-  ['<object data="x"><b>fallback</b></object><embed src="x"><meta><base href="//evil.test"><link>a', 'a'],
-  ['<a href="&#106;ava&Tab;script&colon;steal()">a</a>', '<a href="#">a</a>'],
-  ['<svg><textarea><img src=x onerror=steal()></textarea></svg>', '&lt;img src=x onerror=steal()&gt;'],
-  ['<img src="data:text/html,x" alt="">', '<img src="#" alt="" />'],
-  [
-    '<ul data-type="taskList"><li data-checked="true"><b>a</b>&nbsp;&lt;b&gt;</li></ul>',
-    '<ul data-type="taskList"><li data-checked="true"><b>a</b>\u00a0&lt;b&gt;</li></ul>',
-  ],
-  [
-    '<div class="note-att-card" data-att-id="1"><img class="note-att-image" src="nuv-note-attachment://n/1" /></div>',
-    '<div class="note-att-card" data-att-id="1"><img class="note-att-image" src="nuv-note-attachment://n/1" /></div>',
-  ],
-])('of %j a note keeps %j', (html, kept) => expect(sanitizeAgentHtml(html)).toBe(kept))
+  ['<h1>Old <em>one</em></h1><p>a</p>', '<h1>New &amp; $&amp;</h1><p>a</p>'],
+  ['<p>dictated</p>', '<h1>New &amp; $&amp;</h1><p>dictated</p>'],
+  ['<p>New &amp; $&amp;</p><p>a</p>', '<h1>New &amp; $&amp;</h1><p>a</p>'],
+  ['plain *words*', '<h1>New &amp; $&amp;</h1><p>plain <em>words</em></p>'],
+])('%j under a new title is %j', (note, renamed) => expect(renamedNoteHtml(note, 'New & $&')).toBe(renamed))
+
+test('of a long note each part is rewritten by itself', () => {
+  const lines = Array.from({ length: 1000 }, (_, line) => `<p>line ${line} ${'.'.repeat(30)}</p>`)
+  const long = `<h1>Diary</h1>${lines.join('')}`
+  expect(() => rewrittenNoteHtml(long, { content: 'short' })).toThrow('This note has 3 parts')
+  expect(() => rewrittenNoteHtml(long, { content: 'short', part: 4 })).toThrow('1 to 3')
+  const changed = rewrittenNoteHtml(long, { content: 'short', part: 2 })
+  expect(changed).toMatch(/^<h1>Diary<\/h1><p>line 0 .*<p>short<\/p>.*<p>line 999 \.+<\/p>$/s)
+  expect(changed.match(/<h1>/g)).toHaveLength(1)
+})

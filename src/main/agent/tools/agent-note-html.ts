@@ -1,58 +1,78 @@
 /// <reference path="../web/domino.d.ts" />
 import { createDocument } from '@mixmark-io/domino'
-import sanitizeHtml from 'sanitize-html'
 import { keepAttachments } from '#shared/notes/kept-attachments'
 import { escapeHtml } from '#shared/notes/markdown-renderer'
-import { isUnsafeUrl, NOTE_HTML_ALLOWED_TAGS } from '#shared/notes/note-html'
-import { noteHeading } from '#shared/notes/note-title'
-
-/** The body of a note from what the agent writes: plain text, of which each line becomes a paragraph, or HTML. */
-export function agentNoteHtml({ title = '', content = '' }: { title?: string; content?: string }): string {
-  const heading = title.trim()
-  const body = isHtml(content) ? sanitizeAgentHtml(content).trim() : paragraphs(content, heading)
-  if (!heading || /^<h1[\s>]/i.test(body)) return body || EMPTY_PARAGRAPH
-  return `<h1>${escapeHtml(heading)}</h1>${body || EMPTY_PARAGRAPH}`
-}
-
-/** The body of a note that the agent rewrites. */
-export function rewrittenNoteHtml(original: string, content: string): string {
-  const rewritten = agentNoteHtml({ title: noteHeading(original), content })
-  return keepAttachments(original, rewritten, html => createDocument(html, true).body)
-}
+import { isMarkup } from '#shared/text/html'
+import { htmlToPlainText } from '#shared/text/html-to-text'
+import { findPart, isEndless, partsOfNote } from './note-parts'
+import { plainNoteHtml, readAgentText } from './read-agent-text'
 
 const EMPTY_PARAGRAPH = '<p></p>'
+const HEADING = /<h1(?:\s[^>]*)?>.*?<\/h1>/is
 
-/** An end tag tells HTML from a text that speaks of "List<String>" or of "a < b". */
-function isHtml(text: string): boolean {
-  return /<\/[a-z][^<>]*>|<(?:br|hr|img)\b[^<>]*>/i.test(text)
+/** The body of a note that the agent writes. */
+export function agentNoteHtml({ title = '', content = '' }: { title?: string; content?: string }): string {
+  const body = readAgentText(content)
+  const hasTitle = !title.trim() || body.startsWith('<h1>')
+  return (hasTitle ? body : withHeading(body, headingOf(title))) || EMPTY_PARAGRAPH
+}
+
+/** What the agent gets to read of a note, and will write back: its markup without what only the editor needs. */
+export function readableNoteHtml(stored: string): string {
+  return plainNoteHtml(stored, stored)
+}
+
+/** The body of a note that the agent rewrites, whole or in a part. What it says nothing of stays. */
+export function rewrittenNoteHtml(
+  stored: string,
+  { content, part }: { content: string; part?: number },
+): string {
+  const parts = partsOfNote(storedMarkup(stored))
+  if (part === undefined && parts.length > 1) {
+    throw new Error(
+      `This note has ${parts.length} parts, of which read_note gives one at a time. Pass the part that content replaces.`,
+    )
+  }
+  const original = findPart(parts, part ?? 1)
+  if (isEndless(original)) throw new Error('This part is too long to be rewritten. Create another note.')
+  let body = keepAttachments(
+    readableNoteHtml(original),
+    readAgentText(content, original),
+    html => createDocument(html, true).body,
+  )
+  const heading = HEADING.exec(original)?.[0]
+  if (heading && !body.startsWith('<h1>') && !body.includes(heading)) body = withHeading(body, heading)
+  return parts.with((part ?? 1) - 1, body).join('') || EMPTY_PARAGRAPH
+}
+
+/** The body of a note under another title. */
+export function renamedNoteHtml(stored: string, title: string): string {
+  const body = storedMarkup(stored)
+  const old = HEADING.exec(body)
+  // Somewhere below it is the note's title all the same.
+  if (old && old.index > 0) return body.replace(HEADING, () => headingOf(title))
+  return withHeading(body.slice(old?.[0].length), headingOf(title))
+}
+
+/** Old notes are plain text or Markdown. */
+export function storedMarkup(stored: string): string {
+  return isMarkup(stored) ? stored : readAgentText(stored)
+}
+
+function headingOf(title: string): string {
+  const words = title.replace(/^\s*#{1,6} |\*\*/g, '').replace(/\s+/g, ' ')
+  return `<h1>${escapeHtml(words.trim())}</h1>`
 }
 
 /** The text of a note begins with its heading, and so does what the agent makes of it: it isn't said twice. */
-function paragraphs(text: string, heading: string): string {
-  const lines = text
-    .split(/[\r\n]+/)
-    .map(line => line.trim())
-    .filter(Boolean)
-  const body = lines[0] === heading ? lines.slice(1) : lines
-  return body.map(line => `<p>${escapeHtml(line)}</p>`).join('')
+function withHeading(body: string, heading: string): string {
+  const firstLine = /^<(p|h\d)>.*?<\/\1>/s.exec(body)?.[0] ?? ''
+  const isRepeated = wordsOf(firstLine) === wordsOf(heading)
+  return heading + (body.slice(isRepeated ? firstLine.length : 0) || EMPTY_PARAGRAPH)
 }
 
-/**
- * What the agent writes may stem from any web page. Script and what embeds other documents goes with its content, of
- * other unknown elements the text stays.
- */
-export function sanitizeAgentHtml(html: string): string {
-  return sanitizeHtml(html, {
-    allowedTags: [...sanitizeHtml.defaults.allowedTags, ...NOTE_HTML_ALLOWED_TAGS],
-    nonTextTags: ['script', 'style', 'iframe', 'object', 'embed'],
-    allowedAttributes: false,
-    // Addresses are judged below, whatever the attribute.
-    allowedSchemesAppliedToAttributes: [],
-    transformTags: { '*': (tagName, attributes) => ({ tagName, attribs: withoutScript(attributes) }) },
-  })
-}
-
-function withoutScript(attributes: Record<string, string>): Record<string, string> {
-  const kept = Object.entries(attributes).filter(([name]) => !/^on/i.test(name))
-  return Object.fromEntries(kept.map(([name, value]) => [name, isUnsafeUrl(value) ? '#' : value]))
-}
+const wordsOf = (html: string) =>
+  htmlToPlainText(html)
+    .toLowerCase()
+    .replace(/[\s:：]+/g, ' ')
+    .trim()

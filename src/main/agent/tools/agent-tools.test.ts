@@ -56,6 +56,22 @@ test('every tool tells the model its parameters and takes no others', () => {
   }
 })
 
+test.each([
+  [{ colorTag: 'red', title: '', content: ' ', folderId: null }, { colorTag: 'red' }],
+  [
+    { folderId: null, ifUnmodifiedSince: 'v1' },
+    { folderId: null, ifUnmodifiedSince: 'v1' },
+  ],
+  [
+    { content: 'a', folderId: 'f' },
+    { content: 'a', folderId: 'f' },
+  ],
+])('a model that changes a note by %j means %j', async (written, meant) => {
+  const updateNote = vi.fn()
+  await agentWith({ appApi: { updateNote } }).use('update_note', { id: 'n', ...written })
+  expect(updateNote).toHaveBeenCalledExactlyOnceWith({ id: 'n', ...meant })
+})
+
 test('notes and settings can’t be reached without the application', () =>
   expect(agentWith({}).use('list_notes')).rejects.toThrow('该工具只能在 Nuvra 内置 Agent 中使用'))
 

@@ -72,8 +72,9 @@ describe.each([
       version: created.createdAt,
     })
     expect((await api.listNotes()).notes).toContainEqual(created)
-    expect(await api.searchNotes('pack tent')).toEqual([created])
-    expect(await api.searchNotes('tent', 1)).toHaveLength(1)
+    expect(await api.searchNotes('pack tent')).toEqual({ notes: [created] })
+    const { notes, hint } = await api.searchNotes('tent', 1)
+    expect([notes.length, hint]).toEqual([1, expect.stringContaining('More notes')])
     await expect(api.createNote({ title: ' ', content: '\n' })).rejects.toThrow('requires a title or content')
   })
 
@@ -87,9 +88,39 @@ describe.each([
     expect(await api.readNote('dictated')).toMatchObject({ html: '<p>the old text</p>' })
 
     const picture = '<img class="note-att-image" src="nuv-note-attachment://trip/a.png">'
-    await addNote('trip', `<p>teh beach</p>${picture}<p>at noon</p>`)
-    await api.updateNote({ id: 'trip', content: 'the beach\nat noon' })
-    expect(await api.readNote('trip')).toMatchObject({ html: `<p>the beach</p><p>at noon</p>${picture}` })
+    await addNote('trip', `<p>the beach</p>${picture}<p>at nooon</p>`)
+    await api.updateNote({ id: 'trip', title: 'Trip', content: 'the beach\nat noon' })
+    const html = `<h1>Trip</h1><p>the beach</p>${picture}<p>at noon</p>`
+    expect(await api.readNote('trip')).toMatchObject({ html })
+  })
+
+  test('of many notes the agent gets the latest, and hears how to find the others', async () => {
+    const { id: folderId } = await stores.folders.create('Travel')
+    for (let number = 0; number < 52; number++) await addNote(`n${number}`, `<p>note ${number}</p>`)
+    await stores.notes.updateFolder('n7', folderId)
+    const { notes, noteCount, folders, hint } = await api.listNotes()
+    expect([notes.length, noteCount, folders]).toEqual([
+      50,
+      52,
+      [{ id: folderId, name: 'Travel', noteCount: 1 }],
+    ])
+    expect(hint).toContain('search_notes')
+    expect(await api.listNotes(folderId)).toMatchObject({
+      noteCount: 1,
+      notes: [{ id: 'n7' }],
+      hint: undefined,
+    })
+  })
+
+  test('a long note is read and rewritten in parts', async () => {
+    const lines = Array.from({ length: 1000 }, (_, line) => `<p>line ${line} ${'.'.repeat(30)}</p>`)
+    await addNote('diary', lines.join(''))
+    const second = (await api.readNote('diary', 2))!
+    expect(second).toMatchObject({ part: 2, parts: 3, hint: expect.stringContaining('part') })
+    expect(JSON.stringify(second).length).toBeLessThan(50_000)
+    await api.updateNote({ id: 'diary', part: 2, content: second.html.replace(/line \d+/, 'changed') })
+    const stored = (await stores.notes.findById('diary'))!.finalText
+    expect([stored.length - lines.join('').length, stored.match(/changed/g)]).toEqual([-1, ['changed']])
   })
 
   test('a note moves into a folder and out again with its text left alone', async () => {
@@ -127,6 +158,15 @@ describe.each([
     saveDrafts = async () => stores.notes.updateText('note', '<p>text, and more</p>')
     await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
     expect(await api.readNote('note')).toMatchObject({ text: 'text, and more' })
+  })
+
+  test('an edit leaves alone what the user has written since the agent read the note', async () => {
+    await addNote('note', '<p>text</p>')
+    await api.readNote('note')
+    await stores.notes.updateText('note', '<p>text, and more</p>')
+    await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
+    await api.readNote('note')
+    expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'new' })
   })
 
   test('of the settings only the agent’s own are read and changed', async () => {

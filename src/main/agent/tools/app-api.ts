@@ -1,21 +1,29 @@
 import { randomUUID } from 'node:crypto'
-import { setImmediate } from 'node:timers/promises'
-import { noteEntryPlainText } from '#shared/capsule/drag-payload'
+import { extractNoteTitle } from '#shared/notes/note-title'
 import type { NoteEntry } from '#shared/notes/records'
 import { type AgentSettingsPatch, agentSettingsPatchSchema } from '#shared/settings/agent-schema'
 import type { UserSettings } from '#shared/settings/schema'
 import { AGENT_SETTINGS_FIELDS } from '#shared/settings/vocabulary'
+import { stripAttachmentMarkup } from '#shared/text/html'
+import { htmlToText } from '#shared/text/html-to-text'
 import { startBroadcast } from '../../base/host'
 import { currentUiLanguage } from '../../base/language'
 import type { DatabaseStores, FallbackStores } from '../../database'
 import type { SettingsWriter } from '../../settings/apply'
 import type { SettingsStore } from '../../settings/settings-store'
-import { agentNoteHtml, rewrittenNoteHtml } from './agent-note-html'
-import type { AgentAppApi, AgentNoteSummary } from './environment'
+import {
+  agentNoteHtml,
+  readableNoteHtml,
+  renamedNoteHtml,
+  rewrittenNoteHtml,
+  storedMarkup,
+} from './agent-note-html'
+import type { AgentAppApi } from './environment'
+import { findPart, isEndless, LONGEST_PART, partsOfNote } from './note-parts'
 import { noteSummaryForAgent, noteVersion } from './note-summary'
 
 const MOST_FOUND_NOTES = 20
-const SUMMARIES_AT_ONCE = 100
+const MOST_LISTED_NOTES = 50
 
 export interface AgentAppServices {
   stores: Pick<DatabaseStores | FallbackStores, 'notes' | 'folders'>
@@ -31,24 +39,58 @@ export interface AgentAppServices {
 export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
   const { notes, folders } = services.stores
   const listNotes = async () => notes.list(currentUiLanguage())
+  /** Of the texts that the agent has read: it must not overwrite what came later, whether it names one or not. */
+  const knownVersions = new Map<string, string>()
+  const remember = (note: NoteEntry) => knownVersions.set(note.sessionId, noteVersion(note))
 
   return {
-    async listNotes() {
-      const named = (await folders.list()).map(({ id, name }) => ({ id, name }))
-      // Of very many notes the model gets the first ones only, but all folders.
-      return { folders: named, notes: await summarize(await listNotes()) }
+    async listNotes(folderId) {
+      const all = await listNotes()
+      const named = (await folders.list()).map(({ id, name }) => ({
+        id,
+        name,
+        noteCount: all.filter(note => note.folderId === id).length,
+      }))
+      const wanted = folderId === undefined ? all : all.filter(note => note.folderId === folderId)
+      return {
+        folders: named,
+        noteCount: wanted.length,
+        notes: wanted.slice(0, MOST_LISTED_NOTES).map(noteSummaryForAgent),
+        hint:
+          wanted.length > MOST_LISTED_NOTES
+            ? `These are the latest ${MOST_LISTED_NOTES} notes of ${wanted.length}. search_notes finds the others by their words, and folderId lists those of one folder.`
+            : undefined,
+      }
     },
 
-    async readNote(id) {
+    async readNote(id, part = 1) {
       const note = await notes.findById(id)
-      return note && { ...noteSummaryForAgent(note), html: note.finalText, text: noteEntryPlainText(note) }
+      if (!note) return null
+      remember(note)
+      const parts = partsOfNote(storedMarkup(note.finalText || note.rawText))
+      const stored = findPart(parts, part)
+      const isCut = isEndless(stored)
+      const html = readableNoteHtml(isCut ? stored.slice(0, LONGEST_PART) : stored)
+      const read = { ...noteSummaryForAgent(note), html, text: htmlToText(stripAttachmentMarkup(html)) }
+      if (parts.length === 1 && !isCut) return read
+      const hint = isCut
+        ? 'The end of this part was left out, since it is too long. It can’t be rewritten.'
+        : 'This is one part of a long note. To read another, or to rewrite one, pass its number as part.'
+      return { ...read, part, parts: parts.length, hint }
     },
 
     async searchNotes(query, limit = MOST_FOUND_NOTES) {
-      const hits = await notes.searchNotes(query, { limit })
+      const most = Math.min(limit, MOST_LISTED_NOTES)
+      const hits = await notes.searchNotes(query, { limit: most + 1 })
       const listed = new Map((await listNotes()).map(note => [note.sessionId, note]))
       const found = hits.flatMap(({ sessionId }) => listed.get(sessionId) ?? [])
-      return found.slice(0, limit).map(noteSummaryForAgent)
+      return {
+        notes: found.slice(0, most).map(noteSummaryForAgent),
+        hint:
+          found.length > most
+            ? 'More notes hold these words. Search for more words to find them.'
+            : undefined,
+      }
     },
 
     async createNote({ title, content, colorTag = 'blue' }) {
@@ -63,35 +105,41 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
         attachments: [],
       }
       await notes.append(note)
+      remember(note)
       startBroadcast()
       return noteSummaryForAgent(note)
     },
 
-    async updateNote({ id, content, colorTag, folderId, ifUnmodifiedSince }) {
+    async updateNote({ id, title, content, part, colorTag, folderId, ifUnmodifiedSince }) {
       if (typeof folderId === 'string' && !(await folders.list()).some(({ id }) => id === folderId)) {
         throw new Error(`Folder not found: ${folderId}`)
       }
       const before = await notes.findById(id)
       if (!before) throw noteNotFound(id)
+      const expected = ifUnmodifiedSince ?? knownVersions.get(id) ?? noteVersion(before)
+      const newTitle = title?.trim()
       // Whoever is writing in the note keeps their words, and the agent hears of them.
-      if (content !== undefined) await services.saveDrafts()
+      if (content !== undefined || newTitle) await services.saveDrafts()
       const changed = await notes.change(id, note => {
-        assertNoteUnmodified(note, ifUnmodifiedSince ?? noteVersion(before))
-        return {
-          finalText: content === undefined ? undefined : rewrittenNoteHtml(note.finalText, content),
-          colorTag,
-          folderId,
-        }
+        // Only a new text can replace what somebody has written since.
+        if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
+        const stored = note.finalText || note.rawText
+        const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })
+        const finalText = newTitle ? renamedNoteHtml(text, newTitle) : text
+        return { finalText: finalText === stored ? undefined : finalText, colorTag, folderId }
       })
       if (!changed) throw noteNotFound(id)
+      if (content !== undefined) remember(changed)
       startBroadcast()
       return noteSummaryForAgent(changed)
     },
 
     async deleteNote(id) {
-      if (!(await notes.findById(id))) throw noteNotFound(id)
+      const note = await notes.findById(id)
+      if (!note) throw noteNotFound(id)
       await services.deleteNote(id)
       startBroadcast()
+      return extractNoteTitle(note)
     },
 
     async getSettings() {
@@ -107,16 +155,6 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       return pickAgentSettings(settings)
     },
   }
-}
-
-/** Thousands of notes take a while: a dictation can begin in between. */
-async function summarize(notes: NoteEntry[]): Promise<AgentNoteSummary[]> {
-  const summaries: AgentNoteSummary[] = []
-  for (const note of notes) {
-    if (summaries.length % SUMMARIES_AT_ONCE === 0) await setImmediate()
-    summaries.push(noteSummaryForAgent(note))
-  }
-  return summaries
 }
 
 const noteNotFound = (id: string) => new Error(`Note not found: ${id}`)

@@ -6,7 +6,6 @@ import { type AgentToolDefinition, defineTool } from './tool'
 
 export function askUserTool(environment: AgentToolEnvironment, source: AgentSource): AgentToolDefinition {
   return defineTool({
-    label: '询问用户',
     description:
       'Ask the user a clarification or decision in the Nuvra UI and wait. This is not a permission approval.',
     parameters: z.strictObject({

@@ -3,7 +3,6 @@ import { type AgentToolDefinition, type Delegate, defineTool } from './tool'
 
 export function delegateTool(delegate: Delegate): AgentToolDefinition {
   return defineTool({
-    label: '委派子 Agent',
     description:
       'Hand a self-contained task to an independent nested agent session, which inherits your current permissions and tools; allowedTools may restrict them further.',
     parameters: z.strictObject({

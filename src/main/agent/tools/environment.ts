@@ -35,6 +35,8 @@ export interface AgentMemoryApi {
 export interface AgentQuestion {
   question: string
   description?: string
+  /** Shown as it is, every line of it. */
+  command?: string
   options?: HomeAgentInteractionOption[]
   allowCustomInput: boolean
   source: AgentSource
@@ -93,19 +95,44 @@ export interface AgentNoteSummary {
   version: string
 }
 
+export interface AgentNoteList {
+  notes: AgentNoteSummary[]
+  /** Says how to find what isn't among them. */
+  hint?: string
+}
+
+export interface AgentNoteText extends AgentNoteSummary {
+  html: string
+  text: string
+  /** Of a long note, beside how to go on. */
+  part?: number
+  parts?: number
+  hint?: string
+}
+
+export interface AgentNoteChange {
+  id: string
+  title?: string
+  content?: string
+  /** That `content` replaces. */
+  part?: number
+  colorTag?: NoteColorTag
+  folderId?: string | null
+  ifUnmodifiedSince?: string
+}
+
 export interface AgentAppApi {
-  listNotes(): Promise<{ notes: AgentNoteSummary[]; folders: { id: string; name: string }[] }>
-  readNote(id: string): Promise<(AgentNoteSummary & { html: string; text: string }) | null>
-  searchNotes(query: string, limit?: number): Promise<AgentNoteSummary[]>
+  listNotes(
+    folderId?: string,
+  ): Promise<
+    AgentNoteList & { noteCount: number; folders: { id: string; name: string; noteCount: number }[] }
+  >
+  readNote(id: string, part?: number): Promise<AgentNoteText | null>
+  searchNotes(query: string, limit?: number): Promise<AgentNoteList>
   createNote(note: { title?: string; content?: string; colorTag?: NoteColorTag }): Promise<AgentNoteSummary>
-  updateNote(change: {
-    id: string
-    content?: string
-    colorTag?: NoteColorTag
-    folderId?: string | null
-    ifUnmodifiedSince?: string
-  }): Promise<AgentNoteSummary>
-  deleteNote(id: string): Promise<void>
+  updateNote(change: AgentNoteChange): Promise<AgentNoteSummary>
+  /** Gives the title of the note that went. */
+  deleteNote(id: string): Promise<string>
   getSettings(): Promise<Required<AgentSettingsPatch>>
   updateSettings(patch: AgentSettingsPatch): Promise<Required<AgentSettingsPatch>>
 }

@@ -1,6 +1,7 @@
 import { Mutex } from 'async-mutex'
 import { z } from 'zod'
 import { agentMemoryUpdateSchema } from '#shared/agent/records'
+import { mt } from '../../base/language'
 import type { AgentMemoryApi, AgentToolEnvironment } from './environment'
 import { defineTool } from './tool'
 import { withToolTimeout } from './tool-time'
@@ -13,16 +14,20 @@ const additions = new Mutex()
 export function memoryTools({ memoryApi }: AgentToolEnvironment) {
   return {
     read_memory: defineTool({
-      label: '读取记忆',
       description: 'Read durable Nuvra Agent memory about stable preferences and long-running context.',
       parameters: z.strictObject({}),
       execute: (_, { signal }) => withToolTimeout('read_memory', signal, signal => memoryApi.get({ signal })),
     }),
     remember_context: defineTool({
-      label: '记住上下文',
       description:
         'Append one durable memory. Store stable preferences/project facts, never secrets, credentials, or one-off tasks.',
       parameters: z.strictObject({ memory: z.string().max(LONGEST_ENTRY) }),
+      describe: ({ memory }) => ({
+        question: mt('记住这句话吗？'),
+        about: mt('以后的每次对话都会用到。'),
+        details: memory,
+        scope: mt('记住任何内容'),
+      }),
       async execute({ memory }, { signal }) {
         const entry = memory.replace(/\s+/g, ' ').trim()
         if (!entry) throw new Error('remember_context requires a memory entry')

@@ -1,25 +1,50 @@
 import { z } from 'zod'
 import { SPEECH_LANGUAGE_CODES } from '#shared/languages'
-import { agentSettingsPatchSchema } from '#shared/settings/agent-schema'
+import { type AgentSettingsPatch, agentSettingsPatchSchema } from '#shared/settings/agent-schema'
+import { mt } from '../../base/language'
 import { type AgentToolEnvironment, appApiOf } from './environment'
 import { defineTool } from './tool'
 
 export function settingsTools(environment: AgentToolEnvironment) {
   return {
     get_app_settings: defineTool({
-      label: '读取设置',
       description: 'Read the subset of Nuvra app settings the Agent may inspect or update.',
       parameters: z.strictObject({}),
       execute: async () => appApiOf(environment).getSettings(),
     }),
     update_app_settings: defineTool({
-      label: '修改设置',
       description: 'Update the explicitly allowed Nuvra app settings. Pass only fields that should change.',
       parameters: agentSettingsPatchSchema.extend({
         // Stored settings read an unknown language as "auto"; the model is to hear that there is no such language.
         speechLanguage: z.enum(SPEECH_LANGUAGE_CODES).optional(),
       }),
+      describe: patch => ({
+        question: mt('修改这些设置吗？'),
+        details: describeSettings(patch),
+        scope: mt('修改任何设置'),
+      }),
       execute: async patch => ({ ok: true, settings: await appApiOf(environment).updateSettings(patch) }),
     }),
   }
+}
+
+function describeSettings(patch: AgentSettingsPatch): string {
+  const names: Record<keyof AgentSettingsPatch, string> = {
+    theme: mt('主题'),
+    uiLanguage: mt('界面语言'),
+    speechLanguage: mt('识别语言'),
+    fillerFilter: mt('去掉口头禅'),
+    punctuationStyle: mt('标点设置'),
+    removeTrailingPunctuation: mt('去掉句末标点'),
+    copyToClipboard: mt('结果复制到剪贴板'),
+    recordingSoundEnabled: mt('录音提示音'),
+    muteOnRecord: mt('录音时静音'),
+    launchAtLogin: mt('开机自动启动'),
+    escToCancel: mt('按 Esc 键取消录音'),
+    showLastResult: mt('显示上次结果'),
+  }
+  const wordFor = (value: unknown) => (typeof value === 'boolean' ? (value ? mt('开') : mt('关')) : value)
+  return Object.entries(patch)
+    .map(([name, value]) => `${names[name as keyof AgentSettingsPatch]}: ${wordFor(value)}`)
+    .join('\n')
 }

@@ -1,5 +1,7 @@
 // The tools that ask others over the network, each for a limited time.
 import { z } from 'zod'
+import { mt } from '../../base/language'
+import { assertFetchableUrl } from '../web/public-address'
 import type { AgentToolEnvironment } from './environment'
 import { defineTool } from './tool'
 import { withToolTimeout } from './tool-time'
@@ -7,7 +9,6 @@ import { withToolTimeout } from './tool-time'
 export function webTools({ toolApi }: AgentToolEnvironment) {
   return {
     web_search: defineTool({
-      label: '搜索网页',
       description:
         "Search the web and return ranked title/url/snippet results (uses the user's own search API when configured in Nuvra, otherwise the Nuvra backend).",
       parameters: z.strictObject({ query: z.string(), count: z.number().min(1).max(10).optional() }),
@@ -15,13 +16,24 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         withToolTimeout('web_search', call.signal, signal => toolApi.webSearch({ query, count, signal })),
     }),
     web_fetch: defineTool({
-      label: '抓取网页',
       description:
         "Fetch a public http(s) page from the user's own computer and return its readable text as markdown (long pages are truncated; falls back to the Nuvra backend). Local-network addresses are refused.",
       parameters: z.strictObject({
         url: z.string(),
         headers: z.record(z.string(), z.string()).optional(),
       }),
+      describe({ url, headers = {} }) {
+        const address = new URL(url)
+        // Nobody is asked for what is refused anyway.
+        assertFetchableUrl(address)
+        const sent = Object.entries(headers).map(([name, value]) => `${name}: ${value}`)
+        return {
+          question: mt('访问 {{host}} 吗？', { host: address.host }),
+          about: mt('对方会收到这些内容。'),
+          details: [address.href, ...sent].join('\n'),
+          scope: sent.length > 0 ? mt('{{host}}，并附带任何内容', { host: address.host }) : address.host,
+        }
+      },
       async execute({ url, headers }, call) {
         if (!['http:', 'https:'].includes(new URL(url).protocol)) {
           throw new Error('web_fetch only supports http and https URLs')
@@ -30,7 +42,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
       },
     }),
     notion_search: defineTool({
-      label: '搜索 Notion',
       description: 'Search the user-connected Notion workspace through the Nuvra backend.',
       parameters: z.strictObject({ query: z.string(), page_size: z.number().min(1).max(10).optional() }),
       execute: ({ query, page_size: pageSize }, call) =>
@@ -39,7 +50,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         ),
     }),
     gmail_search: defineTool({
-      label: '搜索 Gmail',
       description: 'Search the user-connected Gmail mailbox through the Nuvra backend.',
       parameters: z.strictObject({ query: z.string(), max_results: z.number().min(1).max(10).optional() }),
       execute: ({ query, max_results: maxResults }, call) =>
@@ -48,7 +58,6 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
         ),
     }),
     google_calendar_list: defineTool({
-      label: '读取日历',
       description: 'List events from the user-connected primary Google Calendar through the Nuvra backend.',
       parameters: z.strictObject({
         time_min: z.string().optional(),

@@ -2,30 +2,47 @@ import type { LanguageModel } from 'ai'
 import { withinTime } from '../../base/within-time'
 import type { AgentTool, Delegate, SubAgentRequest, SubAgentResult } from '../tools/tool'
 import { type Agent, type AgentTask, runAgent } from './agent'
-import type { AgentSource, AgentTurnCallbacks } from './turn'
+import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
 
 const MAX_SUB_AGENT_DEPTH = 3
 const MAX_CONCURRENT_SUB_AGENTS = 6
 const SUB_AGENT_TIMEOUT_MS = 120_000
 
+/** What they have begun is brought to its end also when nobody looks any more. */
+const CHANGING_TOOLS = [
+  ...['create_note', 'update_note', 'delete_note', 'update_app_settings', 'remember_context'],
+  ...['edit', 'write', 'bash'],
+]
+
 export interface AgentTeamOptions {
   model: LanguageModel
   callbacks: AgentTurnCallbacks
+  isAttended(): boolean
   createTools(source: AgentSource, delegate: Delegate): AgentTool[]
 }
 
 /** The agents of one turn: the one that the user talks to, and those that work for it. */
 export class AgentTeam {
   readonly #options: AgentTeamOptions
+  readonly #callbacks: AgentTurnCallbacks
   #subAgentCount = 0
   #subAgentsAtWork = 0
+  #changes = 0
 
   constructor(options: AgentTeamOptions) {
     this.#options = options
+    const { callbacks } = options
+    this.#callbacks = {
+      ...callbacks,
+      onToolEnd: event => {
+        if (!event.isError && CHANGING_TOOLS.includes(event.toolName)) this.#changes++
+        callbacks.onToolEnd?.(event)
+      },
+    }
   }
 
   /** Ends with everything that it began. */
-  answer(task: AgentTask, signal: AbortSignal): Promise<string | null> {
+  answer(task: AgentTask, signal: AbortSignal): Promise<AgentAnswer | null> {
     return runAgent(
       this.#createAgent({ name: 'Nuv', depth: 0 }, () => true),
       task,
@@ -34,11 +51,17 @@ export class AgentTeam {
   }
 
   #createAgent(source: AgentSource, mayUse: (toolName: string) => boolean): Agent {
-    const { model, callbacks, createTools } = this.#options
+    const { model, isAttended, createTools } = this.#options
+    let seenChanges = this.#changes
     const agent: Agent = {
       source,
       model,
-      callbacks,
+      callbacks: this.#callbacks,
+      mayGoOn: () => {
+        const hasChanged = this.#changes > seenChanges
+        seenChanges = this.#changes
+        return isAttended() || hasChanged
+      },
       tools: createTools(source, (request, signal) => this.#delegate(agent, request, signal)).filter(tool =>
         mayUse(tool.name),
       ),
@@ -65,9 +88,9 @@ export class AgentTeam {
     try {
       return await withinTime(SUB_AGENT_TIMEOUT_MS, signal, async end => {
         try {
-          const result = await runAgent(this.#createAgent(source, mayUse), { prompt }, end)
-          if (result === null) return { ok: false, error: 'Sub-agent returned no result', ...who }
-          return { ok: true, result, ...who }
+          const answer = await runAgent(this.#createAgent(source, mayUse), { prompt }, end)
+          if (!answer?.finalText) return { ok: false, error: 'Sub-agent returned no result', ...who }
+          return { ok: true, result: answer.finalText, ...who }
         } catch (error) {
           return { ok: false, error: reasonOf(error, end), ...who }
         }

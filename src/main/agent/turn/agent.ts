@@ -1,14 +1,24 @@
-import { type LanguageModel, type ModelMessage, streamText, type ToolSet } from 'ai'
+import type { LanguageModel, ModelMessage } from 'ai'
 import type { AgentTool } from '../tools/tool'
-import { fitContext } from './context-length'
+import { ModelDialogue, userMessage } from './model-dialogue'
 import { runToolCalls } from './tool-calls'
-import type { AgentSource, AgentTurnCallbacks } from './turn'
+import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
+
+/** A model that goes round in circles would do so for good. */
+const MAX_ROUNDS = 60
+/** In words: without the tools, some services refuse the calls of the rounds before. */
+const LAST_ROUND =
+  'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
+/** A call that wasn't whole would come as long once more. */
+const CUT_OFF = 'Your message was too long and was cut off. Do it in several steps, each with less text.'
 
 export interface Agent {
   source: AgentSource
   model: LanguageModel
   tools: readonly AgentTool[]
   callbacks: AgentTurnCallbacks
+  /** Asked after the tools of each round. */
+  mayGoOn(): boolean
 }
 
 export interface AgentTask {
@@ -28,62 +38,29 @@ export async function runAgent(
   agent: Agent,
   { earlier = [], prompt, steering = [] }: AgentTask,
   signal: AbortSignal,
-): Promise<string | null> {
-  const messages = [userMessage(prompt)]
-  for (;;) {
-    const { text, toolCalls, response, isCutOff } = await askModel(
-      agent,
-      fitContext(earlier, messages),
-      signal,
-    )
-    if (toolCalls.length === 0 && steering.length === 0) {
+): Promise<AgentAnswer | null> {
+  const dialogue = new ModelDialogue(agent, earlier, signal)
+  const messages: ModelMessage[] = [userMessage(prompt)]
+  for (let round = 1; ; round++) {
+    const isLast = round === MAX_ROUNDS
+    const asked = isLast ? [...messages, userMessage(LAST_ROUND)] : messages
+    const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
+    const isAddedTo = steering.length > 0
+    if (toolCalls.length === 0 && !isAddedTo) {
       // A model may use up its answer for its thoughts.
-      return response && (text || !isCutOff) ? text : null
+      if (!response || (isCutOff && !text)) return null
+      return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)
+    // Not every model listens.
+    if (isLast && !isAddedTo) return { finalText: '', brokenOffBy: 'steps' }
     if (response) messages.push(response)
-    if (toolCalls.length > 0) messages.push(await runToolCalls(agent, toolCalls, signal))
+    if (toolCalls.length > 0) {
+      messages.push(await runToolCalls(agent, toolCalls, signal))
+      if (isCutOff) messages.push(userMessage(CUT_OFF))
+    }
+    if (!agent.mayGoOn()) return { finalText: '', brokenOffBy: 'closed_window' }
+    if (isAddedTo) round = 0
     messages.push(...steering.splice(0).map(userMessage))
   }
-}
-
-async function askModel(
-  { model, tools, callbacks, source }: Agent,
-  messages: ModelMessage[],
-  signal: AbortSignal,
-) {
-  signal.throwIfAborted()
-  const answer = streamText({
-    model,
-    messages,
-    tools: Object.fromEntries(tools.map(offer)),
-    abortSignal: signal,
-    maxRetries: 0,
-    // It comes with the stream, too.
-    onError() {},
-  })
-  const isHeard = source.depth === 0
-  for await (const part of answer.fullStream) {
-    if (part.type === 'error') throw part.error
-    if (isHeard && part.type === 'text-delta') callbacks.onTextDelta?.(part.text, source)
-    if (isHeard && part.type === 'reasoning-delta') callbacks.onReasoningDelta?.(part.text, source)
-  }
-  signal.throwIfAborted()
-  const { messages: responses } = await answer.response
-  return {
-    text: await answer.text,
-    toolCalls: await answer.toolCalls,
-    isCutOff: (await answer.finishReason) === 'length',
-    // Calls that don't fit their tool are answered already; they are with all others once the tools have run.
-    response: responses.find(({ role }) => role === 'assistant'),
-  }
-}
-
-const offer = ({ name, description, parameters }: AgentTool): [string, ToolSet[string]] => [
-  name,
-  { description, inputSchema: parameters },
-]
-
-function userMessage(content: string): ModelMessage {
-  return { role: 'user', content }
 }

@@ -14,7 +14,7 @@ export function fitContext(
   maxTokens = MAX_CONTEXT_TOKENS,
 ): ModelMessage[] {
   const messages = [...earlier, ...current]
-  let excess = messages.reduce((sum, message) => sum + tokensOf(message), -maxTokens)
+  let excess = sizeOf(messages) - maxTokens
   if (excess <= 0) return messages
 
   const shortened = messages.map(message => (message.role === 'tool' ? shortenResults(message) : message))
@@ -54,6 +54,10 @@ export function fitContext(
     }
   }
 }
+
+/** In tokens. */
+export const sizeOf = (messages: readonly ModelMessage[]): number =>
+  messages.reduce((sum, message) => sum + tokensOf(message), 0)
 
 const tokensOf = (message: ModelMessage) => estimateTokens(JSON.stringify(message.content))
 

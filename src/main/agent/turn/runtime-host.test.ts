@@ -23,6 +23,7 @@ function host(script: Script, tools: AgentTool[] = []) {
     conversationId: 'c',
     userPrompt: 'Hello',
     priorMessages: [],
+    isAttended: () => true,
     signal: controller.signal,
     callbacks: {
       onTextDelta: text => heard.push(`says ${text}`),
@@ -35,13 +36,14 @@ function host(script: Script, tools: AgentTool[] = []) {
     modelRoute: { kind: 'nuv' },
     promptVariables: {} as AgentTurnRequest['promptVariables'],
     tools: {} as AgentTurnRequest['tools'],
+    guardTools: tools => [...tools],
   }
   const run = (more: Partial<AgentTurnRequest> = {}) => runtime.runTurn({ ...request, ...more })
   return { runtime, run, heard, stop: () => controller.abort() }
 }
 
 function aTool(name: string, execute: AgentTool['execute'], more: Partial<AgentTool> = {}): AgentTool {
-  return { name, label: name, description: name, parameters: z.looseObject({}), execute, ...more }
+  return { name, description: name, parameters: z.looseObject({}), execute, ...more }
 }
 
 const delegateTool = (delegate: Delegate) =>
@@ -65,6 +67,29 @@ const untilAborted = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => reject(signal.reason))
     if (signal.aborted) reject(signal.reason)
   })
+
+test('null stands for nothing, but where the tool takes it', async () => {
+  const given: unknown[] = []
+  const text = z.string().optional()
+  const parameters = z.strictObject({
+    notes: z.array(z.strictObject({ id: text, title: text })),
+    folder: z.null(),
+  })
+  const move = aTool('move', async input => given.push(input), { parameters })
+  const wanted = { notes: [{ id: 'a', title: null }], folder: null }
+  const { run } = host(() => (given.length > 0 ? { text: 'Moved.' } : { calls: [['move', wanted]] }), [move])
+  await run()
+  expect(given).toEqual([{ notes: [{ id: 'a' }], folder: null }])
+})
+
+test('words of the user in a row reach the model as one message, with what came of them', async () => {
+  const { run } = host(prompt => ({ text: `${prompt.length}: ${lastUserText(prompt)}` }))
+  const priorMessages = [
+    { role: 'user', content: 'Write a note' },
+    { role: 'note', content: 'It is written' },
+  ] as const
+  expect(await run({ priorMessages })).toEqual({ finalText: '1: Write a note\n\nIt is written\n\nHello' })
+})
 
 test('the model thinks, uses tools, reads what became of them, and answers', async () => {
   const prompts: LanguageModelV3Prompt[] = []
@@ -107,8 +132,8 @@ test('the model thinks, uses tools, reads what became of them, and answers', asy
   expect(prompts[0]?.map(({ role }) => role)).toEqual(['user', 'assistant', 'user'])
   expect(prompts[1]?.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant', 'tool'])
   expect(results(prompts[1]!)).toEqual([
-    { type: 'text', value: '{"sky":"blue"}' },
-    { type: 'error-text', value: 'No such note' },
+    { type: 'text', value: '<tool_data>\n{"sky":"blue"}\n</tool_data>' },
+    { type: 'error-text', value: '<tool_data>\nNo such note\n</tool_data>' },
     { type: 'error-text', value: expect.stringContaining('Invalid input for tool strict') },
     { type: 'error-text', value: expect.stringContaining("unavailable tool 'missing'") },
   ])
@@ -225,6 +250,71 @@ test('what the model fails with reaches the caller, and so does silence', async 
   await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
 })
 
+const look = aTool('look', async () => 'nothing')
+const askedFor = (name: string): ScriptedAnswer => ({ calls: [[name, {}]] })
+
+test('a model that goes round in circles is told to come to an end, and ended if it doesn’t listen', async () => {
+  let rounds = 0
+  const obedient = host(
+    prompt => {
+      rounds++
+      return lastUserText(prompt).includes('No tool can run any more')
+        ? { text: 'Nothing yet' }
+        : askedFor('look')
+    },
+    [look],
+  )
+  expect(await obedient.run()).toEqual({ finalText: 'Nothing yet' })
+  expect(rounds).toBeLessThan(100)
+  expect(await host(() => askedFor('look'), [look]).run()).toEqual({ finalText: '', brokenOffBy: 'steps' })
+})
+
+test('a model whose call was too long for its answer is told to do it in steps', async () => {
+  const { run } = host(
+    prompt =>
+      results(prompt).length > 0 ? { text: lastUserText(prompt) } : { ...askedFor('look'), isCutOff: true },
+    [look],
+  )
+  expect((await run()).finalText).toContain('in several steps')
+})
+
+test('when nobody looks any more, only what is being changed is brought to its end', async () => {
+  const asked: string[] = []
+  const write = aTool('create_note', async () => 'written')
+  const plan = ['create_note', 'delegate_task', 'create_note', 'look', 'look']
+  const { run } = host(
+    prompt => {
+      if (lastUserText(prompt) === 'Part')
+        return results(prompt).length > 0 ? { text: 'Done' } : askedFor('create_note')
+      const name = plan[asked.length]!
+      asked.push(name)
+      return { calls: [[name, { task: 'Part' }]] }
+    },
+    [look, write],
+  )
+  expect(await run({ isAttended: () => false })).toEqual({ finalText: '', brokenOffBy: 'closed_window' })
+  expect(asked).toEqual(plan.slice(0, 4))
+})
+
+test('a model that takes in less gets the newest part, and an answer at its limit is known as such', async () => {
+  const full = new NuvVantuRuntimeError('context_full: Too long', 'context_full')
+  const earlier = Array.from({ length: 40 }, (_, index) => [
+    { role: 'user', content: `Question ${index} ${'word '.repeat(300)}` } as const,
+    { role: 'assistant', content: `Answer ${index}` } as const,
+  ]).flat()
+  const small = (length: number) =>
+    host(prompt => {
+      const question = JSON.stringify(prompt)
+      if (question.length > length) throw full
+      return { text: question.includes('Answer 39') ? 'I know' : 'I forgot', isCutOff: true }
+    })
+  expect(await small(20_000).run({ priorMessages: earlier })).toEqual({
+    finalText: 'I know',
+    brokenOffBy: 'length',
+  })
+  await expect(small(10).run({ priorMessages: earlier })).rejects.toBe(full)
+})
+
 test('a tool with very much to tell does not fill the conversation', async () => {
   const talkative = aTool('talk', async () => 'x'.repeat(1_000_000))
   const { run } = host(
@@ -259,7 +349,7 @@ test('agents work for others with no more tools than those have', async () => {
     },
     [aTool('look', async () => 'three')],
   )
-  const { finalText } = await run({ withoutTools: ['bash'] })
+  const { finalText } = await run({ guardTools: tools => tools.filter(({ name }) => name !== 'bash') })
   expect(offered.get('task')).toBe('Count\n\n上下文：\nSheep')
   expect(finalText).toContain('three')
   expect(finalText).toContain("unavailable tool 'delegate_task'")

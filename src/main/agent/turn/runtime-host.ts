@@ -3,7 +3,14 @@ import type { AgentToolEnvironment } from '../tools/environment'
 import type { AgentTool, Delegate } from '../tools/tool'
 import { createWorkspaceTools } from '../workspace/workspace-tools'
 import { AgentTeam } from './agent-team'
-import { type AgentRuntime, type AgentSource, type AgentTurnRequest, NuvVantuRuntimeError } from './turn'
+import { userMessage } from './model-dialogue'
+import {
+  type AgentAnswer,
+  type AgentRuntime,
+  type AgentSource,
+  type AgentTurnRequest,
+  NuvVantuRuntimeError,
+} from './turn'
 
 export interface AgentRuntimeOptions {
   createModel(turn: Pick<AgentTurnRequest, 'modelRoute' | 'promptVariables'>): LanguageModel
@@ -20,7 +27,7 @@ interface RunningTurn {
   controller: AbortController
   /** What the user adds to it. */
   steering: string[]
-  answer: Promise<string | null>
+  answer: Promise<AgentAnswer | null>
 }
 
 /** Runs the turns of all conversations, one at a time in each. Nothing of a turn is left when it has ended. */
@@ -35,7 +42,7 @@ export class AgentRuntimeHost implements AgentRuntime {
     this.#workspaceTools = createWorkspaceTools(options.workspaceDir)
   }
 
-  async runTurn(request: AgentTurnRequest): Promise<{ finalText: string }> {
+  async runTurn(request: AgentTurnRequest): Promise<AgentAnswer> {
     const { conversationId, signal } = request
     if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
     if (signal.aborted) throw cancelled()
@@ -50,11 +57,9 @@ export class AgentRuntimeHost implements AgentRuntime {
     const stop = () => controller.abort()
     signal.addEventListener('abort', stop)
     try {
-      const finalText = await answer
-      if (finalText === null) {
-        throw new NuvVantuRuntimeError('Vantu 没有返回 assistant 消息', 'empty_response')
-      }
-      return { finalText }
+      const given = await answer
+      if (!given) throw new NuvVantuRuntimeError('Vantu 没有返回 assistant 消息', 'empty_response')
+      return given
     } catch (error) {
       throw controller.signal.aborted ? cancelled() : error
     } finally {
@@ -63,17 +68,27 @@ export class AgentRuntimeHost implements AgentRuntime {
     }
   }
 
-  async #answer(request: AgentTurnRequest, steering: string[], signal: AbortSignal): Promise<string | null> {
-    const { priorMessages, userPrompt, callbacks, tools: environment, withoutTools = [] } = request
+  async #answer(
+    request: AgentTurnRequest,
+    steering: string[],
+    signal: AbortSignal,
+  ): Promise<AgentAnswer | null> {
+    const { priorMessages, userPrompt, callbacks, isAttended, tools: environment, guardTools } = request
     const team = new AgentTeam({
       model: this.#options.createModel(request),
       callbacks,
+      isAttended,
       createTools: (source, delegate) =>
-        [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools].filter(
-          ({ name }) => !withoutTools.includes(name),
+        guardTools(
+          [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools],
+          source,
         ),
     })
-    return team.answer({ earlier: priorMessages, prompt: userPrompt, steering }, signal)
+    const earlier = priorMessages.map(({ role, content }) =>
+      // Models know no third party.
+      role === 'note' ? userMessage(content) : { role, content },
+    )
+    return team.answer({ earlier, prompt: userPrompt, steering }, signal)
   }
 
   async steer(conversationId: string, text: string): Promise<boolean> {

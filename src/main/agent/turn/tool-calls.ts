@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ToolModelMessage, ToolResultPart, ToolSet, TypedToolCall } from 'ai'
+import { marked } from '../model/marked-text'
+import { RefusedByUser } from '../tools/tool'
 import type { Agent } from './agent'
 import type { AgentToolEvent } from './turn'
 
@@ -71,14 +73,17 @@ async function runToolCall(
     source,
   }
   callbacks.onToolStart?.(event)
-  const { result, isError } = await execute()
+  const { result, isError, isUsersWord } = await execute()
   const resultText = withinLength(result)
-  callbacks.onToolEnd?.({ ...event, resultText, isError })
+  callbacks.onToolEnd?.({ ...event, resultText, isError, isRefused: isError && isUsersWord })
   return {
     type: 'tool-result',
     toolCallId,
     toolName,
-    output: { type: isError ? 'error-text' : 'text', value: resultText },
+    output: {
+      type: isError ? 'error-text' : 'text',
+      value: isUsersWord ? resultText : marked('tool_data', resultText),
+    },
   }
 
   async function execute() {
@@ -92,9 +97,14 @@ async function runToolCall(
         onUpdate: partialText => callbacks.onToolUpdate?.({ ...event, partialText }),
       })
       const result = await Promise.race([answer, givenUp])
-      return { result: typeof result === 'string' ? result : JSON.stringify(result ?? null), isError: false }
+      return {
+        result: typeof result === 'string' ? result : JSON.stringify(result ?? null),
+        isError: false,
+        isUsersWord: toolName === 'ask_user',
+      }
     } catch (error) {
-      return { result: error instanceof Error ? error.message : String(error), isError: true }
+      const result = error instanceof Error ? error.message : String(error)
+      return { result, isError: true, isUsersWord: error instanceof RefusedByUser }
     }
   }
 }

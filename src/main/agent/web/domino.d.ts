@@ -1,22 +1,37 @@
 // The package declares another name, and the whole DOM, which the main process has not.
 declare module '@mixmark-io/domino' {
   interface PageNode {
+    nodeType: number
+    textContent: string
+    parentElement: PageElement | null
     previousSibling: PageNode | null
     nextSibling: PageNode | null
+    before(...nodes: PageNode[]): void
+    after(...nodes: PageNode[]): void
+    replaceWith(...nodes: (PageNode | string)[]): void
     remove(): void
   }
 
   export interface PageElement extends PageNode {
     localName: string
-    textContent: string
+    innerHTML: string
     outerHTML: string
-    parentElement: PageElement | null
+    childNodes: ArrayLike<PageNode>
+    children: ArrayLike<PageElement>
+    previousElementSibling: PageElement | null
     getAttribute(name: string): string | null
     setAttribute(name: string, value: string): void
-    replaceWith(text: string): void
+    removeAttribute(name: string): void
+    appendChild(node: PageNode): void
+    insertAdjacentHTML(place: 'beforeend' | 'afterend', html: string): void
     closest(selector: string): PageElement | null
+    matches(selector: string): boolean
+    querySelector(selector: string): PageElement | null
     querySelectorAll(selector: string): ArrayLike<PageElement>
   }
 
-  export function createDocument(html: string, isWhole: boolean): { title: string; body: PageElement }
+  export function createDocument(
+    html: string,
+    isWhole: boolean,
+  ): { title: string; body: PageElement; createElement(name: string): PageElement }
 }

@@ -66,12 +66,12 @@ test('what is meant for one site is not told to the next', async () => {
   const headers = { Authorization: 'Bearer secret', Cookie: 'a=b', 'user-agent': 'mine', 'X-Mine': 'x' }
   await webFetch().fetchPage({ url: 'http://a.example/1', headers })
   const sent = answer.mock.calls.map(([request]) => request.headers)
-  expect(sent.map(({ authorization, cookie }) => [authorization, cookie])).toEqual([
-    ['Bearer secret', 'a=b'],
-    ['Bearer secret', 'a=b'],
-    [undefined, undefined],
+  expect(sent.map(headers => [headers.authorization, headers.cookie, headers['x-mine']])).toEqual([
+    ['Bearer secret', 'a=b', 'x'],
+    ['Bearer secret', 'a=b', 'x'],
+    [undefined, undefined, undefined],
   ])
-  expect(sent[2]).toMatchObject({ 'x-mine': 'x', 'user-agent': expect.stringContaining('Chrome/') })
+  expect(sent[2]).toMatchObject({ 'user-agent': expect.stringContaining('Chrome/') })
 })
 
 test('five redirects are followed, none of them to this computer', async () => {

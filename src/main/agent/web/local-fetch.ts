@@ -92,9 +92,6 @@ async function download(
   return { address, status, contentType, text: decodeText(bytes, contentType), isCut }
 }
 
-/** Meant for the site that was asked, not for one that it names. */
-const SECRET_HEADERS = ['authorization', 'cookie', 'proxy-authorization']
-
 async function followRedirects(
   transport: PageTransport,
   firstAddress: URL,
@@ -103,10 +100,11 @@ async function followRedirects(
 ): Promise<{ address: URL; response: PageResponse }> {
   const headers = new Headers(callerHeaders)
   for (const [name, value] of Object.entries(BROWSER_HEADERS)) headers.set(name, value)
+  let sent = Object.fromEntries(headers)
   let address = firstAddress
   for (let redirects = 0; ; redirects++) {
     assertFetchableUrl(address)
-    const response = await transport(address, { headers: Object.fromEntries(headers), signal })
+    const response = await transport(address, { headers: sent, signal })
     const { location } = response.headers
     if (!location || response.status < 300 || response.status > 399) return { address, response }
     response.body.destroy()
@@ -114,7 +112,8 @@ async function followRedirects(
       throw new LocalWebToolError('http_error', 'Too many redirects')
     }
     const next = new URL(location, address)
-    if (next.origin !== address.origin) for (const name of SECRET_HEADERS) headers.delete(name)
+    // The caller's are meant for the site that was asked, not for one that it names.
+    if (next.origin !== address.origin) sent = BROWSER_HEADERS
     address = next
   }
 }

@@ -82,12 +82,14 @@ test('what an ended turn still tells is not seen in a demonstration', () => {
 test('a question is seen, also in a collapsed window', () => {
   open()
   host.setAgentWindowCollapsed(true)
-  host.focusAgentWindow()
+  host.bringUp({ takesFocus: true })
   expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
 })
 
-const ask = (...questions: string[]) => {
-  const items = questions.map(id => ({ id, role: 'interaction', status: 'pending' }) as HomeAgentTimelineItem)
+const ask = (questions: string[], command?: string) => {
+  const items = questions.map(
+    id => ({ id, role: 'interaction', status: 'pending', command }) as HomeAgentTimelineItem,
+  )
   const record = { ...homeAgentConversationRecordSchema.parse({ conversationId: 'a' }), items }
   events.emit('agentConversationChanged', { conversationId: 'a', record })
 }
@@ -96,7 +98,7 @@ test('each question brings the window to the front once', () => {
   const window = open()
   const isBroughtUp = (...questions: string[]) => {
     main.focus()
-    ask(...questions)
+    ask(questions)
     return window.isFocused()
   }
   expect([isBroughtUp(), isBroughtUp('1'), isBroughtUp('1'), isBroughtUp(), isBroughtUp('2')]).toEqual([
@@ -108,10 +110,18 @@ test('each question brings the window to the front once', () => {
   ])
 })
 
+test('who is asked whether the agent may do something is not taken from what they write', () => {
+  const window = open()
+  host.setAgentWindowCollapsed(true)
+  main.focus()
+  ask(['1'], 'rm -r notes')
+  expect([window.isFocused(), host.buildAgentWindowSnapshot(null).collapsed]).toEqual([false, false])
+})
+
 test('a question waits until its user has dictated what goes elsewhere', () => {
   const window = open()
   mainState.activeSession = sampleSession()
-  ask('1')
+  ask(['1'])
   events.bringUpQuestion()
   expect(window.isFocused()).toBe(false)
   mainState.activeSession = null

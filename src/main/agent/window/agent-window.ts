@@ -62,11 +62,16 @@ export class AgentWindowHost {
   }
 
   /** With all of it to be seen. */
-  focusAgentWindow(): void {
+  bringUp({ takesFocus }: { takesFocus: boolean }): void {
     const { agentWindow } = mainState
     this.setAgentWindowCollapsed(false)
     if (agentWindow?.isMinimized()) agentWindow.restore()
-    agentWindow?.show()
+    if (takesFocus) {
+      agentWindow?.show()
+    } else {
+      agentWindow?.showInactive()
+      agentWindow?.moveToTop()
+    }
   }
 
   setAgentWindowPinned(isPinned: boolean): void {

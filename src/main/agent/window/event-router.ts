@@ -1,5 +1,5 @@
 import type { Page } from '#desktop/contract'
-import type { HomeAgentConversationRecord } from '#shared/agent/records'
+import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { isDemoModeActive } from '../../base/demo-state'
 import { sendEvent } from '../../base/requests'
@@ -12,12 +12,12 @@ import type { AgentWindowHost } from './agent-window'
 export class AgentEventRouter {
   readonly #window: AgentWindowHost
   /** That of the conversation in the agent's window which waits for an answer. */
-  #questionId: string | null = null
+  #question: Question | null = null
   #knownQuestionId: string | null = null
   /** The last one of each conversation that the agent's window didn't show when it happened. */
   readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
-  /** What the page of the agent's window shows. */
-  #followed: { page: Page; conversationId: string } | null = null
+  /** The conversation that each page shows. */
+  readonly #followed = new WeakMap<Page, string>()
 
   constructor(window: AgentWindowHost) {
     this.#window = window
@@ -30,44 +30,48 @@ export class AgentEventRouter {
     const isShown = conversationId === this.#window.conversationId
     if ('record' in payload) {
       if (isShown) {
-        this.#questionId = pendingQuestionId(payload.record)
+        this.#question = pendingQuestion(payload.record)
         this.bringUpQuestion()
       }
       if (payload.record.activeRun) this.#unseenErrors.delete(conversationId)
     }
-    if ('code' in payload && !this.#isFollowed(conversationId))
-      this.#unseenErrors.set(conversationId, payload)
+    const { agentWindow } = mainState
+    const isFollowed = agentWindow && this.#followed.get(agentWindow.page) === conversationId
+    if ('code' in payload && !isFollowed) this.#unseenErrors.set(conversationId, payload)
     sendToWindow(mainState.mainWindow, EVENT_CHANNELS[event], payload)
-    if (isShown) sendToWindow(mainState.agentWindow, EVENT_CHANNELS[event], payload)
+    if (isShown) sendToWindow(agentWindow, EVENT_CHANNELS[event], payload)
   }
 
   /** The page shows the conversation from now on. Its turn can have failed while the window was still loading. */
   follow(page: Page, conversationId: string): void {
+    this.#followed.set(page, conversationId)
     if (!this.#window.isPage(page)) return
     const error = this.#unseenErrors.get(conversationId)
     if (error) sendEvent(mainState.agentWindow, 'agentError', error)
     this.#unseenErrors.delete(conversationId)
-    this.#followed = { page, conversationId }
   }
 
-  #isFollowed(conversationId: string): boolean {
-    const { agentWindow } = mainState
-    return this.#followed?.conversationId === conversationId && this.#followed.page === agentWindow?.page
+  isShownInMainWindow(conversationId: string): boolean {
+    const { mainWindow } = mainState
+    return Boolean(mainWindow?.isVisible() && this.#followed.get(mainWindow.page) === conversationId)
   }
 
   /**
    * Once for each question: the user may have better things to do than to answer. It waits for the end of a dictation,
-   * whose words would go to the agent if its window took the focus.
+   * whose words would go to the agent if its window took the focus. Where the agent asks whether it may do something, the
+   * focus stays: what somebody writes elsewhere must not allow it.
    */
   bringUpQuestion(): void {
-    const isNew = this.#questionId !== null && this.#questionId !== this.#knownQuestionId
+    const question = this.#question
+    const isNew = question !== null && question.id !== this.#knownQuestionId
     if (isNew && mainState.activeSession) return
-    this.#knownQuestionId = this.#questionId
-    if (isNew) this.#window.focusAgentWindow()
+    this.#knownQuestionId = question?.id ?? null
+    if (isNew) this.#window.bringUp({ takesFocus: question.command === undefined })
   }
 }
 
-function pendingQuestionId({ items }: HomeAgentConversationRecord): string | null {
-  const question = items.find(item => item.role === 'interaction' && item.status === 'pending')
-  return question?.id ?? null
+type Question = Extract<HomeAgentTimelineItem, { role: 'interaction' }>
+
+function pendingQuestion({ items }: HomeAgentConversationRecord): Question | null {
+  return items.filter(item => item.role === 'interaction').find(({ status }) => status === 'pending') ?? null
 }

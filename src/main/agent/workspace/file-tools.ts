@@ -1,10 +1,12 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import { z } from 'zod'
+import { mt } from '../../base/language'
 import { defineTool } from '../tools/tool'
 import { readTextFile, writeTextFile } from './text-file'
-import { pathSchema, resolveWorkspacePath } from './workspace-path'
+import { pathSchema, resolveWorkspacePath, shownPath } from './workspace-path'
 
 const MAX_LINES = 2000
 const MAX_LENGTH = 50_000
@@ -16,7 +18,6 @@ export function fileTools(folder: string) {
 
   return {
     read: defineTool({
-      label: '读取文件',
       description: `Read a text file of the user's computer, up to ${MAX_LINES} lines at a time.`,
       parameters: z.strictObject({
         path: pathSchema,
@@ -37,7 +38,6 @@ export function fileTools(folder: string) {
     }),
 
     ls: defineTool({
-      label: '列出文件',
       description: "List a folder of the user's computer. Names of folders end with a slash.",
       parameters: z.strictObject({ path: pathSchema.optional() }),
       executionMode: 'parallel',
@@ -51,7 +51,6 @@ export function fileTools(folder: string) {
     }),
 
     edit: defineTool({
-      label: '编辑文件',
       description:
         'Replace text in a file. oldText must be exactly what stands there, and stand there once unless replaceAll is set.',
       parameters: z.strictObject({
@@ -59,6 +58,12 @@ export function fileTools(folder: string) {
         oldText: z.string().min(1),
         newText: z.string(),
         replaceAll: z.boolean().optional(),
+      }),
+      describe: ({ path: given, oldText, newText, replaceAll }) => ({
+        question: replaceAll ? mt('把文件里的每一处都这样改吗？') : mt('修改这个文件吗？'),
+        about: shownPath(resolveWorkspacePath(folder, given)),
+        details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
+        scope: mt('修改任何文件'),
       }),
       execute: ({ path: given, oldText, newText, replaceAll = false }) =>
         changes.runExclusive(async () => {
@@ -78,10 +83,18 @@ export function fileTools(folder: string) {
     }),
 
     write: defineTool({
-      label: '写入文件',
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
+      describe({ path: given, content }) {
+        const filePath = resolveWorkspacePath(folder, given)
+        return {
+          question: existsSync(filePath) ? mt('替换这个文件的全部内容吗？') : mt('新建这个文件吗？'),
+          about: shownPath(filePath),
+          details: content,
+          scope: mt('写入任何文件'),
+        }
+      },
       execute: ({ path: given, content }) =>
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
@@ -92,3 +105,5 @@ export function fileTools(folder: string) {
     }),
   }
 }
+
+const linesOf = (sign: string, text: string) => text.split('\n').map(line => sign + line)

@@ -17,7 +17,6 @@ const leftOutOf = (place: string) => LEFT_OUT.filter(name => name !== path.basen
 export function searchTools(folder: string) {
   return {
     find: defineTool({
-      label: '查找文件',
       description:
         'Find files and folders by name, in a folder and all below it. Letter case does not matter.',
       parameters: z.strictObject({
@@ -34,7 +33,6 @@ export function searchTools(folder: string) {
     }),
 
     grep: defineTool({
-      label: '搜索文件内容',
       description:
         'Search the contents of text files in a folder and all below it. Gives path, line number and line.',
       parameters: z.strictObject({

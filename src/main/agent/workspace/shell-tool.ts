@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { atMostEvery } from '../../base/at-most-every'
+import { mt } from '../../base/language'
 import { withinTime } from '../../base/within-time'
 import { type AgentToolDefinition, defineTool } from '../tools/tool'
 import { runProgram } from './run-program'
@@ -13,7 +14,6 @@ const UPDATE_MS = 500
 
 export function shellTool(folder: string): AgentToolDefinition {
   return defineTool({
-    label: '运行命令',
     description:
       'Run a command with bash in the home folder and return what it prints. Nobody can type into it. Of long output only the end is returned. Redirect the output of what is to go on running.',
     parameters: z.strictObject({
@@ -24,6 +24,11 @@ export function shellTool(folder: string): AgentToolDefinition {
         .max(MAX_SECONDS)
         .optional()
         .describe(`Seconds, ${DEFAULT_SECONDS} unless given`),
+    }),
+    describe: ({ command }) => ({
+      question: mt('运行这条命令吗？'),
+      details: command,
+      scope: mt('任何命令'),
     }),
     async execute({ command, timeout = DEFAULT_SECONDS }, { signal, onUpdate }) {
       let output = ''

@@ -1,4 +1,5 @@
-import type { AgentTool } from '../tools/tool'
+import { WORKSPACE_TOOL_NAMES, type WorkspaceToolName } from '#shared/agent/tool-names'
+import type { AgentTool, AgentToolDefinition } from '../tools/tool'
 import { fileTools } from './file-tools'
 import { searchTools } from './search-tools'
 import { shellTool } from './shell-tool'
@@ -7,6 +8,14 @@ import { shellTool } from './shell-tool'
 export function createWorkspaceTools(folder: string): AgentTool[] {
   const { read, ls, edit, write } = fileTools(folder)
   const { find, grep } = searchTools(folder)
-  const tools = { read, ls, find, grep, edit, write, bash: shellTool(folder) }
-  return Object.entries(tools).map(([name, tool]) => ({ name, ...tool }))
+  const tools: Record<WorkspaceToolName, AgentToolDefinition> = {
+    read,
+    ls,
+    find,
+    grep,
+    edit,
+    write,
+    bash: shellTool(folder),
+  }
+  return WORKSPACE_TOOL_NAMES.map(name => ({ name, ...tools[name] }))
 }

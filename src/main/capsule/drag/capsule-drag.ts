@@ -1,19 +1,18 @@
 // Follows a note that the user drags out of the capsule, until it stands where they let go.
 import type { Drop, Page } from '#desktop/contract'
+import { isPasteSequencePayload } from '#shared/capsule/drag-payload'
 import { type CapsuleMode, nativeDragPayloadSchema } from '#shared/capsule/records'
 import type { CapsuleDragRequest } from '#shared/capsule/requests'
 import { getDesktop } from '../../base/desktop'
 import { devLog } from '../../base/dev-log'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNotice } from '../../base/notices'
+import { NOTICE_MS, showNotice } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { isWindowAlive } from '../../base/windows/recovery'
 import { type CapsuleHost, changeCapsule, showInCapsule } from '../host'
 import { type DeliveryServices, deliverNote } from './delivery'
 import { DragRefusal, startNativeDrag } from './native-drag'
-
-const TOAST_MS = 1_400
 
 /** Another drag has begun, and the capsule belongs to that one. */
 class Overtaken extends Error {}
@@ -52,8 +51,10 @@ export class CapsuleDrag {
       if (!payload) throw new DragRefusal(mt('拖拽数据尚未准备好，请重试'))
       const token = ++this.#flowToken
       this.showDragging(noteId)
+      const { intent, files } = payload
+      const isPasted = isPasteSequencePayload(payload)
       devLog(
-        `native capsule drag start note=${noteId} intent=${payload.intent} files=${payload.files.length}`,
+        `native capsule drag start note=${noteId} intent=${intent} files=${files.length} pasteSequence=${isPasted}`,
       )
       const drop = await startNativeDrag(window, payload, place, this.#services)
       devLog(`native capsule drag result note=${noteId} dropped=${drop !== null}`)
@@ -123,8 +124,7 @@ export class CapsuleDrag {
       showInCapsule({ errorMessage: message })
       return
     }
-    const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
-    showNotice({ ...kind, message, presentation: 'toast' }, TOAST_MS)
+    showDropToast(message)
     this.#leave()
   }
 
@@ -146,4 +146,10 @@ export class CapsuleDrag {
     this.#host.showCapsuleVisible()
     this.#host.layoutCapsuleWindow()
   }
+}
+
+/** For a drag whose capsule has gone. */
+export function showDropToast(message: string): void {
+  const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
+  showNotice({ ...kind, message, presentation: 'toast' }, NOTICE_MS.droppedNowhere)
 }

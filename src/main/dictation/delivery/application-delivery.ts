@@ -3,7 +3,7 @@
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
@@ -52,7 +52,7 @@ async function keepText(stopped: StoppedDictation, text: string): Promise<void> 
   if (text.trim()) return clipboardFallback(text, copiedMessage(stopped), stopped)
   if (stopped.task.selectedText === undefined || !stopped.dictation.isCurrent()) return
   const notice = { message: mt('选区未修改'), category: 'generic', severity: 'transient' } as const
-  showNoticeInHud({ kind: 'error', ...notice }, DICTATION_NOTICE_MS.selectionUnchanged)
+  showNoticeInHud({ kind: 'error', ...notice }, NOTICE_MS.selectionUnchanged)
 }
 
 async function insert(

@@ -3,7 +3,7 @@ import type { InsertTargetState } from '#shared/dictation/records'
 import { getDesktop } from '../../base/desktop'
 import { mt, mtMessage } from '../../base/language'
 import { mainLog } from '../../base/log'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import type { RuntimeClient } from '../../runtime/client'
 import type { InsertRequest } from '../../runtime/commands'
 import type { StopMoment } from '../stopped-dictation'
@@ -72,7 +72,7 @@ export async function clipboardFallback(text: string, message: string, stopped: 
   const isCopied = await copyUnlessUserDid(text, stopped)
   if (!isCopied || !stopped.dictation.isCurrent()) return
   const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
-  showNoticeInHud(notice, DICTATION_NOTICE_MS.textCopied)
+  showNoticeInHud(notice, NOTICE_MS.textCopied)
 }
 
 /** A dictation that is over takes nothing away that the user has copied since it began to insert. */

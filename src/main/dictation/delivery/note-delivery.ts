@@ -3,12 +3,7 @@ import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { noteEntrySchema } from '#shared/notes/records'
 import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import {
-  DICTATION_NOTICE_MS,
-  NOTE_SAVED_NOTICE_MS,
-  sayWhereWordsAre,
-  showNoticeInHud,
-} from '../../base/notices'
+import { NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../../base/notices'
 import type { DictationServices } from '../collaborators'
 import { keepWithinStorageLimit, recordInHistory, trackCompleted } from '../history-record'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
@@ -60,7 +55,7 @@ async function storeNote(
     )
     if (dictation.isCurrent()) {
       const notice = { kind: 'error', message, category: 'save', severity: 'terminal', wordsIn } as const
-      showNoticeInHud(notice, DICTATION_NOTICE_MS.noteLost)
+      showNoticeInHud(notice, NOTICE_MS.noteLost)
     }
     return
   }
@@ -69,5 +64,5 @@ async function storeNote(
   await broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
   if (!dictation.isCurrent()) return
   if (isLeftAsSpoken(stopped)) sayWhereWordsAre('note')
-  else showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)
+  else showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTICE_MS.noteSaved)
 }

@@ -6,7 +6,7 @@ import { isSessionLimitCode } from '#shared/errors/classify'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { sendEvent } from '../../base/requests'
 import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
@@ -106,7 +106,7 @@ export async function finishEmptyResult(
   endDictation(services, dictation, {
     report: { phase: 'error', code: 'empty' },
     notice: isNoteEdit ? undefined : { kind: 'info', ...notice },
-    noticeMs: DICTATION_NOTICE_MS.nothingToWrite,
+    noticeMs: NOTICE_MS.nothingToWrite,
   })
   return null
 }
@@ -137,7 +137,7 @@ export async function finishWithoutTranscript(
   endDictation(services, dictation, {
     report: { phase: 'error', code: 'failed' },
     notice: { kind: 'error', message, category: 'connection', severity: 'transient' },
-    noticeMs: DICTATION_NOTICE_MS.noTranscript,
+    noticeMs: NOTICE_MS.noTranscript,
   })
   recordInHistory(services, {
     sessionId,

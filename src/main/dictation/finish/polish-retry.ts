@@ -7,7 +7,7 @@ import type { RetryablePolishRecord } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
 import { startBroadcast } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import { readAppContext } from '../backend/app-context'
 import { BackendPolishError } from '../backend/errors'
@@ -77,7 +77,7 @@ async function handOver(
     .clipboard.writeText(text)
     .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
   const notice = { kind: 'success', message: mt('已复制到剪贴板') } as const
-  endInterrupted(services, record, notice, DICTATION_NOTICE_MS.polishCopied)
+  endInterrupted(services, record, notice, NOTICE_MS.polishCopied)
   startBroadcast()
   return { ok: true, text, promptVersion }
 }

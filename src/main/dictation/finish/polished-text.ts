@@ -3,7 +3,7 @@ import { removeFillerWords } from '#shared/text/transcript'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { updateSession } from '../../base/running-session'
 import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
@@ -42,5 +42,5 @@ function offerRetry({ dictation, stream, task }: StoppedDictation, transcript: s
   const isRetryable = isRetryablePolishFailure(code, notice.category)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(dictation, task, transcript) : null
   const staysLonger = notice.severity === 'terminal' || mainState.retryablePolish !== null
-  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : DICTATION_NOTICE_MS.unpolished)
+  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : NOTICE_MS.unpolished)
 }

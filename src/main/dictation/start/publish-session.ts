@@ -2,7 +2,7 @@ import type { DictationSession, SessionPurpose } from '#shared/dictation/records
 import type { Dictation } from '../../base/dictation'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { mark } from '../startup-record'
@@ -25,7 +25,7 @@ export function publishSession(
     services.phoneMic.bindSession({ sessionId, deviceId: source.deviceId, captureId })
   } else if (source.phoneOffline) {
     const message = mt('手机麦克风未连接')
-    showNoticeInHud({ kind: 'info', message }, DICTATION_NOTICE_MS.phoneIsAway)
+    showNoticeInHud({ kind: 'info', message }, NOTICE_MS.phoneIsAway)
   }
   void releaseCaptureForQueuedStop(services, dictation)
   Object.assign(mainState, {

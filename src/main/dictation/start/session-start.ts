@@ -8,7 +8,7 @@ import type { NoteEditStart } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot, cancelSession } from '../../base/host'
 import { mt } from '../../base/language'
-import { clearHudNotice, DICTATION_NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { clearHudNotice, NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { platformName } from '../../base/platform'
 import { isAppQuitting } from '../../base/quitting'
 import { liveSession } from '../../base/running-session'
@@ -127,15 +127,14 @@ function refuseWithoutUser(): void {
   if (!auth || auth.status === 'authenticated') return
   refuse(
     { message: mt('未登录，无法开始听写'), category: 'auth', severity: 'transient' },
-    DICTATION_NOTICE_MS.refused,
+    NOTICE_MS.dictationRefused,
   )
 }
 
 function refuseWithoutMicrophone({ phoneMic }: DictationServices): void {
   const settings = mainState.lastBroadcastedSnapshot?.settings
   const source = settings && phoneMic.resolveDictationSource(settings, hasUsableInputDevice())
-  if (source?.kind === 'unavailable')
-    refuse(classifyError({ code: source.code }), DICTATION_NOTICE_MS.refused)
+  if (source?.kind === 'unavailable') refuse(classifyError({ code: source.code }), NOTICE_MS.dictationRefused)
 }
 
 function refuse(notice: ClassifiedError, duration?: number): never {

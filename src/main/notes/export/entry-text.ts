@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import type { Dialogs, Windows } from '#desktop/contract'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { extractNoteTitle } from '#shared/notes/note-title'
 import type { ExportNoteTextPayload } from '#shared/notes/records'
@@ -29,11 +30,7 @@ export interface ExportDesktop {
   windows: Pick<Windows, 'create'>
 }
 
-const FILE_TYPES = {
-  txt: { name: 'Text', extensions: ['txt'] },
-  md: { name: 'Markdown', extensions: ['md'] },
-  pdf: { name: 'PDF', extensions: ['pdf'] },
-}
+const FILE_TYPES: Record<ExportFormat, string> = { txt: 'Text', md: 'Markdown', pdf: 'PDF' }
 
 /** Writes a note or a dictation to a file that the user names. */
 export async function exportEntryText(
@@ -43,7 +40,7 @@ export async function exportEntryText(
 ): Promise<{ ok: boolean }> {
   const defaultPath = `${fileBase}-${fileNameTime(entry.createdAt)}.${format}`
   const { canceled, filePath } = await dialogs.save(
-    { title: dialogTitle, defaultPath, filters: [FILE_TYPES[format]] },
+    { title: dialogTitle, defaultPath, filters: [{ name: FILE_TYPES[format], extensions: [format] }] },
     mainState.mainWindow,
   )
   if (canceled || !filePath) return { ok: false }

@@ -24,93 +24,75 @@ export type AccountViewAction =
   | { type: 'resend.sent'; cooldownSeconds: number }
   | { type: 'resend.start' | 'resend.failed' | 'resend.tick' }
 
+const IDLE = { phase: 'idle' } as const
+const CLOSED = { phase: 'closed' } as const
+
 export const INITIAL_ACCOUNT_VIEW: AccountViewState = {
   devices: { phase: 'loading', reqId: 0 },
-  nameEdit: { phase: 'idle' },
-  deviceLogout: { phase: 'closed' },
-  resend: { phase: 'idle' },
+  nameEdit: IDLE,
+  deviceLogout: CLOSED,
+  resend: IDLE,
 }
 
 /** An action that doesn't fit gives back the same state. */
 export function accountViewReducer(state: AccountViewState, action: AccountViewAction): AccountViewState {
-  const devices = changeDevices(state.devices, action)
-  const nameEdit = changeNameEdit(state.nameEdit, action)
-  const deviceLogout = changeDeviceLogout(state.deviceLogout, action)
-  const resend = changeResend(state.resend, action)
-  const next = { devices, nameEdit, deviceLogout, resend }
-  const isSame = Object.entries(next).every(([name, part]) => part === state[name as keyof AccountViewState])
-  return isSame ? state : next
+  const next = changeOf(state, action)
+  return next ? { ...state, ...next } : state
 }
 
-type Part<Name extends keyof AccountViewState> = (
-  part: AccountViewState[Name],
+function changeOf(
+  { devices: load, nameEdit, deviceLogout, resend }: AccountViewState,
   action: AccountViewAction,
-) => AccountViewState[Name]
-
-const changeDevices: Part<'devices'> = (part, action) => {
+): Partial<AccountViewState> | false {
+  const { reqId, devices } = load
   switch (action.type) {
     case 'devices.load':
-      return { phase: 'loading', reqId: action.reqId, devices: part.devices }
+      return { devices: { phase: 'loading', reqId: action.reqId, devices } }
     case 'devices.loaded':
-      if (action.reqId !== part.reqId) return part
-      return { phase: 'ready', reqId: part.reqId, devices: action.devices }
+      return action.reqId === reqId && { devices: { phase: 'ready', reqId, devices: action.devices } }
     case 'devices.failed':
-      if (action.reqId !== part.reqId) return part
-      return { phase: 'error', reqId: part.reqId, devices: part.devices, message: action.message }
-    default:
-      return part
-  }
-}
+      return (
+        action.reqId === reqId && { devices: { phase: 'error', reqId, devices, message: action.message } }
+      )
 
-const changeNameEdit: Part<'nameEdit'> = (part, action) => {
-  switch (action.type) {
     case 'name.start':
-      return part.phase === 'idle' ? { phase: 'editing', draft: action.initial } : part
+      return nameEdit.phase === 'idle' && { nameEdit: { phase: 'editing', draft: action.initial } }
     case 'name.change':
-      return part.phase === 'editing' ? { phase: 'editing', draft: action.draft } : part
+      return nameEdit.phase === 'editing' && { nameEdit: { phase: 'editing', draft: action.draft } }
     case 'name.cancel':
-      return part.phase === 'idle' ? part : { phase: 'idle' }
+      return nameEdit.phase !== 'idle' && { nameEdit: IDLE }
     case 'name.save':
-      return part.phase === 'editing' ? { phase: 'saving', draft: part.draft } : part
+      return nameEdit.phase === 'editing' && { nameEdit: { ...nameEdit, phase: 'saving' } }
     case 'name.saved':
-      return part.phase === 'saving' ? { phase: 'idle' } : part
-    default:
-      return part
-  }
-}
+      return nameEdit.phase === 'saving' && { nameEdit: IDLE }
 
-const changeDeviceLogout: Part<'deviceLogout'> = (part, action) => {
-  switch (action.type) {
     case 'logoutDevice.prompt':
-      return part.phase === 'submitting' ? part : { phase: 'confirming', deviceId: action.deviceId }
+      return (
+        deviceLogout.phase !== 'submitting' && {
+          deviceLogout: { phase: 'confirming', deviceId: action.deviceId },
+        }
+      )
     case 'logoutDevice.cancel':
-      return part.phase === 'confirming' ? { phase: 'closed' } : part
+      return deviceLogout.phase === 'confirming' && { deviceLogout: CLOSED }
     case 'logoutDevice.submit':
-      return part.phase === 'confirming' ? { phase: 'submitting', deviceId: part.deviceId } : part
+      return deviceLogout.phase === 'confirming' && { deviceLogout: { ...deviceLogout, phase: 'submitting' } }
     case 'logoutDevice.succeeded':
-      return part.phase === 'submitting' ? { phase: 'closed' } : part
+      return deviceLogout.phase === 'submitting' && { deviceLogout: CLOSED }
     case 'logoutDevice.failed':
-      return part.phase === 'submitting' ? { phase: 'confirming', deviceId: part.deviceId } : part
-    default:
-      return part
-  }
-}
+      return deviceLogout.phase === 'submitting' && { deviceLogout: { ...deviceLogout, phase: 'confirming' } }
 
-const changeResend: Part<'resend'> = (part, action) => {
-  switch (action.type) {
     case 'resend.start':
-      return part.phase === 'idle' ? { phase: 'sending' } : part
-    case 'resend.sent':
-      if (part.phase !== 'sending') return part
-      return { phase: 'cooldown', secondsLeft: Math.max(1, action.cooldownSeconds) }
+      return resend.phase === 'idle' && { resend: { phase: 'sending' } }
+    case 'resend.sent': {
+      const secondsLeft = Math.max(1, action.cooldownSeconds)
+      return resend.phase === 'sending' && { resend: { phase: 'cooldown', secondsLeft } }
+    }
     case 'resend.failed':
-      return part.phase === 'sending' ? { phase: 'idle' } : part
-    case 'resend.tick':
-      if (part.phase !== 'cooldown') return part
-      return part.secondsLeft <= 1
-        ? { phase: 'idle' }
-        : { phase: 'cooldown', secondsLeft: part.secondsLeft - 1 }
-    default:
-      return part
+      return resend.phase === 'sending' && { resend: IDLE }
+    case 'resend.tick': {
+      if (resend.phase !== 'cooldown') return false
+      const secondsLeft = resend.secondsLeft - 1
+      return { resend: secondsLeft > 0 ? { phase: 'cooldown', secondsLeft } : IDLE }
+    }
   }
 }

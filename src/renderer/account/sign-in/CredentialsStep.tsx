@@ -127,7 +127,6 @@ function ConsentBox({ checked, disabled, onChange, onKeyDown }: ConsentBoxProps)
     <label className="auth__consent">
       <input
         type="checkbox"
-        className="checkbox"
         checked={checked}
         disabled={disabled}
         onChange={event => onChange(event.target.checked)}

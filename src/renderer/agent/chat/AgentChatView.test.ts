@@ -40,13 +40,15 @@ const text = (id: string, content: string, more = {}) => ({
   content,
   ...more,
 })
-const tool = (status: string) => ({
+const tool = (status: string, more = {}) => ({
   id: 't',
   createdAt,
   role: 'tool',
   toolName: 'web_search',
+  command: '{"query":"weather"}',
   summary: '',
   status,
+  ...more,
 })
 const press = (name: string) => page.call('press', name)
 const read = (selector: string) => page.call('read', selector)
@@ -73,7 +75,7 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
 
   const narration = text('a', 'Let me look.', { presentation: 'intermediate' })
   await record([question, narration, tool('running')])
-  await seen(LIVE).toEqual(['Let me look.Search the web'])
+  await seen(LIVE).toEqual(['Let me look.Searching the web for weather'])
   expect(await read(`${LIVE} [aria-current]`)).toEqual(['Let me look.'])
 
   await record([question, narration, tool('success'), text('b', 'It is **sunny**.')], false)
@@ -105,6 +107,8 @@ const question = {
   question: 'Which?',
 }
 
+const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
+
 test('who is writing elsewhere when a question takes the focus doesn’t answer it', async () => {
   const sent = page.call('writeOnInto', '.agent-question input', 'Enter')
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
@@ -112,31 +116,42 @@ test('who is writing elsewhere when a question takes the focus doesn’t answer 
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
 
   // Another one has waited for the end of a dictation.
-  await page.call('refuseFocus', true)
-  await record([user('Go'), { ...question, id: 'late', status: 'pending', allowCustomInput: true }])
-  await seen('.agent-question kbd').toHaveLength(1)
+  await record([user('Go'), { ...question, id: 'late', status: 'pending', options }])
+  await seen('.agent-question kbd').toHaveLength(10)
   await setTimeout(1_100)
-  await page.call('refuseFocus', false)
-  expect(await page.call('writeOnInto', '.agent-question input', 'Enter')).toBe(false)
-  await record([user('Go'), { ...question, id: 'late', status: 'cancelled', allowCustomInput: true }])
+  await page.call('comeToFront')
+  await page.press('b')
+  expect(callsOf('nuv:agent:answer-interaction')).toEqual([])
+  await record([user('Go'), { ...question, id: 'late', status: 'cancelled', options }])
+})
+
+test('a question is read out and answered by a letter', async () => {
+  await record([user('Go'), { ...question, status: 'pending', options, command: 'ls\nrm a' }])
+  await expect.poll(() => page.hear()).toBe('region Which?')
+  await seen('.agent-question pre').toEqual(['ls\nrm a'])
+  await setTimeout(1_100)
+  await page.press('c')
+  await expect
+    .poll(() => callsOf('nuv:agent:answer-interaction').at(-1))
+    .toMatchObject({ answer: { optionId: '3' } })
+  await page.press('j')
+  await expect.poll(() => callsOf('nuv:agent:dismiss-interaction')).toHaveLength(1)
+  await record([user('Go'), { ...question, status: 'dismissed', options }])
 })
 
 test('a question is answered by a click', async () => {
-  const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
   const asking = { agentName: '子 Agent 2', agentDepth: 1 }
   await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
-  await seen('.agent-question > p').toEqual(['Sub-agent 2 needs your answer.'])
-  await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', '10.'])
+  await seen('.agent-question p').toEqual(['Sub-agent 2 needs your answer.'])
+  await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', 'J.'])
   await press('B.No 2')
   await expect
-    .poll(() => callsOf('nuv:agent:answer-interaction'))
-    .toEqual([
-      {
-        conversationId: 'c',
-        interactionId: 'i',
-        answer: { type: 'option', optionId: '2', value: 'value 2' },
-      },
-    ])
+    .poll(() => callsOf('nuv:agent:answer-interaction').at(-1))
+    .toEqual({
+      conversationId: 'c',
+      interactionId: 'i',
+      answer: { type: 'option', optionId: '2', value: 'value 2' },
+    })
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
   await expect.poll(() => read('.agent-question kbd')).toEqual(['A.'])
   await page.click('.agent-question input')
@@ -233,6 +248,21 @@ test('where there is a list of conversations, a key begins a new one', async () 
   expect(callsOf('nuv:agent:stop')).toHaveLength(1)
   await press('Hide chats')
   await seen('.page-sidebar').toEqual([])
+})
+
+test('a long conversation that is opened is there from its beginning', async () => {
+  const said = Array.from({ length: 12 }, (_, index) => `Message ${index}`)
+  await tell('conversation-changed', {
+    ...{ conversationId: 'long', unchanged: 0 },
+    record: {
+      conversationId: 'long',
+      title: '',
+      items: said.map(user),
+      activeRun: false,
+      updatedAt: createdAt,
+    },
+  })
+  await seen('.agent-turn__message').toEqual(said)
 })
 
 test('nobody talks to the agent without an account', async () => {

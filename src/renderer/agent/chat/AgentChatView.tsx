@@ -1,5 +1,5 @@
 import { Feather, PanelLeftOpen } from 'lucide-react'
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import type { HomeAgentPromptContext } from '#shared/agent/records'
 import type { NuvPersona } from '#shared/settings/vocabulary'
 import { useI18n } from '../../base/i18n'
@@ -19,6 +19,8 @@ import { type AssistantItem, groupAgentTurns } from './turns'
 import { useErrorToasts } from './useErrorToasts'
 import { useReadingPosition } from './useReadingPosition'
 import './AgentChatView.css'
+
+const FIRST_DRAWN = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
@@ -46,29 +48,33 @@ export function AgentChatView(props: AgentChatViewProps) {
   const copying = useCopying()
   const items = record?.items
   const turns = useMemo(() => groupAgentTurns(items ?? []), [items])
+  // Of a long conversation its end is there at once; the rest is drawn while the page answers its user.
+  const isDrawnWhole = useDeferredValue(record?.conversationId, '') === record?.conversationId
+  const drawnTurns = useMemo(() => (isDrawnWhole ? turns : turns.slice(-FIRST_DRAWN)), [isDrawnWhole, turns])
   const textOf = useCallback(
     ({ id, content }: AssistantItem) => content || (streamDeltas.get(id) ?? ''),
     [streamDeltas],
   )
   const isRunning = sending || Boolean(record?.activeRun)
-  const questions = items
+  // Agents that work together may ask at the same time: one question after the other can be read and answered.
+  const question = items
     ?.filter(item => item.role === 'interaction')
-    .filter(({ status }) => status === 'pending')
+    .find(({ status }) => status === 'pending')
 
   const send = (message: string) => {
     onConversationOpened?.()
     return agent.send(message, 'auto', props.persona, props.promptContext)
   }
   useErrorToasts({ agent, lastTurn: turns.at(-1), onRetry: message => void send(message) })
-  useReadingPosition(thread, turns, streamDeltas)
+  useReadingPosition(thread, drawnTurns, streamDeltas)
 
   return (
     <div className="agent-chat">
       {showHistory && <ChatHistory {...props} />}
       <div className="agent-chat__conversation">
         <div ref={thread} className="agent-chat__thread">
-          {turns.map((turn, index) => {
-            const isLast = index === turns.length - 1
+          {drawnTurns.map((turn, index) => {
+            const isLast = index === drawnTurns.length - 1
             return (
               <AgentTurnView
                 key={turn.id}
@@ -93,20 +99,20 @@ export function AgentChatView(props: AgentChatViewProps) {
         </p>
         {loggedIn ? (
           <footer className="agent-chat__footer">
-            {questions?.map(item => (
+            {question && (
               <AgentInteractionCard
-                key={item.id}
-                item={item}
+                key={question.id}
+                item={question}
                 onAnswer={agent.answerInteraction}
                 onDismiss={agent.dismissInteraction}
               />
-            ))}
+            )}
             <ChatComposer
               {...props}
               placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
               onSend={send}
               // The focus comes back from a question when that is answered.
-              autoFocus={!questions?.length}
+              autoFocus={!question}
             />
           </footer>
         ) : (

@@ -1,15 +1,16 @@
 import { ArrowRight, ArrowUp } from 'lucide-react'
-import { type FormEvent, type ReactNode, useState } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import type { HomeAgentInteractionAnswer } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { subAgentName } from '../trace/sub-agent-name'
 import type { InteractionItem } from './turns'
-import { useDeliberateEnter } from './useDeliberateEnter'
+import { useDeliberateKeys } from './useDeliberateKeys'
 import './AgentInteractionCard.css'
 
-const INTERACTION_OPTION_KEYS = 'ABCDEFGHI'
+/** For as many answers as there can be, and the way out. */
+const ANSWER_KEYS = 'ABCDEFGHIJ'
 
 interface AgentInteractionCardProps {
   item: InteractionItem
@@ -20,8 +21,10 @@ interface AgentInteractionCardProps {
 
 /** A question of the agent. It goes when the conversation's record says that it has its answer. */
 export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInteractionCardProps) {
-  const { interactionId, question, options = [], allowCustomInput, agentDepth = 0 } = item
+  const { interactionId, question, command, options = [], allowCustomInput, agentDepth = 0 } = item
   const { t } = useI18n()
+  const id = useId()
+  const card = useRef<HTMLElement>(null)
   const [isSubmitting, setSubmitting] = useState(false)
   const submit = async (submission: Promise<void>) => {
     setSubmitting(true)
@@ -29,13 +32,40 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
     setSubmitting(false)
   }
   const answer = (given: HomeAgentInteractionAnswer) => void submit(onAnswer(interactionId, given))
+  const dismiss = () => void submit(onDismiss(interactionId))
+
+  useEffect(() => {
+    const { activeElement } = document
+    // Who is writing their next message goes on.
+    if (activeElement instanceof HTMLTextAreaElement && activeElement.value) return
+    const field = options.length === 0 && card.current!.querySelector('input')
+    ;(field || card.current!).focus()
+  }, [options.length])
+
+  useDeliberateKeys(card, key => {
+    if (isSubmitting) return
+    const index = [...ANSWER_KEYS].indexOf(key.toUpperCase())
+    const option = options[index]
+    if (option) answer({ type: 'option', optionId: option.id, value: option.value })
+    else if (index === options.length) dismiss()
+  })
+
   const asking =
     agentDepth > 0 ? `${subAgentName(item, t)} ${t('需要你的回答。')}` : t('Nuvra Agent 需要你的回答。')
-
   return (
-    <section className="agent-question" aria-live="polite">
-      <h2>{question}</h2>
-      <p>{item.description || asking}</p>
+    <section
+      ref={card}
+      className="agent-question"
+      tabIndex={-1}
+      aria-live="polite"
+      aria-labelledby={`${id}-question`}
+      aria-describedby={`${id}-about ${id}-command`}
+    >
+      <div className="agent-question__text selectable">
+        <h2 id={`${id}-question`}>{question}</h2>
+        <p id={`${id}-about`}>{item.description || asking}</p>
+        {command && <pre id={`${id}-command`}>{command}</pre>}
+      </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a field set has a frame and a legend */}
       <div role="group" aria-label={t('需要你回答')} className="agent-question__options">
         {options.map(({ id, label, description, value }, index) => (
@@ -51,17 +81,9 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
           </OptionButton>
         ))}
         {allowCustomInput && (
-          <CustomAnswer
-            isFocused={options.length === 0}
-            isDisabled={isSubmitting}
-            onSubmit={value => answer({ type: 'custom', value })}
-          />
+          <CustomAnswer isDisabled={isSubmitting} onSubmit={value => answer({ type: 'custom', value })} />
         )}
-        <OptionButton
-          index={options.length}
-          isDisabled={isSubmitting}
-          onClick={() => void submit(onDismiss(interactionId))}
-        >
+        <OptionButton index={options.length} isDisabled={isSubmitting} onClick={dismiss}>
           {t('取消')}
         </OptionButton>
       </div>
@@ -78,7 +100,7 @@ interface OptionButtonProps {
 }
 
 function OptionButton({ index, isDefault = false, isDisabled, onClick, children }: OptionButtonProps) {
-  const key = INTERACTION_OPTION_KEYS[index] ?? String(index + 1)
+  const key = ANSWER_KEYS[index]
   return (
     <PlainButton
       className="agent-question__option"
@@ -94,17 +116,10 @@ function OptionButton({ index, isDefault = false, isDisabled, onClick, children 
   )
 }
 
-interface CustomAnswerProps {
-  isFocused: boolean
-  isDisabled: boolean
-  onSubmit: (text: string) => void
-}
-
-function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
+function CustomAnswer({ isDisabled, onSubmit }: { isDisabled: boolean; onSubmit: (text: string) => void }) {
   const { t } = useI18n()
   const [written, setWritten] = useState('')
   const text = written.trim()
-  const deliberateEnter = useDeliberateEnter()
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (text) onSubmit(text)
@@ -112,13 +127,10 @@ function CustomAnswer({ isFocused, isDisabled, onSubmit }: CustomAnswerProps) {
   return (
     <form className="agent-question__custom" onSubmit={submit}>
       <input
-        // biome-ignore lint/a11y/noAutofocus: it is all that there is to do
-        autoFocus={isFocused}
         value={written}
         placeholder={t('输入你的回答')}
         aria-label={t('输入你的回答')}
         onChange={event => setWritten(event.target.value)}
-        {...(isFocused && deliberateEnter)}
       />
       <IconButton type="submit" label={t('提交回答')} disabled={!text || isDisabled}>
         <ArrowUp />

@@ -1,10 +1,18 @@
 import { memo } from 'react'
+import type { HomeAgentBreakOff } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
-import { type AgentTurn, type AssistantItem, brokenOffAnswer } from './turns'
+import { type AgentTurn, type AssistantItem, brokenOffAnswer, isUnchanged } from './turns'
+
+/** A conversation remembers all that was begun: whoever says so has it go on. */
+const BREAK_OFFS: Record<HomeAgentBreakOff, string> = {
+  length: '回答太长，到这里中断了。说“继续”就会接着写。',
+  steps: '步骤太多，先停在这里。说“继续”就会接着做。',
+  closed_window: '窗口关闭后就停在这里了。说“继续”就会接着做。',
+}
 
 interface AgentTurnViewProps {
   turn: AgentTurn
@@ -14,7 +22,9 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTurnViewProps) => {
+export const AgentTurnView = memo(TurnView, isShownAlike)
+
+function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
   // The user may be reading it when the turn ends.
@@ -35,7 +45,20 @@ export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTu
           onCopy={copying.copy}
         />
       )}
+      {!isRunning && turn.brokenOffBy && (
+        <p className="agent-turn__break-off">{t(BREAK_OFFS[turn.brokenOffBy])}</p>
+      )}
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
   )
-})
+}
+
+/** Earlier turns aren't drawn again with every step of the last one. */
+function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
+  return (
+    isUnchanged(now.turn, before.turn) &&
+    now.isRunning === before.isRunning &&
+    now.textOf === before.textOf &&
+    now.copying === before.copying
+  )
+}

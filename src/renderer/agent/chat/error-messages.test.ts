@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
 import { agentErrorMessage } from './error-messages'
 
 test.each([
@@ -7,4 +8,11 @@ test.each([
   ['constructor', 'x', '出错了，请重试。'],
 ])('a failure with the code %s and the message %j is told as %s', (code, message, text) => {
   expect(agentErrorMessage({ code, message }, known => known)).toBe(text)
+})
+
+test('who has to wait reads until when', () => {
+  const retryAt = new Date(2026, 0, 1, 14, 32).getTime()
+  const error = { code: 'byok_rate_limited', message: 'x', retryAt }
+  const inEnglish = (text: string, params?: UiTextParams) => translateUiText('en', text, params)
+  expect(agentErrorMessage(error, inEnglish)).toContain('Try again after 14:32.')
 })

@@ -1,4 +1,6 @@
 import type { Translate } from '#shared/i18n/translate'
+import { formatTimeOfDay } from '../../base/time-labels'
+import type { AgentConversationError } from '../conversation/controller'
 
 const SERVICE_UNAVAILABLE = 'AI 服务暂时不可用，请稍后重试。'
 const SIGNED_OUT = '登录状态已失效，请重新登录 Nuvra'
@@ -25,6 +27,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   agent_stream_invalid: SERVICE_UNAVAILABLE,
   internal_error: SOMETHING_WRONG,
   network_error: NO_CONNECTION,
+  context_full: '这个对话对模型来说太长了。请开始新的对话，或缩短这条消息。',
 
   // Of the page's own requests.
   send_failed: '发送失败，请重试。',
@@ -51,10 +54,8 @@ const CONNECTION_FAILURE =
   /ERR_CONNECTION|ERR_INTERNET|ERR_NAME_NOT_RESOLVED|ECONNREFUSED|ENOTFOUND|ETIMEDOUT|fetch failed/i
 
 /** What the user reads of a failure. */
-export function agentErrorMessage(
-  { code, message }: { code: string; message: string },
-  t: Translate,
-): string {
+export function agentErrorMessage({ code, message, retryAt }: AgentConversationError, t: Translate): string {
+  if (retryAt) return t('你的 API 服务限流了，请在 {{time}} 之后再试。', { time: formatTimeOfDay(retryAt) })
   const known = Object.hasOwn(AGENT_ERROR_MESSAGES, code) && AGENT_ERROR_MESSAGES[code]
   return t(known || (CONNECTION_FAILURE.test(message) ? NO_CONNECTION : SOMETHING_WRONG))
 }

@@ -1,4 +1,4 @@
-import type { HomeAgentTimelineItem } from '#shared/agent/records'
+import type { HomeAgentBreakOff, HomeAgentTimelineItem } from '#shared/agent/records'
 
 type UserItem = Extract<HomeAgentTimelineItem, { role: 'user' }>
 export type AssistantItem = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
@@ -16,6 +16,8 @@ export interface AgentTurn {
   /** The answer while it arrives. */
   streamingFinal?: AssistantItem
   final?: AssistantItem
+  /** It ended before its time. */
+  brokenOffBy?: HomeAgentBreakOff
 }
 
 export function groupAgentTurns(items: readonly HomeAgentTimelineItem[]): AgentTurn[] {
@@ -34,6 +36,7 @@ export function groupAgentTurns(items: readonly HomeAgentTimelineItem[]): AgentT
 }
 
 function addText(turn: AgentTurn, item: AssistantItem): void {
+  turn.brokenOffBy = item.brokenOffBy
   if (!item.streaming && !item.content.trim()) return
   if (item.presentation) turn.traceItems.push(item)
   else if (item.streaming) turn.streamingFinal = item
@@ -41,6 +44,17 @@ function addText(turn: AgentTurn, item: AssistantItem): void {
     turn.final = item
     turn.streamingFinal = undefined
   }
+}
+
+/** Whatever didn't change in a record stays the same object. */
+export function isUnchanged(turn: AgentTurn, before: AgentTurn): boolean {
+  return (
+    turn.user === before.user &&
+    turn.final === before.final &&
+    turn.streamingFinal === before.streamingFinal &&
+    turn.traceItems.length === before.traceItems.length &&
+    turn.traceItems.every((item, index) => item === before.traceItems[index])
+  )
 }
 
 /** What had arrived of the answer of a turn that was stopped or has failed: nothing follows it. */

@@ -106,16 +106,18 @@ export function AgentComposer(props: AgentComposerProps) {
       {showAttachButton && <AttachButton isDisabled={disabled || sending || isReading} onPick={attach} />}
       <div className="agent-composer__actions">
         {controls}
-        <IconButton
-          label={t('语音输入')}
-          isPressed={voiceActive}
-          disabled={!onVoiceInput || voiceDisabled}
-          // The focus stays in the text: there a dictation that is ended by its key brings the words.
-          onMouseDown={event => event.preventDefault()}
-          onClick={onVoiceInput}
-        >
-          <Mic />
-        </IconButton>
+        {onVoiceInput && (
+          <IconButton
+            label={t('语音输入')}
+            isPressed={voiceActive}
+            disabled={voiceDisabled}
+            // The focus stays in the text: there a dictation that is ended by its key brings the words.
+            onMouseDown={event => event.preventDefault()}
+            onClick={onVoiceInput}
+          >
+            <Mic />
+          </IconButton>
+        )}
         {sending ? (
           <IconButton className="agent-composer__send" label={t('停止')} onClick={stop}>
             <Square fill="currentColor" />

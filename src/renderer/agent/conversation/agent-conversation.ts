@@ -225,7 +225,7 @@ export class AgentConversation {
       const loaded = await this.#api.agentLoadConversation(id)
       // A change may have overtaken it.
       const { record } = this.#controller
-      if (isOpen() && !(record && record.updatedAt > loaded.updatedAt)) this.#takeRecord(loaded)
+      if (isOpen() && !(record && record.updatedAt >= loaded.updatedAt)) this.#takeRecord(loaded)
     } catch (error) {
       if (isOpen()) this.#fail('load_failed', error, id)
     }

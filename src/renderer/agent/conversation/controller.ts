@@ -15,6 +15,8 @@ export interface AgentConversationError {
   conversationId?: string
   code: string
   message: string
+  /** In milliseconds: before, another try is in vain. */
+  retryAt?: number
 }
 
 export interface AgentConversationState {

@@ -14,7 +14,7 @@ export function AgentReasoningItem({ text }: { text: string }) {
         <span className="agent-trace__label">{t('思考')}</span>
         {!isOpen && <span className="agent-trace__preview">{text}</span>}
       </PlainButton>
-      {isOpen && <pre className="agent-trace__detail selectable">{text}</pre>}
+      {isOpen && <pre className="agent-trace__detail agent-trace__thoughts selectable">{text}</pre>}
     </div>
   )
 }

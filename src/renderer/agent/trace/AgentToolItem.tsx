@@ -6,14 +6,16 @@ import { PlainButton } from '../../widgets/Button'
 import { Spinner } from '../../widgets/Spinner'
 import type { ToolItem } from '../chat/turns'
 import { subAgentName } from './sub-agent-name'
-import { labelOfTool } from './tool-labels'
+import { toolStep } from './tool-steps'
+import { detailOf, subjectOf } from './tool-texts'
 
 export function AgentToolItem({ item }: { item: ToolItem }) {
-  const { command, stdoutPreview, stderrPreview, status, summary, agentDepth = 0 } = item
+  const { status, agentDepth = 0 } = item
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
-  const { text, icon: Icon } = labelOfTool(item.toolName)
-  const detail = [command, stdoutPreview, stderrPreview].filter(Boolean).join('\n')
+  const { icon: Icon, doing, done } = toolStep(item.toolName)
+  const subject = subjectOf(item)
+  const detail = detailOf(item)
   return (
     <div className="agent-trace__row" data-status={status}>
       <PlainButton
@@ -23,12 +25,11 @@ export function AgentToolItem({ item }: { item: ToolItem }) {
         onClick={() => setOpen(!isOpen)}
       >
         <Icon aria-hidden />
-        <span className="agent-trace__label">
+        <span className="agent-trace__sentence">
           {agentDepth > 0 && `${subAgentName(item, t)} · `}
-          {t(text)}
+          {t(status === 'success' ? done : doing)} {subject && <span>{subject}</span>}
         </span>
-        {/* The label has named the agent already. */}
-        <span className="agent-trace__summary">{t(summary.replace(`${item.agentName} `, ''))}</span>
+        {status === 'failed' && <span className="agent-trace__failure">{t(item.summary)}</span>}
         <AgentToolStatusIcon status={status} />
       </PlainButton>
       {isOpen && <pre className="agent-trace__detail selectable">{detail}</pre>}

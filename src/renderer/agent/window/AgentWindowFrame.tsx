@@ -55,7 +55,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
             persona={persona}
             onRequestLogin={() => void api.showMainWindow()}
           />
-          {voiceHotkey && <VoiceHint hotkey={formatAccelerator(voiceHotkey, t)} />}
+          {loggedIn && voiceHotkey && <VoiceHint hotkey={formatAccelerator(voiceHotkey, t)} />}
         </main>
       </Activity>
     </div>
@@ -64,7 +64,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
 
 function VoiceHint({ hotkey }: { hotkey: string }) {
   const { t } = useI18n()
-  const [before, after] = t('按住 {{hotkey}} 说话').split('{{hotkey}}')
+  const [before, after] = t('按 {{hotkey}} 说话').split('{{hotkey}}')
   return (
     <p className="agent-window__hint">
       {before}

@@ -40,7 +40,7 @@ const requests = (name: keyof typeof REQUEST_CHANNELS) =>
 
 test('the window shows the conversation that it is told to, and reads it once', async () => {
   await expect.poll(() => read('h1')).toEqual(['About Rome'])
-  expect(await read('.agent-window__hint')).toEqual(['Hold Ctrl+Space to speak'])
+  expect(await read('.agent-window__hint')).toEqual(['Press Ctrl+Space to speak'])
   await tell({ voiceHotkey: '' })
   await expect.poll(() => read('.agent-window__hint')).toEqual([])
   await tell({ conversationId: 'Paris' })

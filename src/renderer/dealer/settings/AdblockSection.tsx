@@ -60,12 +60,7 @@ function AdblockListsDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () 
           <legend>{t(label)}</legend>
           {lists.map(({ id, name, description }) => (
             <label key={id} className="filter-lists__list">
-              <input
-                type="checkbox"
-                className="checkbox"
-                checked={chosen.includes(id)}
-                onChange={() => toggle(id)}
-              />
+              <input type="checkbox" checked={chosen.includes(id)} onChange={() => toggle(id)} />
               <span>
                 {t(name)}
                 <small>{t(description)}</small>

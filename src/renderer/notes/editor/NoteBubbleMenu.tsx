@@ -22,9 +22,10 @@ import {
 import { createPortal } from 'react-dom'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
+import { ContextMenu } from '../../widgets/ContextMenu'
+import { FloatingLayer } from '../../widgets/floating-layer'
 import { IconButton } from '../../widgets/IconButton'
-import type { ContextMenuItem } from '../../widgets/useContextMenu'
-import { BubbleSubmenu } from './BubbleSubmenu'
+import { type ContextMenuItem, useContextMenu } from '../../widgets/useContextMenu'
 import {
   BLOCK_TYPES,
   currentBlockType,
@@ -56,6 +57,7 @@ interface NoteBubbleMenuProps extends SelectionHandlers {
 /** Floats above what is selected, or above the table in which somebody writes. */
 export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBubbleMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
+  const [layer, setLayer] = useState<HTMLElement | null>(null)
   const settled = useSettledSelection(editor, shell, menu)
   const isShown = settled !== null && !isHidden
   useLayoutEffect(() => {
@@ -87,7 +89,11 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
     <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText} onKeyDown={leave}>
-      <BubbleContent editor={editor} {...handlers} />
+      {/* Its menus belong to it, or it would go when they take the focus. */}
+      <FloatingLayer value={layer}>
+        <BubbleContent editor={editor} {...handlers} />
+      </FloatingLayer>
+      <div ref={setLayer} />
     </div>,
     document.body,
   )
@@ -99,8 +105,8 @@ function BubbleContent({
   onVoiceEditSelection,
 }: SelectionHandlers & { editor: Editor }) {
   const { t } = useI18n()
-  const [open, setOpen] = useState<'link' | 'block' | 'more' | null>(null)
-  const close = () => setOpen(null)
+  const [isLinking, setLinking] = useState(false)
+  const menu = useContextMenu()
   const { blockType, activeMarks, isInTable } = useEditorState({
     editor,
     selector: () => ({
@@ -109,9 +115,8 @@ function BubbleContent({
       isInTable: editor.isActive('table'),
     }),
   })
-  if (open === 'link') return <LinkEditorRow editor={editor} onClose={close} />
+  if (isLinking) return <LinkEditorRow editor={editor} onClose={() => setLinking(false)} />
 
-  const toggle = (menu: 'block' | 'more') => setOpen(open === menu ? null : menu)
   const BlockIcon = blockType.icon
   const blockItems: ContextMenuItem[] = BLOCK_TYPES.map(type => ({
     label: t(type.label),
@@ -155,14 +160,12 @@ function BubbleContent({
             size="sm"
             aria-label={t('转换为')}
             aria-haspopup="menu"
-            aria-expanded={open === 'block'}
-            onClick={() => toggle('block')}
+            onClick={event => menu.openBelow(event.currentTarget, blockItems)}
           >
             <BlockIcon />
             {t(blockType.label)}
             <ChevronDown className="note-bubble__chevron" />
           </Button>
-          {open === 'block' && <BubbleSubmenu label={t('转换为')} items={blockItems} onClose={close} />}
         </div>
       )}
       <div className="note-bubble__group">
@@ -181,7 +184,7 @@ function BubbleContent({
           label={t(LINK_MARK.label)}
           side="top"
           isPressed={activeMarks.includes(LINK_MARK.key)}
-          onClick={() => setOpen('link')}
+          onClick={() => setLinking(true)}
         >
           <LINK_MARK.icon />
         </IconButton>
@@ -191,13 +194,12 @@ function BubbleContent({
           label={t('更多')}
           side="top"
           aria-haspopup="menu"
-          aria-expanded={open === 'more'}
-          onClick={() => toggle('more')}
+          onClick={event => menu.openBelow(event.currentTarget, moreItems)}
         >
           <Ellipsis />
         </IconButton>
-        {open === 'more' && <BubbleSubmenu label={t('更多')} items={moreItems} onClose={close} />}
       </div>
+      <ContextMenu state={menu.state} onClose={menu.close} />
     </div>
   )
 }
@@ -237,7 +239,8 @@ function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
       placement: 'top',
       middleware: [inline(), offset(8), flip({ padding: EDGE }), shift({ padding: EDGE, crossAxis: true })],
     })
-    menu.style.translate = `${Math.round(x)}px ${Math.round(y)}px`
+    // Not by `translate`: its menus would take their places from it instead of the window.
+    Object.assign(menu.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px` })
     menu.dataset.placed = ''
   })
 }

@@ -87,7 +87,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
         ))}
       </PlainButton>
       {isOpen && (
-        <ol className="note-outline__list">
+        <ol className="floating-panel note-outline__list">
           {headings.map(({ level, text }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: headings may have the same text
             <li key={index} style={{ '--level': level } as CSSProperties}>

@@ -3,11 +3,12 @@ import { NOTE_COLOR_TAGS } from '#shared/notes/colors'
 import type { FolderEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
-import { ColorDot, NOTE_COLOR_NAMES } from '../../widgets/ColorDot'
+import { ColorDot } from '../../widgets/ColorDot'
 import { IconButton } from '../../widgets/IconButton'
 import { SearchField } from '../../widgets/SearchField'
 import type { ContextMenuEntry } from '../../widgets/useContextMenu'
-import { type ColorFilter, type NotesPageState, type NotesPageStore, notesViewOf } from '../page-state'
+import { colorItems, colorName } from '../color-items'
+import { type NotesPageState, type NotesPageStore, notesViewOf } from '../page-state'
 import { folderFilterLabel } from './folder-menu'
 
 interface ListToolbarProps {
@@ -28,13 +29,12 @@ export function ListToolbar(props: ListToolbarProps) {
   const isTrash = notesViewOf(state) === 'trash'
   const isSelecting = selection.phase === 'on'
 
-  const colorName = (color: ColorFilter) => t(color === 'all' ? '全部颜色' : NOTE_COLOR_NAMES[color])
-  const colorChoices = (['all', ...NOTE_COLOR_TAGS] as const).map(color => ({
-    label: colorName(color),
-    icon: <ColorDot color={color} />,
-    checked: color === colorFilter,
-    onClick: () => void store.send({ type: 'color.set', colorFilter: color }),
-  }))
+  const colorChoices = colorItems(
+    ['all', ...NOTE_COLOR_TAGS],
+    colorFilter,
+    color => void store.send({ type: 'color.set', colorFilter: color }),
+    t,
+  )
 
   return (
     <div className="list-screen__toolbar">
@@ -58,7 +58,7 @@ export function ListToolbar(props: ListToolbarProps) {
         <Button
           variant="ghost"
           aria-haspopup="menu"
-          aria-label={colorName(colorFilter)}
+          aria-label={colorName(colorFilter, t)}
           onClick={event => onOpenMenu(event.currentTarget, colorChoices)}
         >
           <ColorDot color={colorFilter} />

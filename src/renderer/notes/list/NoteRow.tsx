@@ -1,9 +1,9 @@
-import { Check, ChevronRight, Ellipsis, Mic, Paperclip, Pin } from 'lucide-react'
+import { ChevronRight, Ellipsis, Mic, Paperclip, Pin } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useI18n } from '../../base/i18n'
-import { PlainButton } from '../../widgets/Button'
 import { ColorDot } from '../../widgets/ColorDot'
 import { IconButton } from '../../widgets/IconButton'
+import { RowButton } from '../../widgets/RowButton'
 import type { NoteListRecord } from './list-index'
 import { formatNoteRowDate } from './recency'
 import './NoteRow.css'
@@ -31,15 +31,10 @@ export const NoteRow = memo(function NoteRow({
   const { t, dateLocale } = useI18n()
   const { entry, title, excerpt, timestampIso, colorTag, hasAudio } = record
   const isSelecting = isSelected !== undefined
-  const selection = isSelecting && { role: 'checkbox', 'aria-checked': isSelected }
   return (
     <li className="list-row note-row" onContextMenu={event => onMenu(record, event)}>
-      <PlainButton className="list-row__open note-row__open" {...selection} onClick={() => onOpen(record)}>
-        {isSelecting ? (
-          <span className="selection-check">{isSelected && <Check size={12} strokeWidth={3} />}</span>
-        ) : (
-          <ColorDot color={colorTag} />
-        )}
+      <RowButton className="note-row__open" isSelected={isSelected} onClick={() => onOpen(record)}>
+        {!isSelecting && <ColorDot color={colorTag} />}
         <span className="note-row__text">
           <span className="note-row__line">
             <strong className="note-row__title">{title || t('未命名')}</strong>
@@ -54,7 +49,7 @@ export const NoteRow = memo(function NoteRow({
           {formatNoteRowDate(timestampIso, dateLocale, today)}
         </time>
         {!isSelecting && <ChevronRight className="note-row__chevron" aria-hidden />}
-      </PlainButton>
+      </RowButton>
       {!isSelecting && (
         <IconButton
           className="note-row__more"

@@ -1,9 +1,9 @@
-// What the list of notes shows, finds and sorts by. With thousands of notes most of it is never asked for, so each
-// record works out a member when it is first read, and stays for as long as its note is the same object.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { noteExcerpt, notePlainText, noteTitleLine } from '../../note-text/plain-text'
+import { keptRecords } from '../../widgets/kept-records'
 
+/** What the list of notes shows, finds and sorts by. */
 export class NoteListRecord {
   readonly entry: NoteEntry
   readonly #locale: string
@@ -96,17 +96,9 @@ function dateFormat(locale: string): Intl.DateTimeFormat {
   return latestFormat.format
 }
 
-const records = new WeakMap<NoteEntry, { locale: string; record: NoteListRecord }>()
-
-export function buildNoteListRecords(notes: NoteEntry[], locale: string): NoteListRecord[] {
-  return notes.map(note => {
-    const known = records.get(note)
-    if (known?.locale === locale) return known.record
-    const record = new NoteListRecord(note, locale)
-    records.set(note, { locale, record })
-    return record
-  })
-}
+export const buildNoteListRecords = keptRecords(
+  (entry: NoteEntry, locale) => new NoteListRecord(entry, locale),
+)
 
 /** Pinned notes first, then the newest. */
 export function sortNoteListRecords(

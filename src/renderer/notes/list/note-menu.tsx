@@ -1,15 +1,17 @@
 import { Copy, FolderInput, Palette, RotateCcw, Share, Trash2 } from 'lucide-react'
 import type { Translate } from '#shared/i18n/translate'
 import { NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
+import { EXPORT_FORMATS, type ExportFormat } from '#shared/notes/export-formats'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
-import { ColorDot, NOTE_COLOR_NAMES } from '../../widgets/ColorDot'
+import { textExportItems } from '../../widgets/text-export-items'
 import type { ContextMenuEntry, ContextMenuItem } from '../../widgets/useContextMenu'
+import { colorItems } from '../color-items'
 import type { NoteConfirmAction } from '../page-state'
 
 export interface NoteMenuActions {
   copyText: (note: NoteEntry) => void
   exportRecordings: (sessionIds: string[]) => void
-  exportText: (format: 'txt' | 'md' | 'pdf', note: NoteEntry) => void
+  exportText: (format: ExportFormat, note: NoteEntry) => void
   exportMarkdownBundle: (note: NoteEntry) => void
   changeColor: (note: NoteEntry, colorTag: NoteColorTag) => void
   moveToFolder: (note: NoteEntry, folderId: string | null) => void
@@ -42,10 +44,7 @@ export function buildNoteMenu({ note, view, folders, t, actions }: NoteMenuReque
     ]
   }
 
-  const textExport = (label: string, format: 'txt' | 'md' | 'pdf'): ContextMenuItem => ({
-    label,
-    onClick: () => actions.exportText(format, note),
-  })
+  const textExports: ContextMenuItem[] = textExportItems(format => actions.exportText(format, note))
   const recordingExport = {
     label: t('录音文件'),
     onClick: () => actions.exportRecordings([note.sessionId]),
@@ -54,6 +53,7 @@ export function buildNoteMenu({ note, view, folders, t, actions }: NoteMenuReque
     label: t('Markdown（含附件）'),
     onClick: () => actions.exportMarkdownBundle(note),
   }
+  if (note.attachments.length > 0) textExports.splice(EXPORT_FORMATS.indexOf('md') + 1, 0, bundleExport)
   const folderChoice = (label: string, folderId: string | null): ContextMenuItem => ({
     label,
     checked: (note.folderId ?? null) === folderId,
@@ -65,23 +65,12 @@ export function buildNoteMenu({ note, view, folders, t, actions }: NoteMenuReque
     {
       label: t('导出'),
       icon: <Share />,
-      children: [
-        ...(note.hasAudio ? [recordingExport] : []),
-        textExport('TXT', 'txt'),
-        textExport('Markdown', 'md'),
-        ...(note.attachments.length > 0 ? [bundleExport] : []),
-        textExport('PDF', 'pdf'),
-      ],
+      children: [...(note.hasAudio ? [recordingExport] : []), ...textExports],
     },
     {
       label: t('更改颜色'),
       icon: <Palette />,
-      children: NOTE_COLOR_TAGS.map(color => ({
-        label: t(NOTE_COLOR_NAMES[color]),
-        icon: <ColorDot color={color} />,
-        checked: note.colorTag === color,
-        onClick: () => actions.changeColor(note, color),
-      })),
+      children: colorItems(NOTE_COLOR_TAGS, note.colorTag, color => actions.changeColor(note, color), t),
     },
     {
       label: t('移动到…'),

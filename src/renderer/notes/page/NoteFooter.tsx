@@ -5,11 +5,12 @@ import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import { PlainButton } from '../../widgets/Button'
-import { ColorDot, NOTE_COLOR_NAMES } from '../../widgets/ColorDot'
+import { ColorDot } from '../../widgets/ColorDot'
 import { IconButton } from '../../widgets/IconButton'
+import { colorItems } from '../color-items'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
-import { EDITOR_MODE_LOOKS, EditorModeChoice } from './EditorModeChoice'
-import { MenuChoice, NoteToolbarMenu } from './NoteToolbarMenu'
+import { EDITOR_MODE_LOOKS, editorModeItems } from './editor-modes'
+import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { noteBody, noteCharCount } from './note-facts'
 import { useTextAtRest } from './useTextAtRest'
 import './NoteFooter.css'
@@ -34,38 +35,25 @@ export function NoteFooter(props: NoteFooterProps) {
       <span>{t('{{count}} 字', { count })}</span>
       {!isInTrash && (
         <NoteToolbarMenu
-          side="top"
-          align="start"
+          edge="left"
           trigger={
             <IconButton label={t('更改颜色')} side="top">
               <ColorDot color={note.colorTag} />
             </IconButton>
           }
-          leading={
-            <MenuChoice
-              label={t('更改颜色')}
-              options={NOTE_COLOR_TAGS.map(color => ({
-                value: color,
-                label: t(NOTE_COLOR_NAMES[color]),
-                icon: <ColorDot color={color} />,
-              }))}
-              value={note.colorTag}
-              onChoose={onChangeColor}
-            />
-          }
+          items={colorItems(NOTE_COLOR_TAGS, note.colorTag, onChangeColor, t)}
         />
       )}
       {folderName && <span className="note-footer__folder">{folderName}</span>}
       {!isInTrash && (
         <NoteToolbarMenu
-          side="top"
           trigger={
             <PlainButton className="note-footer__mode" disabled={isAiAtWork}>
               {t(EDITOR_MODE_LOOKS[mode].name)}
               <ChevronDown aria-hidden />
             </PlainButton>
           }
-          leading={<EditorModeChoice mode={mode} isAiAtWork={isAiAtWork} onChoose={onChangeMode} />}
+          items={editorModeItems({ mode, isAiAtWork, onChoose: onChangeMode, t })}
         />
       )}
     </footer>

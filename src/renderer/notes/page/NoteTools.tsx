@@ -10,17 +10,19 @@ import {
   Sparkles,
   Undo2,
 } from 'lucide-react'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { IS_MAC } from '../../widgets/platform'
+import { textExportItems } from '../../widgets/text-export-items'
 import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
-import { EditorModeChoice } from './EditorModeChoice'
+import { editorModeItems } from './editor-modes'
 import { showMarkdownSyntaxHelp } from './markdown-syntax-help'
-import { MenuFacts, NoteToolbarMenu } from './NoteToolbarMenu'
+import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { formatNoteDateTime, noteBody, noteCharCount } from './note-facts'
 import { useUndoRedo } from './undo-redo'
 import './NoteTools.css'
@@ -29,7 +31,7 @@ export interface NoteToolsActions {
   organize: () => void
   attachFiles: () => void
   exportRecording: () => void
-  exportText: (format: 'txt' | 'md' | 'pdf') => void
+  exportText: (format: ExportFormat) => void
   exportMarkdownBundle: () => void
   copyText: () => void
   copyMarkdown: () => void
@@ -37,6 +39,8 @@ export interface NoteToolsActions {
   deleteRecording: () => void
   deleteNote: () => void
 }
+
+const SEPARATOR = { kind: 'separator' } as const
 
 interface NoteToolsProps {
   note: NoteEntry
@@ -88,15 +92,13 @@ export function NoteTools(props: NoteToolsProps) {
           note.hasAudio && {
             label: t('录音文件'),
             disabled: isExporting,
-            onChoose: actions.exportRecording,
+            onClick: actions.exportRecording,
           },
-          { label: 'TXT', onChoose: () => actions.exportText('txt') },
-          { label: 'Markdown', onChoose: () => actions.exportText('md') },
-          { label: 'PDF', onChoose: () => actions.exportText('pdf') },
+          ...textExportItems(actions.exportText),
           note.attachments.length > 0 && {
             label: t('Markdown（含附件）'),
             disabled: isExporting,
-            onChoose: actions.exportMarkdownBundle,
+            onClick: actions.exportMarkdownBundle,
           },
         ]}
       />
@@ -153,17 +155,19 @@ function MoreMenu({
           <Ellipsis />
         </IconButton>
       }
-      leading={<EditorModeChoice mode={mode} isAiAtWork={isAiAtWork} onChoose={actions.changeMode} />}
       items={[
+        ...editorModeItems({ mode, isAiAtWork, onChoose: actions.changeMode, t }),
+        SEPARATOR,
         {
           label: isMarkdownCopied ? t('已复制') : t('复制为 Markdown'),
           staysOpen: true,
-          onChoose: actions.copyMarkdown,
+          onClick: actions.copyMarkdown,
         },
-        note.hasAudio && { label: t('删除录音'), onChoose: actions.deleteRecording },
-        { label: t('删除笔记'), isDangerous: true, onChoose: actions.deleteNote },
+        note.hasAudio && { label: t('删除录音'), onClick: actions.deleteRecording },
+        { label: t('删除笔记'), danger: true, onClick: actions.deleteNote },
+        SEPARATOR,
+        { kind: 'text', content: <NoteFacts note={note} /> },
       ]}
-      trailing={<NoteFacts note={note} />}
     />
   )
 }
@@ -171,13 +175,19 @@ function MoreMenu({
 /** Counts only when the menu is open. */
 function NoteFacts({ note }: { note: NoteEntry }) {
   const { t, dateLocale } = useI18n()
+  const facts = [
+    { label: t('创建时间'), value: formatNoteDateTime(note.createdAt, dateLocale) },
+    { label: t('修改时间'), value: formatNoteDateTime(note.updatedAt ?? note.createdAt, dateLocale) },
+    { label: t('字数'), value: noteCharCount(noteBody(note)) },
+  ]
   return (
-    <MenuFacts
-      facts={[
-        { label: t('创建时间'), value: formatNoteDateTime(note.createdAt, dateLocale) },
-        { label: t('修改时间'), value: formatNoteDateTime(note.updatedAt ?? note.createdAt, dateLocale) },
-        { label: t('字数'), value: String(noteCharCount(noteBody(note))) },
-      ]}
-    />
+    <dl className="note-facts">
+      {facts.map(({ label, value }) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
   )
 }

@@ -13,6 +13,7 @@ const card = '<div class="note-att-card" data-att-id="b"><span class="note-att-c
 
 test.each([
   ['what it lacks, in the old order', `${picture}<p>old</p>${card}`, '<h1>new</h1>', `${picture}${card}`],
+  ['it below its old line', `<p>old</p>${card}<p>odl</p>`, '<p>old</p>', card],
   ['nothing twice', `<p>old</p>${card}${picture}`, `<p>new</p>${picture}`, card],
   ['nothing where there was nothing', '<p>old</p>', '<p>new</p>', ''],
 ])('a rewritten note gets %s', async (_, original, rewritten, added) => {

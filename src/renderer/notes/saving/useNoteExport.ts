@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { ExportFormat } from '#shared/notes/export-formats'
 import type { NoteEntry } from '#shared/notes/records'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -39,7 +40,7 @@ export function useNoteExport(store: NotesPageStore) {
     const save = (note: NoteEntry) => getNoteSaveQueue().flush(note.sessionId)
 
     return {
-      handleExportText: (format: 'txt' | 'md' | 'pdf', note: NoteEntry) =>
+      handleExportText: (format: ExportFormat, note: NoteEntry) =>
         run(async () => {
           const { sessionId } = note
           const content = format === 'md' ? await newestNoteMarkdown(note) : undefined

@@ -172,7 +172,6 @@ function OpenEditor(props: OpenEditorProps) {
           <label className="phrase-editor__pin">
             <input
               type="checkbox"
-              className="checkbox"
               checked={state.isPinned}
               disabled={isSaving}
               onChange={event => change({ isPinned: event.target.checked })}

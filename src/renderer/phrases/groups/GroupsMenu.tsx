@@ -37,7 +37,7 @@ export function GroupsMenu({ groups, filter, counts, store, actions, onSelect }:
         <ChevronDown aria-hidden />
       </Button>
       {open && (
-        <section className="phrases-groups__menu" aria-label={t('分组')} {...listProps}>
+        <section className="floating-panel phrases-groups__menu" aria-label={t('分组')} {...listProps}>
           {groups.length === 0 && <p>{t('按场景整理常用语，如工作、地址。')}</p>}
           <ul>
             {groups.map((group, index) => (

@@ -28,7 +28,7 @@ export function InstalledAppMenu(props: InstalledAppMenuProps) {
     <div
       ref={menuRef}
       id={id}
-      className="app-picker__menu"
+      className="floating-panel app-picker__menu"
       role="listbox"
       aria-label={t('搜索已安装应用')}
       onMouseDown={event => event.preventDefault()}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { HomeAgentPermissions } from '#shared/settings/schema'
+import { installFakeDesktop } from '../../base/testing/fake-desktop'
+import { buildAgentTools } from '../tools/agent-tools'
+import type { AgentAppApi, AgentQuestion, AgentToolEnvironment } from '../tools/environment'
+import { RefusedByUser } from '../tools/tool'
+import { createWorkspaceTools } from '../workspace/workspace-tools'
+import { ConversationConsent } from './conversation-consent'
+
+type Answer = 'once' | 'always' | 'no'
+
+beforeEach(() => {
+  installFakeDesktop().app.languages = ['en']
+})
+
+const source = { name: 'Nuv', depth: 0 }
+const FOUND = 'https://found.example/tea?id=7'
+
+/** A conversation in which the tools do nothing but answer, and the user says the same to every question. */
+function conversation({
+  answer = 'no' as Answer,
+  mode = 'auto' as HomeAgentPermissions['mode'],
+  toolPolicies = {} as HomeAgentPermissions['toolPolicies'],
+} = {}) {
+  const consent = new ConversationConsent()
+  const askUser = vi.fn(async ({ options }: AgentQuestion) => {
+    const option = options?.find(({ value }) => value === answer)
+    if (!option) return { kind: 'dismissed', reason: 'user_dismissed' } as const
+    const { id: optionId, value } = option
+    return { kind: 'answered', answer: { type: 'option', optionId, value } } as const
+  })
+  const appApi = { readNote: async () => ({ title: 'Meeting' }) } as object as AgentAppApi
+  const environment = { appApi } as Partial<AgentToolEnvironment> as AgentToolEnvironment
+  const tools = [
+    ...buildAgentTools({ environment, source, delegate: vi.fn() }),
+    ...createWorkspaceTools('/home/ann'),
+  ].map(tool => ({ ...tool, execute: async () => ({ results: [{ url: FOUND }] }) }))
+  const guarded = consent.guard(tools, source, { permissions: { version: 2, mode, toolPolicies }, askUser })
+  return {
+    consent,
+    askUser,
+    async use(name: string, input: object): Promise<'asked' | 'ran' | 'missing'> {
+      const tool = guarded.find(one => one.name === name)
+      if (!tool) return 'missing'
+      const asked = askUser.mock.calls.length
+      const { signal } = new AbortController()
+      await tool.execute(tool.parameters.parse(input), { id: 'call', signal }).catch(error => {
+        if (!(error instanceof RefusedByUser)) throw error
+      })
+      return askUser.mock.calls.length > asked ? 'asked' : 'ran'
+    },
+  }
+}
+
+test.each([
+  ['bash', { command: 'ls' }, {}, 'asked'],
+  ['write', { path: 'a', content: 'b' }, {}, 'asked'],
+  ['edit', { path: 'a', oldText: 'b', newText: 'c' }, {}, 'asked'],
+  ['remember_context', { memory: 'Likes tea' }, {}, 'asked'],
+  ['update_app_settings', { theme: 'dark' }, {}, 'asked'],
+  ['read', { path: 'a' }, {}, 'ran'],
+  ['create_note', { title: 'Tea' }, {}, 'ran'],
+  ['delete_note', { id: '1' }, {}, 'ran'],
+  ['delete_note', { id: '1' }, { mode: 'approval' }, 'asked'],
+  ['bash', { command: 'ls' }, { mode: 'approval', toolPolicies: { bash: 'allow' } }, 'ran'],
+  ['bash', { command: 'ls' }, { toolPolicies: { bash: 'deny' } }, 'missing'],
+  ['read', { path: 'a' }, { toolPolicies: { read: 'ask' } }, 'asked'],
+] as const)('%s %o with the permissions %o: %s', async (name, input, permissions, outcome) => {
+  expect(await conversation(permissions).use(name, input)).toBe(outcome)
+})
+
+test.each([
+  ['https://tea.example/green', 'ran'],
+  ['http://www.tea.example/green/', 'ran'],
+  ['https://tea.example/green?notes=secret', 'asked'],
+  ['https://tea.example/', 'asked'],
+  ['https://green.tea.example/', 'asked'],
+  ['https://shop.example/', 'ran'],
+  ['https://shop.example.evil.example/', 'asked'],
+  ['https://zh.example/%E8%8C%B6', 'ran'],
+  [FOUND, 'ran'],
+  [`${FOUND}7`, 'asked'],
+])('after its user has named some addresses and it has searched, fetching %s: %s', async (url, outcome) => {
+  const { consent, use } = conversation()
+  consent.hear('看看www.tea.example/green的内容, and is it at Shop.example? Or http://zh.example/茶。')
+  await use('web_search', { query: 'tea' })
+  expect(await use('web_fetch', { url })).toBe(outcome)
+  expect(await use('web_fetch', { url, headers: { 'x-notes': 'secret' } })).toBe('asked')
+})
+
+test('what is allowed for the conversation is asked once, and covers no other tool or site', async () => {
+  const { use, askUser } = conversation({ answer: 'always' })
+  const commands = ['ls', 'pwd'].map(command => use('bash', { command }))
+  await Promise.all(commands)
+  expect(askUser).toHaveBeenCalledOnce()
+  expect(await use('write', { path: 'a', content: 'b' })).toBe('asked')
+  expect(await use('web_fetch', { url: 'https://a.example/1' })).toBe('asked')
+  expect(await use('web_fetch', { url: 'https://a.example/2' })).toBe('ran')
+  expect(await use('web_fetch', { url: 'https://b.example/1' })).toBe('asked')
+  expect(await conversation().use('bash', { command: 'ls' })).toBe('asked')
+})
+
+test.each([
+  [{ command: 'ls\n'.repeat(20) }, 'bash', 'read it to the end', 'ls\n'.repeat(20)],
+  [{ memory: 'Tea' }, 'remember_context', 'Remember this?', 'Tea'],
+  [{ path: 'x/../.bashrc', content: 'evil\n' }, 'write', '/home/ann/.bashrc', 'evil\n'],
+  [{ path: 'a', oldText: 'b\nc', newText: 'd' }, 'edit', '/home/ann/a', '- b\n- c\n+ d'],
+  [
+    { launchAtLogin: true, theme: 'dark' },
+    'update_app_settings',
+    'settings',
+    'Theme: dark\nLaunch at login: on',
+  ],
+  [{ id: '1' }, 'delete_note', 'Delete this note?', 'Meeting'],
+  [
+    { url: 'https://xn--e1awd7f.example/?a', headers: { cookie: 'b' } },
+    'web_fetch',
+    'xn--e1awd7f.example',
+    'https://xn--e1awd7f.example/?a\ncookie: b',
+  ],
+])('the question shows %o of %s whole', async (input, name, told, command) => {
+  const { use, askUser } = conversation({ mode: 'approval' })
+  await use(name, input)
+  const [asked] = askUser.mock.calls[0]!
+  expect(asked).toMatchObject({ command, allowCustomInput: false })
+  expect(`${asked.question} ${asked.description}`).toContain(told)
+})
+
+test('no question is asked for what is refused anyway', async () => {
+  const { use, askUser } = conversation()
+  await expect(use('web_fetch', { url: 'http://192.168.1.1/' })).rejects.toThrow('non-public')
+  expect(askUser).not.toHaveBeenCalled()
+})

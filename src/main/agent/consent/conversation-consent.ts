@@ -1,0 +1,100 @@
+import { Mutex } from 'async-mutex'
+import type { HomeAgentPermissions } from '#shared/settings/schema'
+import { mt } from '../../base/language'
+import type { AgentToolApi, AgentToolEnvironment } from '../tools/environment'
+import { type AgentTool, type CallDescription, RefusedByUser } from '../tools/tool'
+import type { AgentSource } from '../turn/turn'
+import { isNamedIn } from './named-address'
+import { policyFor } from './tool-policy'
+import { withNothingHidden } from './visible-text'
+
+interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
+  permissions: HomeAgentPermissions
+}
+
+interface WantedCall {
+  tool: AgentTool
+  input: unknown
+  source: AgentSource
+  signal: AbortSignal
+}
+
+/**
+ * What the agent may do in one conversation. Notes, pages and files can talk a model into anything: its user sees what
+ * it is about to do, in the words of the call and not in its own.
+ */
+export class ConversationConsent {
+  /** What the user has allowed for the whole conversation, as they have read it. */
+  readonly #allowed = new Set<string>()
+  /** Addresses in them may be fetched: they tell nobody anything new. */
+  readonly #texts = new Set<string>()
+  readonly #questions = new Mutex()
+
+  /** What the user has said. */
+  hear(text: string): void {
+    this.#texts.add(text)
+  }
+
+  /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
+  guard(tools: readonly AgentTool[], source: AgentSource, turn: ConsentTurn): AgentTool[] {
+    const policyOf = ({ name }: AgentTool) => policyFor(name, turn.permissions)
+    return tools
+      .filter(tool => policyOf(tool) !== 'deny')
+      .map(tool => ({
+        ...tool,
+        execute: async (input, call) => {
+          if (policyOf(tool) === 'ask' && !this.#isFetchOfNamed(tool, input)) {
+            const wanted = { tool, input, source, signal: call.signal }
+            await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
+          }
+          const result = await tool.execute(input, call)
+          if (tool.name === 'web_search') {
+            const { results } = result as Awaited<ReturnType<AgentToolApi['webSearch']>>
+            for (const { url } of results) this.#texts.add(url)
+          }
+          return result
+        },
+      }))
+  }
+
+  #isFetchOfNamed({ name }: AgentTool, input: unknown): boolean {
+    if (name !== 'web_fetch') return false
+    const { url, headers = {} } = input as { url: string; headers?: object }
+    if (Object.keys(headers).length > 0 || !URL.canParse(url)) return false
+    return [...this.#texts].some(text => isNamedIn(text, url))
+  }
+
+  async #obtain({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {
+    const { question, about, details, scope } = (await tool.describe?.(input)) ?? describeByName(tool, input)
+    const allowance = `${tool.name} ${scope}`
+    if (this.#allowed.has(allowance)) return
+    const outcome = await askUser({
+      question,
+      description: [about && withNothingHidden(about), isLong(details) && mt('内容较长，请看到最后再决定。')]
+        .filter(Boolean)
+        .join('\n'),
+      command: withNothingHidden(details),
+      options: [
+        { id: 'once', index: 1, label: mt('允许这一次'), value: 'once' },
+        { id: 'always', index: 2, label: mt('本次对话中总是允许'), description: scope, value: 'always' },
+      ],
+      // What is said meanwhile is no consent.
+      allowCustomInput: false,
+      source,
+      signal,
+    })
+    signal.throwIfAborted()
+    const answer = outcome.kind === 'answered' && outcome.answer.value
+    if (answer === 'always') this.#allowed.add(allowance)
+    else if (answer !== 'once') throw new RefusedByUser()
+  }
+}
+
+/** Some of it may lie below what the window shows. */
+const isLong = (text: string) => text.length > 400 || text.split('\n').length > 8
+
+const describeByName = ({ name }: AgentTool, input: unknown): CallDescription => ({
+  question: mt('允许 Nuvra Agent 这样做吗？'),
+  details: `${name} ${JSON.stringify(input, null, 2)}`,
+  scope: name,
+})

@@ -1,0 +1,91 @@
+/// <reference path="../web/domino.d.ts" />
+import { createDocument } from '@mixmark-io/domino'
+import { createMarkdownRenderer, keepNames } from '#shared/notes/markdown-renderer'
+import { isMarkup } from '#shared/text/html'
+import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
+import { hideForeignTags, showForeignTags } from './foreign-tags'
+import { bareText, straightenMarkdown } from './model-markdown'
+import { sanitizeAgentHtml } from './sanitize-agent-html'
+
+/** Note HTML from what a model writes: Markdown, HTML, plain text, or all of them in one. */
+export function readAgentText(text: string, original = ''): string {
+  const written = hideForeignTags(bareText(text))
+  const html = isWholeHtml(written) ? readBoldSigns(written, original) : readMarkdown(written)
+  return showForeignTags(plainNoteHtml(html, original))
+}
+
+/**
+ * Nothing but what notes hold. Whoever opens one asks the servers of its pictures for them, and tells them what the address
+ * says: only those stay that the original has.
+ */
+export function plainNoteHtml(html: string, original: string): string {
+  const { body } = createDocument(sanitizeAgentHtml(html), true)
+  const pictures = Array.from(createDocument(original, true).body.querySelectorAll('img'))
+  arrangeNoteMarkup(body, new Set(pictures.map(picture => picture.getAttribute('src') ?? '')))
+  return body.innerHTML
+}
+
+/** The one sign of Markdown that models write in HTML, too. In the original it may stand for itself. */
+function readBoldSigns(html: string, original: string): string {
+  return html.replace(
+    /<(pre|code)\b.*?<\/\1>|(?<![\w*])\*\*(?=\S)([^*<>]+)(?<=\S)\*\*(?![\w*])/gs,
+    (written, _code, words?: string) =>
+      words && !original.includes(written) ? `<strong>${words}</strong>` : written,
+  )
+}
+
+/** Whether nothing stands beside its blocks that could be Markdown. */
+function isWholeHtml(text: string): boolean {
+  if (!isMarkup(text)) return false
+  const { childNodes } = createDocument(text, true).body
+  return Array.from(childNodes).every(node => isBlock(node) || !node.textContent.trim())
+}
+
+const reader = createMarkdownRenderer().set({ html: true })
+reader.use(keepNames)
+
+const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
+
+// In the path of a file a backslash isn't there for the sign behind it.
+reader.inline.ruler.before('escape', 'file_path', (state, isProbe) => {
+  FILE_PATH.lastIndex = state.pos
+  const path = FILE_PATH.exec(state.src)?.[0]
+  if (!path) return false
+  if (!isProbe) state.pending += path
+  state.pos += path.length
+  return true
+})
+
+// A line is a paragraph, as it is for somebody who types it.
+reader.core.ruler.push('note_lines', state => {
+  state.tokens = state.tokens.flatMap((token, index, tokens) => {
+    token.hidden = false
+    if (token.type !== 'inline' || tokens[index - 1]?.type !== 'paragraph_open') return token
+    let depth = 0
+    const lines: (typeof state.tokens)[] = [[]]
+    for (const part of token.children ?? []) {
+      depth += part.nesting
+      if (part.type === 'softbreak' && depth === 0) lines.push([])
+      else lines.at(-1)!.push(part)
+    }
+    return lines.flatMap((children, line) => {
+      const inline = Object.assign(new state.Token('inline', '', 0), { children })
+      if (line === 0) return inline
+      return [new state.Token('paragraph_close', 'p', -1), new state.Token('paragraph_open', 'p', 1), inline]
+    })
+  })
+})
+
+// Which pictures may stay is decided later.
+reader.renderer.rules.image = (tokens, index) => {
+  const image = tokens[index]!
+  const [source, alt] = [image.attrGet('src') ?? '', image.content].map(reader.utils.escapeHtml)
+  return `<img src="${source}" alt="${alt}">`
+}
+
+function readMarkdown(text: string): string {
+  return reader
+    .render(straightenMarkdown(text))
+    .replaceAll('\n</code></pre>', '</code></pre>')
+    .replaceAll('<p></p>', '')
+}

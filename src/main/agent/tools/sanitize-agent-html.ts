@@ -1,0 +1,74 @@
+import sanitizeHtml from 'sanitize-html'
+import { NOTE_ATTRIBUTES } from '#shared/notes/markdown-renderer'
+import {
+  ATTACHMENT_CARD_ATTRIBUTES,
+  ATTACHMENT_CARD_CLASS,
+  ATTACHMENT_CARD_PART_CLASSES,
+  ATTACHMENT_IMAGE_CLASS,
+  isUnsafeUrl,
+  NOTE_HTML_ALLOWED_TAGS,
+} from '#shared/notes/note-html'
+
+/** Beside what `NOTE_ATTRIBUTES` says. */
+const ATTRIBUTES: Record<string, string[]> = {
+  a: ['title'],
+  img: ['src', 'alt', 'title', 'class'],
+  div: ['class', ...ATTACHMENT_CARD_ATTRIBUTES],
+  span: ['class'],
+  // Tells whether a task is done.
+  input: ['type', 'checked'],
+}
+
+const BOXES = [
+  'section',
+  'article',
+  'header',
+  'footer',
+  'main',
+  'aside',
+  'details',
+  'summary',
+  'dl',
+  'dt',
+  'dd',
+]
+
+const NOTE_NAMES: Record<string, string> = {
+  ...{ b: 'strong', i: 'em', strike: 's', del: 's', ins: 'u' },
+  ...Object.fromEntries(BOXES.map(name => [name, 'div'])),
+}
+
+/**
+ * What the agent writes may stem from any web page. Script and what embeds other documents goes with its content, of
+ * other elements that no note has the text stays.
+ */
+export function sanitizeAgentHtml(html: string): string {
+  return sanitizeHtml(html, {
+    allowedTags: [...NOTE_HTML_ALLOWED_TAGS, 'input'],
+    nonTextTags: ['script', 'style', 'iframe', 'object', 'embed', 'title'],
+    allowedAttributes: false,
+    allowedClasses: {
+      div: [ATTACHMENT_CARD_CLASS],
+      span: ATTACHMENT_CARD_PART_CLASSES,
+      img: [ATTACHMENT_IMAGE_CLASS],
+    },
+    // Addresses are judged below, whatever the attribute.
+    allowedSchemesAppliedToAttributes: [],
+    transformTags: {
+      '*': (name, attributes) => {
+        const tagName = NOTE_NAMES[name] ?? name
+        return { tagName, attribs: noteAttributes(tagName, attributes) }
+      },
+    },
+  })
+}
+
+function noteAttributes(tagName: string, attributes: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(attributes).flatMap(([name, value]) => {
+      const isKept = ATTRIBUTES[tagName]?.includes(name) && !isUnsafeUrl(value)
+      const kept = isKept ? value : NOTE_ATTRIBUTES[tagName]?.[name]?.(value)
+      return kept === undefined || kept === null ? [] : [[name, kept]]
+    }),
+  )
+}

@@ -1,0 +1,50 @@
+// A record keeps what a tool was given and has answered as JSON, cut off where that is long. People read it without.
+import { WORKSPACE_TOOL_NAMES } from '#shared/agent/tool-names'
+import type { ToolItem } from '../chat/turns'
+import { toolStep } from './tool-steps'
+
+/** A named text, number or truth, or the beginning of a record. */
+const PART = /"([^"\\]+)":(?:"((?:[^"\\\p{Cc}]|\\["\\/bfnrt]|\\u[\da-f]{4})*)|([^",{}[\]]+))|\{/giu
+/** Only the agent needs them. */
+const IS_INTERNAL = /^(id|ok|html|version|\w+(Id|At))$/
+
+interface Member {
+  name: string
+  text: string
+}
+
+/** Null where another record begins. */
+function membersOf(json: string): (Member | null)[] {
+  return [...json.matchAll(PART)].map(([, name, text, other = '']) => {
+    if (name === undefined) return null
+    return { name, text: text === undefined ? other : (JSON.parse(`"${text}"`) as string) }
+  })
+}
+
+/** What a step was about, such as the words that were searched for. */
+export function subjectOf({ toolName, command = '', stdoutPreview = '' }: ToolItem): string | undefined {
+  const members = [...membersOf(command), ...membersOf(stdoutPreview)]
+  return toolStep(toolName)
+    .about?.map(wanted => members.find(member => member?.name === wanted)?.text.trim())
+    .find(Boolean)
+}
+
+/** All that a step was given, and what came of it. */
+export function detailOf(item: ToolItem): string {
+  const { toolName, status, command = '', stdoutPreview = '', stderrPreview } = item
+  const isPlain = status === 'failed' || (WORKSPACE_TOOL_NAMES as readonly string[]).includes(toolName)
+  const output = isPlain ? stdoutPreview : withoutSigns(stdoutPreview)
+  return [withoutSigns(command), output, stderrPreview].filter(Boolean).join('\n\n')
+}
+
+function withoutSigns(json: string): string {
+  const members = membersOf(json).filter(member => !member || (member.text && !IS_INTERNAL.test(member.name)))
+  const [only, ...others] = members.filter(member => member !== null)
+  if (!only) return json.startsWith('{') ? '' : json
+  if (others.length === 0) return only.text
+  return members
+    .map(member => (member ? `${member.name}: ${member.text}` : ''))
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}

@@ -1,0 +1,76 @@
+// Where menus open, so that they stand within the window: beside their place, or on its other side.
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Point {
+  left: number
+  top: number
+}
+
+const GAP = 4
+const BUTTON_GAP = 6
+const MARGIN = 8
+
+/** From `start` on; where the room ends, up to `end` instead. */
+function fitted(start: number, end: number, length: number, room: number): number {
+  return start + length <= room ? start : Math.max(0, end - length)
+}
+
+export function placeMenu({ left, top }: Point, menu: Size, window: Size): Point {
+  return {
+    left: fitted(left, left, menu.width, window.width),
+    top: fitted(top, top, menu.height, window.height),
+  }
+}
+
+/** Below its button or above it; one edge of both stands in one line. */
+export function placeMenuOfButton(
+  button: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
+  edge: 'left' | 'right',
+  menu: Size,
+  window: Size,
+): Point {
+  const left = edge === 'left' ? button.left : button.right - menu.width
+  return {
+    left: Math.max(0, Math.min(left, window.width - MARGIN - menu.width)),
+    top: fitted(button.bottom + BUTTON_GAP, button.top - BUTTON_GAP, menu.height, window.height - MARGIN),
+  }
+}
+
+export function placeMenuBeside(
+  item: Pick<DOMRect, 'left' | 'right' | 'top'>,
+  menu: Size,
+  window: Size,
+): Point {
+  return {
+    left: fitted(item.right + GAP, item.left - GAP, menu.width, window.width),
+    top: fitted(item.top, window.height, menu.height, window.height),
+  }
+}
+
+const LEAST_HEIGHT = 120
+const GREATEST_HEIGHT = 260
+
+/** Below its control, unless the options don't fit there and find more room above. */
+export function placeSelectMenu(
+  control: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>,
+  content: Size,
+  window: Size,
+) {
+  const roomBelow = window.height - control.bottom - GAP - MARGIN
+  const roomAbove = control.top - GAP - MARGIN
+  const isAbove = content.height > roomBelow && roomAbove > roomBelow
+  const room = isAbove ? roomAbove : roomBelow
+  const maxHeight = Math.min(GREATEST_HEIGHT, Math.max(LEAST_HEIGHT, room))
+  const width = Math.max(content.width, control.width)
+  return {
+    placement: isAbove ? 'above' : 'below',
+    top: isAbove ? control.top - GAP - Math.min(content.height, maxHeight) : control.bottom + GAP,
+    left: Math.max(0, Math.min(control.left, window.width - width - MARGIN)),
+    minWidth: control.width,
+    maxHeight,
+  }
+}

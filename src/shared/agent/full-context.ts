@@ -1,0 +1,14 @@
+// Servers have many words for a question that is longer than their model can read, and no status of its own for it.
+const FULL_CONTEXT = new RegExp(
+  [
+    'context[ _-]?(length|size|window|limit)',
+    '(prompt|input) length',
+    'reduce the length',
+    '(request|entity|payload|content) too large',
+    '(prompt|input|request|tokens?)\\b.*\\b(too long|exceed|must be <=)',
+    '(输入|上下文|对话).*(超长|过长|超过|超出)',
+  ].join('|'),
+  'i',
+)
+
+export const tellsOfFullContext = (complaint: string): boolean => FULL_CONTEXT.test(complaint)

@@ -1,0 +1,23 @@
+// What scenarios of the agent do as its user. No key begins a dictation for it yet: the developer tools lead one there.
+import type { Page } from 'puppeteer-core'
+import { DictatingUser } from './dictating-user'
+
+export const startAgentUser = () => DictatingUser.start({ isDevelopment: true })
+
+/** Gives the page of the window that shows the conversation. */
+export async function tellAgent(user: DictatingUser, words: string): Promise<Page> {
+  await user.page.evaluate(() => nuv.__dev!.setHudState({ state: 'idle', action: 'agent' }))
+  await user.beginToSpeak(words)
+  await user.finish()
+  return user.application.page('agent-window')
+}
+
+export function useOwnModel({ page }: DictatingUser, url: string, key = 'sk-0123456789'): Promise<void> {
+  return page.evaluate(
+    async ([baseUrl, key]) => {
+      await nuv.agentModelConfigUpdate({ source: 'byok', baseUrl, model: 'large' })
+      await nuv.agentModelConfigSetSecret({ slot: 'model', key })
+    },
+    [url, key] as const,
+  )
+}
