@@ -100,11 +100,11 @@ export class ContentSync {
     // What is written here is newer than what came to the same place.
     if (!change || (own && change.start <= own.end && change.end >= own.start)) return false
     const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
-    const { tr } = editor.state
+    // One step: the agent may have made less of a note than its user wants.
+    const tr = closeHistory(editor.state.tr)
     tr.replace(change.start + shift, change.end + shift, next.slice(change.start, change.nextEnd))
     // Joined with what was written here it is a new text, which has to be stored.
-    tr.setMeta('addToHistory', false).setMeta('preventUpdate', !own)
-    editor.view.dispatch(tr)
+    editor.view.dispatch(tr.setMeta('preventUpdate', !own))
     this.#stored = { html: content, doc: own ? next : editor.state.doc }
     if (!own) this.#known = []
     this.#remember(this.#stored)
