@@ -85,6 +85,17 @@ export async function scrollBy(distance: number): Promise<void> {
   thread.scrollTop += distance
   await heard
 }
+/** As somebody pulls at the edge of a window. Tells how much of the conversation is below what can be seen in the end. */
+export async function shrinkTo(width: number, height: number): Promise<number> {
+  const nextFrame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))
+  for (const distance of [60, 40, 20, 0]) {
+    Object.assign(element.style, { width: `${width + distance}px`, height: `${height + distance}px` })
+    await nextFrame()
+  }
+  await nextFrame()
+  const thread = document.querySelector('.agent-chat__thread')!
+  return Math.round(thread.scrollHeight - thread.clientHeight - thread.scrollTop)
+}
 /** With the meta key. */
 export function pressShortcut(key: string): void {
   window.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey: true }))

@@ -237,6 +237,7 @@ test('a long answer stands still while it arrives, unless the user goes along wi
   const atEnd = Number(await place())
   await delta('l', lines(10))
   await expect.poll(place).toBeLessThan(atEnd - 200)
+  expect(await page.call('shrinkTo', 120, 300)).toBe(0)
 })
 
 test('where there is a list of conversations, a key begins a new one', async () => {
