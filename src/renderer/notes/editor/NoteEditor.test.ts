@@ -48,6 +48,16 @@ test('a text that was changed elsewhere comes in around the cursor, and an undo 
   expect(await html()).toBe('<p>one</p><p>two!?</p>')
 })
 
+test('who was writing in a line that is taken away elsewhere writes over no picture', async () => {
+  const picture = '<img class="note-att-image" src="nuv-note-attachment://note/a.png">'
+  const note = await open(`<p>one</p>${picture}<p>two</p>`)
+  await page.call('select', 'two', true)
+  await note.show(`<p>one</p>${picture}`)
+  await expect.poll(html).toBe(`<p>one</p>${picture}<p></p>`)
+  await page.type('!')
+  expect(await html()).toBe(`<p>one</p>${picture}<p>!</p>`)
+})
+
 test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {
   const note = await open('<p>one</p><p>two</p>')
   await page.call('select', 'one', true)
