@@ -61,6 +61,9 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
+/** With the second click of two. */
+export const pressAgain = (name: string) =>
+  named(name).dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }))
 /** As a window does that was behind another one. */
 export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
 /** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */

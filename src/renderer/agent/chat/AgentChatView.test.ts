@@ -144,14 +144,19 @@ test('a question is answered by a click', async () => {
   await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
   await seen('.agent-question p').toEqual(['Sub-agent 2 needs your answer.'])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', 'J.'])
+  const answers = callsOf('nuv:agent:answer-interaction').length
+  // A double click on the question before has its second half here.
+  await page.call('pressAgain', 'C.No 3')
   await press('B.No 2')
   await expect
-    .poll(() => callsOf('nuv:agent:answer-interaction').at(-1))
-    .toEqual({
-      conversationId: 'c',
-      interactionId: 'i',
-      answer: { type: 'option', optionId: '2', value: 'value 2' },
-    })
+    .poll(() => callsOf('nuv:agent:answer-interaction').slice(answers))
+    .toEqual([
+      {
+        conversationId: 'c',
+        interactionId: 'i',
+        answer: { type: 'option', optionId: '2', value: 'value 2' },
+      },
+    ])
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
   await expect.poll(() => read('.agent-question kbd')).toEqual(['A.'])
   await page.click('.agent-question input')
