@@ -1,8 +1,10 @@
+import { Paperclip } from 'lucide-react'
 import { memo } from 'react'
 import type { HomeAgentBreakOff } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
+import { readAttachmentMessage } from '../composer/attachments'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
 import { type AgentTurn, type AssistantItem, brokenOffAnswer } from './turns'
@@ -32,7 +34,7 @@ export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTu
   const Trace = isRunning && !final ? AgentLiveTrace : AgentProcessSummary
   return (
     <section className="agent-turn">
-      {user && <p className="agent-turn__message selectable">{user.content}</p>}
+      {user && <UserMessage content={user.content} />}
       <Trace items={brokenOff ? traceItems.slice(0, -1) : traceItems} textOf={textOf} />
       {answer && answerText && (
         <AgentAnswer
@@ -48,5 +50,21 @@ export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTu
       )}
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
+  )
+})
+
+const UserMessage = memo(({ content }: { content: string }) => {
+  const { text, fileNames } = readAttachmentMessage(content)
+  return (
+    <div className="agent-turn__message selectable">
+      {text && <p>{text}</p>}
+      {fileNames.map((name, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same name
+        <p key={index} className="agent-turn__file">
+          <Paperclip aria-hidden />
+          {name}
+        </p>
+      ))}
+    </div>
   )
 })
