@@ -7,7 +7,7 @@ import type { useCopying } from '../answer/useCopying'
 import { readAttachmentMessage } from '../composer/attachments'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
-import { type AgentTurn, type AssistantItem, brokenOffAnswer } from './turns'
+import { type AgentTurn, type AssistantItem, brokenOffAnswer, isUnchanged } from './turns'
 
 /** A conversation remembers all that was begun: whoever says so has it go on. */
 const BREAK_OFFS: Record<HomeAgentBreakOff, string> = {
@@ -24,7 +24,9 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTurnViewProps) => {
+export const AgentTurnView = memo(TurnView, isShownAlike)
+
+function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
   // The user may be reading it when the turn ends.
@@ -51,7 +53,7 @@ export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTu
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
   )
-})
+}
 
 const UserMessage = memo(({ content }: { content: string }) => {
   const { text, fileNames } = readAttachmentMessage(content)
@@ -68,3 +70,13 @@ const UserMessage = memo(({ content }: { content: string }) => {
     </div>
   )
 })
+
+/** Earlier turns aren't drawn again with every step of the last one. */
+function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
+  return (
+    isUnchanged(now.turn, before.turn) &&
+    now.isRunning === before.isRunning &&
+    now.textOf === before.textOf &&
+    now.copying === before.copying
+  )
+}
