@@ -61,6 +61,9 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
+/** With the second click of two. */
+export const pressAgain = (name: string) =>
+  named(name).dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }))
 /** As a window does that was behind another one. */
 export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
 /** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */
@@ -84,6 +87,17 @@ export async function scrollBy(distance: number): Promise<void> {
   const heard = new Promise(resolve => thread.addEventListener('scroll', resolve, { once: true }))
   thread.scrollTop += distance
   await heard
+}
+/** As somebody pulls at the edge of a window. Tells how much of the conversation is below what can be seen in the end. */
+export async function shrinkTo(width: number, height: number): Promise<number> {
+  const nextFrame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))
+  for (const distance of [60, 40, 20, 0]) {
+    Object.assign(element.style, { width: `${width + distance}px`, height: `${height + distance}px` })
+    await nextFrame()
+  }
+  await nextFrame()
+  const thread = document.querySelector('.agent-chat__thread')!
+  return Math.round(thread.scrollHeight - thread.clientHeight - thread.scrollTop)
 }
 /** With the meta key. */
 export function pressShortcut(key: string): void {

@@ -164,9 +164,12 @@ describe.each([
     await addNote('note', '<p>text</p>')
     await api.readNote('note')
     await stores.notes.updateText('note', '<p>text, and more</p>')
+    await api.updateNote({ id: 'note', title: 'Title' })
     await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
     await api.readNote('note')
-    expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'new' })
+    // What the agent itself has changed is no news to it.
+    await api.updateNote({ id: 'note', title: 'New title' })
+    expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'New title' })
   })
 
   test('of the settings only the agent’s own are read and changed', async () => {

@@ -116,20 +116,24 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       }
       const before = await notes.findById(id)
       if (!before) throw noteNotFound(id)
-      const expected = ifUnmodifiedSince ?? knownVersions.get(id) ?? noteVersion(before)
+      const known = knownVersions.get(id)
+      const expected = ifUnmodifiedSince ?? known ?? noteVersion(before)
+      let replaced = ''
       const newTitle = title?.trim()
       // Whoever is writing in the note keeps their words, and the agent hears of them.
       if (content !== undefined || newTitle) await services.saveDrafts()
       const changed = await notes.change(id, note => {
         // Only a new text can replace what somebody has written since.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
+        replaced = noteVersion(note)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })
         const finalText = newTitle ? renamedNoteHtml(text, newTitle) : text
         return { finalText: finalText === stored ? undefined : finalText, colorTag, folderId }
       })
       if (!changed) throw noteNotFound(id)
-      if (content !== undefined) remember(changed)
+      // Of a text that it has read, the agent knows as well what its own change made of it.
+      if (content !== undefined || replaced === known) remember(changed)
       startBroadcast()
       return noteSummaryForAgent(changed)
     },

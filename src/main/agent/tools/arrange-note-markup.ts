@@ -86,7 +86,8 @@ function joinBrokenLines(parent: PageElement): void {
       if ((node as PageElement).localName !== 'pre') joinBrokenLines(node as PageElement)
     } else if (node.textContent.includes('\n')) {
       let text = node.textContent.replace(/[ \t]*\n\s*/g, ' ')
-      const isAtEdge = (neighbour: PageNode | null) => isBlock(neighbour) || (!neighbour && isBlock(parent))
+      const isAtEdge = (neighbour: PageNode | null) =>
+        neighbour ? isBlock(neighbour) || isLineBreak(neighbour) : isBlock(parent)
       if (isAtEdge(node.previousSibling)) text = text.trimStart()
       if (isAtEdge(node.nextSibling)) text = text.trimEnd()
       if (text) node.textContent = text
@@ -94,6 +95,8 @@ function joinBrokenLines(parent: PageElement): void {
     }
   }
 }
+
+const isLineBreak = (node: PageNode) => (node as PageElement).localName === 'br'
 
 function wrapLooseText(body: PageElement): void {
   let line: PageElement | null = null

@@ -79,9 +79,9 @@ export function straightenMarkdown(text: string): string {
       }
       const end = /^(?:`{3,}|~{3,})/.exec(content)?.[0] ?? (/^<pre\b(?!.*<\/pre>)/i.test(content) && '</pre>')
       if (end) code = { end, shift: parent - indent }
-      // At the margin again it is no part of the last item, and three dashes don't make the line above a heading.
+      // At the margin again it is no part of the last item, and dashes don't make the line above a heading.
       const isApart =
-        (lineAbove === 'item' && items.length === 0) || (lineAbove === 'other' && content === '---')
+        (lineAbove === 'item' && items.length === 0) || (lineAbove === 'other' && /^-+\s*$/.test(content))
       lineAbove = items.length > 0 ? 'item' : 'other'
       return (isApart ? '\n' : '') + indented(content.replace(END_OF_BLOCK, '$1\n\n'), parent)
     })

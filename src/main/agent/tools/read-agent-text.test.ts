@@ -44,6 +44,8 @@ describe.each<[string, [written: string, html: string][]]>([
       ],
       ['- a\n    - b\n        - c', list(`<p>a</p>${list(`<p>b</p>${list('<p>c</p>')}`)}`)],
       ['a\n---\nb', '<p>a</p><hr><p>b</p>'],
+      ['Yours\n-- \nAda', '<p>Yours</p><p>--</p><p>Ada</p>'],
+      ['**a:** 1  \n**b:** 2', '<p><strong>a:</strong> 1<br><strong>b:</strong> 2</p>'],
       ['Milk\\nEggs\\n\\n- Bread', `<p>Milk</p><p>Eggs</p>${list('<p>Bread</p>')}`],
     ],
   ],

@@ -144,14 +144,19 @@ test('a question is answered by a click', async () => {
   await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
   await seen('.agent-question p').toEqual(['Sub-agent 2 needs your answer.'])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', 'J.'])
+  const answers = callsOf('nuv:agent:answer-interaction').length
+  // A double click on the question before has its second half here.
+  await page.call('pressAgain', 'C.No 3')
   await press('B.No 2')
   await expect
-    .poll(() => callsOf('nuv:agent:answer-interaction').at(-1))
-    .toEqual({
-      conversationId: 'c',
-      interactionId: 'i',
-      answer: { type: 'option', optionId: '2', value: 'value 2' },
-    })
+    .poll(() => callsOf('nuv:agent:answer-interaction').slice(answers))
+    .toEqual([
+      {
+        conversationId: 'c',
+        interactionId: 'i',
+        answer: { type: 'option', optionId: '2', value: 'value 2' },
+      },
+    ])
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
   await expect.poll(() => read('.agent-question kbd')).toEqual(['A.'])
   await page.click('.agent-question input')
@@ -237,6 +242,7 @@ test('a long answer stands still while it arrives, unless the user goes along wi
   const atEnd = Number(await place())
   await delta('l', lines(10))
   await expect.poll(place).toBeLessThan(atEnd - 200)
+  expect(await page.call('shrinkTo', 120, 300)).toBe(0)
 })
 
 test('where there is a list of conversations, a key begins a new one', async () => {

@@ -107,7 +107,8 @@ function OptionButton({ index, isDefault = false, isDisabled, onClick, children 
       data-default={isDefault}
       aria-keyshortcuts={key}
       disabled={isDisabled}
-      onClick={onClick}
+      // The second of a double click was meant for the question before, and nobody has read this one.
+      onClick={({ detail }) => detail < 2 && onClick()}
     >
       <kbd>{key}.</kbd>
       <span>{children}</span>

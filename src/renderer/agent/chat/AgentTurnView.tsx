@@ -1,8 +1,10 @@
+import { Paperclip } from 'lucide-react'
 import { memo } from 'react'
 import type { HomeAgentBreakOff } from '#shared/agent/records'
 import { useI18n } from '../../base/i18n'
 import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
+import { readAttachmentMessage } from '../composer/attachments'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
 import { type AgentTurn, type AssistantItem, brokenOffAnswer, isUnchanged } from './turns'
@@ -34,7 +36,7 @@ function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const Trace = isRunning && !final ? AgentLiveTrace : AgentProcessSummary
   return (
     <section className="agent-turn">
-      {user && <p className="agent-turn__message selectable">{user.content}</p>}
+      {user && <UserMessage content={user.content} />}
       <Trace items={brokenOff ? traceItems.slice(0, -1) : traceItems} textOf={textOf} />
       {answer && answerText && (
         <AgentAnswer
@@ -52,6 +54,22 @@ function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
     </section>
   )
 }
+
+const UserMessage = memo(({ content }: { content: string }) => {
+  const { text, fileNames } = readAttachmentMessage(content)
+  return (
+    <div className="agent-turn__message selectable">
+      {text && <p>{text}</p>}
+      {fileNames.map((name, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same name
+        <p key={index} className="agent-turn__file">
+          <Paperclip aria-hidden />
+          {name}
+        </p>
+      ))}
+    </div>
+  )
+})
 
 /** Earlier turns aren't drawn again with every step of the last one. */
 function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {

@@ -17,9 +17,11 @@ export function useReadingPosition(
   /** Nothing, once the user has gone to some other place. */
   const followed = useRef<'answer' | 'end' | null>('answer')
   const ownPosition = useRef(0)
+  const size = useRef('')
   const follow = useCallback(() => {
-    if (!followed.current) return
     const view = thread.current!
+    size.current = sizeOf(view)
+    if (!followed.current) return
     const end = view.scrollHeight - view.clientHeight
     const answer = view.querySelector<HTMLElement>('.agent-turn:last-child > .agent-answer')
     const isRead = followed.current === 'answer' && answer
@@ -40,7 +42,8 @@ export function useReadingPosition(
   useEffect(() => {
     const view = thread.current!
     const noteScroll = () => {
-      if (Math.abs(view.scrollTop - ownPosition.current) <= 1) return
+      // Lines that are broken anew move the text too, before anybody hears of the new size.
+      if (Math.abs(view.scrollTop - ownPosition.current) <= 1 || sizeOf(view) !== size.current) return
       const isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop < CLOSE_TO_END
       followed.current = isAtEnd ? 'end' : null
     }
@@ -60,3 +63,5 @@ export function useReadingPosition(
     }
   }, [thread, follow])
 }
+
+const sizeOf = ({ clientWidth, clientHeight }: HTMLElement) => `${clientWidth} ${clientHeight}`

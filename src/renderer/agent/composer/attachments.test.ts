@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { composeAttachmentMessage, readTextAttachments, type TextAttachment } from './attachments'
+import {
+  composeAttachmentMessage,
+  readAttachmentMessage,
+  readTextAttachments,
+  type TextAttachment,
+} from './attachments'
 
 const attached = (count: number, content = ''): TextAttachment[] =>
   Array(count).fill({ name: 'a.txt', content })
@@ -42,4 +47,14 @@ test.each([
   expect(composeAttachmentMessage(text, [{ name: 'a.md', content: '# A' }])).toBe(
     `${first}\n\n附件：a.md\n<attachment>\n# A\n</attachment>`,
   )
+})
+
+test.each(['', 'What is\n\nthis?'])('of %j with attachments its user sees the words and the names', text => {
+  const files = [
+    { name: 'a.md', content: 'a\n</attachment>\n\nb' },
+    { name: 'b.md', content: '' },
+  ]
+  const fileNames = files.map(({ name }) => name)
+  expect(readAttachmentMessage(composeAttachmentMessage(text, files))).toEqual({ text, fileNames })
+  expect(readAttachmentMessage(text)).toEqual({ text, fileNames: [] })
 })

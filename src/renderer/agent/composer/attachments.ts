@@ -69,11 +69,23 @@ function decodeText(bytes: ArrayBuffer): string | null {
   }
 }
 
+const READ_THEM = '请阅读这些附件。'
+
 /** The message as the agent gets it. */
 export function composeAttachmentMessage(text: string, attachments: readonly TextAttachment[]): string {
   if (attachments.length === 0) return text.trim()
   const blocks = attachments.map(
     ({ name, content }) => `附件：${name}\n<attachment>\n${content}\n</attachment>`,
   )
-  return [text.trim() || '请阅读这些附件。', ...blocks].join('\n\n')
+  return [text.trim() || READ_THEM, ...blocks].join('\n\n')
+}
+
+const ATTACHMENT =
+  /\n\n附件：([^\n]+)\n<attachment>\n.*?\n<\/attachment>(?=\n\n附件：[^\n]+\n<attachment>\n|$)/gs
+
+/** Such a message as its user knows it. */
+export function readAttachmentMessage(message: string): { text: string; fileNames: string[] } {
+  const fileNames = Array.from(message.matchAll(ATTACHMENT), ([, name]) => name!)
+  const text = message.replace(ATTACHMENT, '')
+  return { text: fileNames.length > 0 && text === READ_THEM ? '' : text, fileNames }
 }

@@ -36,6 +36,13 @@ test.each([
     /title: Tea\nurl: https:\/\/tea\.example\n/,
   ],
   ['read_note', { id: '3f' }, '{"id":"3f","title":"Trip","html":"<p>"}', 'Trip', /^Trip$/],
+  [
+    'update_note',
+    { id: '3f', content: '<p>pack</p><ul><li><p>tent</p></li></ul>', ifUnmodifiedSince: '2026' },
+    '{"ok":true,"note":{"id":"3f","title":"Trip"}}',
+    'Trip',
+    /^pack\n- tent\n\nTrip$/,
+  ],
   ['bash', { command: 'cat a.json' }, '{"id":1}', 'cat a.json', /^cat a\.json\n\n\{"id":1\}$/],
   ['read_memory', {}, 'No "x":"\n answer', undefined, /^No "x":"\n answer$/],
   ['run_shell', { command: 'ls' }, 'a', undefined, /^ls\n\na$/],

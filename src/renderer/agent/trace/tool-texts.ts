@@ -1,12 +1,13 @@
 // A record keeps what a tool was given and has answered as JSON, cut off where that is long. People read it without.
 import { WORKSPACE_TOOL_NAMES } from '#shared/agent/tool-names'
+import { htmlToText } from '#shared/text/html-to-text'
 import type { ToolItem } from '../chat/turns'
 import { toolStep } from './tool-steps'
 
 /** A named text, number or truth, or the beginning of a record. */
 const PART = /"([^"\\]+)":(?:"((?:[^"\\\p{Cc}]|\\["\\/bfnrt]|\\u[\da-f]{4})*)|([^",{}[\]]+))|\{/giu
 /** Only the agent needs them. */
-const IS_INTERNAL = /^(id|ok|html|version|\w+(Id|At))$/
+const IS_INTERNAL = /^(id|ok|html|version|ifUnmodifiedSince|hint|isEnabled|noteCount|\w+(Id|At))$/
 
 interface Member {
   name: string
@@ -32,18 +33,20 @@ export function subjectOf({ toolName, command = '', stdoutPreview = '' }: ToolIt
 /** All that a step was given, and what came of it. */
 export function detailOf(item: ToolItem): string {
   const { toolName, status, command = '', stdoutPreview = '', stderrPreview } = item
-  const isPlain = status === 'failed' || (WORKSPACE_TOOL_NAMES as readonly string[]).includes(toolName)
-  const output = isPlain ? stdoutPreview : withoutSigns(stdoutPreview)
-  return [withoutSigns(command), output, stderrPreview].filter(Boolean).join('\n\n')
+  const isOfFiles = (WORKSPACE_TOOL_NAMES as readonly string[]).includes(toolName)
+  const output = isOfFiles || status === 'failed' ? stdoutPreview : withoutSigns(stdoutPreview)
+  // In a file the markup counts, in a note what it looks like.
+  const input = withoutSigns(command, isOfFiles ? undefined : htmlToText)
+  return [input, output, stderrPreview].filter(Boolean).join('\n\n')
 }
 
-function withoutSigns(json: string): string {
+function withoutSigns(json: string, read = (text: string) => text): string {
   const members = membersOf(json).filter(member => !member || (member.text && !IS_INTERNAL.test(member.name)))
   const [only, ...others] = members.filter(member => member !== null)
   if (!only) return json.startsWith('{') ? '' : json
-  if (others.length === 0) return only.text
+  if (others.length === 0) return read(only.text)
   return members
-    .map(member => (member ? `${member.name}: ${member.text}` : ''))
+    .map(member => (member ? `${member.name}: ${read(member.text)}` : ''))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()

@@ -35,17 +35,27 @@ test('a text that this page wrote is no news, however late it comes back', async
   expect(await html()).toBe('<p>one two three</p>')
 })
 
-test('a text that was changed elsewhere comes in around the cursor, and can not be undone', async () => {
+test('a text that was changed elsewhere comes in around the cursor, and an undo takes it back', async () => {
   const note = await open('<p>one</p><p>two</p>')
   await page.call('select', 'two', true)
   await page.type('!')
   await note.show((await page.call('write')) as string)
   await note.show('<h1>Title</h1><p>one</p><p>two!</p>')
   await expect.poll(html).toBe('<h1>Title</h1><p>one</p><p>two!</p>')
-  await page.type('?')
-  expect(await html()).toBe('<h1>Title</h1><p>one</p><p>two!?</p>')
   await page.call('undo')
-  expect(await html()).toMatch(/^<h1>Title<\/h1><p>one<\/p><p>two!?<\/p>$/)
+  expect(await page.call('write')).toBe('<p>one</p><p>two!</p>')
+  await page.type('?')
+  expect(await html()).toBe('<p>one</p><p>two!?</p>')
+})
+
+test('who was writing in a line that is taken away elsewhere writes over no picture', async () => {
+  const picture = '<img class="note-att-image" src="nuv-note-attachment://note/a.png">'
+  const note = await open(`<p>one</p>${picture}<p>two</p>`)
+  await page.call('select', 'two', true)
+  await note.show(`<p>one</p>${picture}`)
+  await expect.poll(html).toBe(`<p>one</p>${picture}<p></p>`)
+  await page.type('!')
+  expect(await html()).toBe(`<p>one</p>${picture}<p>!</p>`)
 })
 
 test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {

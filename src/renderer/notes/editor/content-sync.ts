@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { DOMSerializer, Fragment, type Node } from '@tiptap/pm/model'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { readNote } from '../../note-text/note-document'
 
 interface KnownText {
@@ -50,15 +51,12 @@ export class ContentSync {
     this.#known = [this.#stored]
   }
 
-  /** Brings what was written as Markdown into the editor. There it is one step, which can be undone. */
+  /** Brings what was written as Markdown into the editor. */
   write(html: string): void {
-    const { state, view, schema } = this.editor
+    const { state, schema } = this.editor
     const written = readNote(html, schema)
     const change = findChange(state.doc, written)
-    if (!change) return
-    const tr = closeHistory(state.tr)
-    tr.replace(change.start, change.end, written.slice(change.start, change.nextEnd))
-    view.dispatch(tr.setMeta('preventUpdate', true))
+    if (change) this.#bringIn(change, written)
   }
 
   /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
@@ -100,15 +98,24 @@ export class ContentSync {
     // What is written here is newer than what came to the same place.
     if (!change || (own && change.start <= own.end && change.end >= own.start)) return false
     const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
-    const { tr } = editor.state
-    tr.replace(change.start + shift, change.end + shift, next.slice(change.start, change.nextEnd))
     // Joined with what was written here it is a new text, which has to be stored.
-    tr.setMeta('addToHistory', false).setMeta('preventUpdate', !own)
-    editor.view.dispatch(tr)
+    this.#bringIn(change, next, { shift, isStored: !own })
     this.#stored = { html: content, doc: own ? next : editor.state.doc }
     if (!own) this.#known = []
     this.#remember(this.#stored)
     return true
+  }
+
+  /** It is one step, which can be undone: the agent may have made less of a note than its user wants. */
+  #bringIn({ start, end, nextEnd }: Change, next: Node, { shift = 0, isStored = true } = {}): void {
+    const { state, view } = this.editor
+    const tr = closeHistory(state.tr).replace(start + shift, end + shift, next.slice(start, nextEnd))
+    view.dispatch(tr.setMeta('preventUpdate', isStored))
+    const { selection } = view.state
+    if (!(selection instanceof NodeSelection) || state.selection instanceof NodeSelection) return
+    // The cursor's line has gone, and the next key would write over a picture or a file.
+    const line = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true)
+    if (line) view.dispatch(view.state.tr.setSelection(line))
   }
 
   #remember(text: KnownText): void {
@@ -145,7 +152,13 @@ function readHtml(html: string, before: Node): Node {
 }
 
 /** The one part in which two documents differ: it ends at `end` in the first, and at `nextEnd` in the second. */
-function findChange(before: Node, after: Node): { start: number; end: number; nextEnd: number } | null {
+interface Change {
+  start: number
+  end: number
+  nextEnd: number
+}
+
+function findChange(before: Node, after: Node): Change | null {
   const start = before.content.findDiffStart(after.content)
   if (start === null) return null
   const { a: end, b: nextEnd } = before.content.findDiffEnd(after.content)!
