@@ -1,4 +1,5 @@
 import { Mutex } from 'async-mutex'
+import { withoutMarked } from '#shared/agent/marked-text'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
 import { mt } from '../../base/language'
 import type { AgentToolApi, AgentToolEnvironment } from '../tools/environment'
@@ -7,6 +8,9 @@ import type { AgentSource } from '../turn/turn'
 import { isNamedIn } from './named-address'
 import { policyFor } from './tool-policy'
 import { withNothingHidden } from './visible-text'
+
+/** Of many known addresses, those that are fetched one after another can spell out a text. */
+const MOST_FREE_FETCHES = 10
 
 interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
   permissions: HomeAgentPermissions
@@ -26,13 +30,16 @@ interface WantedCall {
 export class ConversationConsent {
   /** What the user has allowed for the whole conversation, as they have read it. */
   readonly #allowed = new Set<string>()
-  /** Addresses in them may be fetched: they tell nobody anything new. */
+  /** Addresses in them may be fetched: alone they tell nobody anything new. */
   readonly #texts = new Set<string>()
+  /** Fetched without a question since the user spoke last. */
+  #freeFetches = 0
   readonly #questions = new Mutex()
 
-  /** What the user has said. */
+  /** What the user has said. The files that they attached are others' words. */
   hear(text: string): void {
-    this.#texts.add(text)
+    this.#texts.add(withoutMarked('attachment', text))
+    this.#freeFetches = 0
   }
 
   /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
@@ -43,7 +50,7 @@ export class ConversationConsent {
       .map(tool => ({
         ...tool,
         execute: async (input, call) => {
-          if (policyOf(tool) === 'ask' && !this.#isFetchOfNamed(tool, input)) {
+          if (policyOf(tool) === 'ask' && !this.#isFreeFetch(tool, input)) {
             const wanted = { tool, input, source, signal: call.signal }
             await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
           }
@@ -57,11 +64,13 @@ export class ConversationConsent {
       }))
   }
 
-  #isFetchOfNamed({ name }: AgentTool, input: unknown): boolean {
-    if (name !== 'web_fetch') return false
+  #isFreeFetch({ name }: AgentTool, input: unknown): boolean {
+    if (name !== 'web_fetch' || this.#freeFetches === MOST_FREE_FETCHES) return false
     const { url, headers = {} } = input as { url: string; headers?: object }
     if (Object.keys(headers).length > 0 || !URL.canParse(url)) return false
-    return [...this.#texts].some(text => isNamedIn(text, url))
+    const isNamed = [...this.#texts].some(text => isNamedIn(text, url))
+    if (isNamed) this.#freeFetches++
+    return isNamed
   }
 
   async #obtain({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {

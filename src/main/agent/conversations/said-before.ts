@@ -1,5 +1,5 @@
+import { marked } from '#shared/agent/marked-text'
 import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
-import { marked } from '../model/marked-text'
 import type { EarlierMessage } from '../turn/turn'
 import { type Turn, turnsOf } from './reconcile'
 

@@ -1,3 +1,5 @@
+import { marked } from '#shared/agent/marked-text'
+
 export interface TextAttachment {
   name: string
   content: string
@@ -72,8 +74,6 @@ function decodeText(bytes: ArrayBuffer): string | null {
 /** The message as the agent gets it. */
 export function composeAttachmentMessage(text: string, attachments: readonly TextAttachment[]): string {
   if (attachments.length === 0) return text.trim()
-  const blocks = attachments.map(
-    ({ name, content }) => `附件：${name}\n<attachment>\n${content}\n</attachment>`,
-  )
+  const blocks = attachments.map(({ name, content }) => `附件：${name}\n${marked('attachment', content)}`)
   return [text.trim() || '请阅读这些附件。', ...blocks].join('\n\n')
 }
