@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { marked } from '#shared/agent/marked-text'
-import type { HomeAgentPermissions } from '#shared/settings/schema'
+import { DEFAULT_SETTINGS, type HomeAgentPermissions } from '#shared/settings/schema'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { buildAgentTools } from '../tools/agent-tools'
-import type { AgentAppApi, AgentQuestion, AgentToolEnvironment } from '../tools/environment'
+import type { AgentAppApi, AgentMemoryApi, AgentQuestion, AgentToolEnvironment } from '../tools/environment'
 import { RefusedByUser } from '../tools/tool'
 import { createWorkspaceTools } from '../workspace/workspace-tools'
 import { ConversationConsent } from './conversation-consent'
@@ -30,8 +30,14 @@ function conversation({
     const { id: optionId, value } = option
     return { kind: 'answered', answer: { type: 'option', optionId, value } } as const
   })
-  const appApi = { readNote: async () => ({ title: 'Meeting' }) } as object as AgentAppApi
-  const environment = { appApi } as Partial<AgentToolEnvironment> as AgentToolEnvironment
+  const appApi = {
+    readNote: async () => ({ title: 'Meeting' }),
+    getSettings: async () => DEFAULT_SETTINGS,
+  } as object as AgentAppApi
+  const memoryApi = {
+    get: async () => ({ memory: '- Likes cats', isEnabled: true }),
+  } as object as AgentMemoryApi
+  const environment = { appApi, memoryApi } as Partial<AgentToolEnvironment> as AgentToolEnvironment
   const tools = [
     ...buildAgentTools({ environment, source, delegate: vi.fn() }),
     ...createWorkspaceTools('/home/ann'),
@@ -125,10 +131,10 @@ test.each([
   [{ path: 'x/../.bashrc', content: 'evil\n' }, 'write', '/home/ann/.bashrc', 'evil\n'],
   [{ path: 'a', oldText: 'b\nc', newText: 'd' }, 'edit', '/home/ann/a', '- b\n- c\n+ d'],
   [
-    { launchAtLogin: true, theme: 'dark' },
+    { launchAtLogin: false, theme: 'dark', uiLanguage: DEFAULT_SETTINGS.uiLanguage },
     'update_app_settings',
     'settings',
-    'Theme: dark\nLaunch at login: on',
+    'Theme: dark\nLaunch at login: off',
   ],
   [{ id: '1' }, 'delete_note', 'Delete this note?', 'Meeting'],
   [
@@ -145,8 +151,10 @@ test.each([
   expect(`${asked.question} ${asked.description}`).toContain(told)
 })
 
-test('no question is asked for what is refused anyway', async () => {
+test('no question is asked for what is refused anyway or changes nothing', async () => {
   const { use, askUser } = conversation()
+  await use('update_app_settings', { theme: DEFAULT_SETTINGS.theme })
+  await use('remember_context', { memory: 'Likes cats' })
   await expect(use('web_fetch', { url: 'http://192.168.1.1/' })).rejects.toThrow('non-public')
   expect(askUser).not.toHaveBeenCalled()
 })

@@ -74,7 +74,9 @@ export class ConversationConsent {
   }
 
   async #obtain({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {
-    const { question, about, details, scope } = (await tool.describe?.(input)) ?? describeByName(tool, input)
+    const described = tool.describe ? await tool.describe(input) : describeByName(tool, input)
+    if (!described) return
+    const { question, about, details, scope } = described
     const allowance = `${tool.name} ${scope}`
     if (this.#allowed.has(allowance)) return
     const outcome = await askUser({

@@ -80,7 +80,7 @@ test('before a change its user reads where a link leads', async () => {
   await symlink('..', inFolder('Downloads/here'))
   const place = async (given: string) => {
     const write = createWorkspaceTools(folder).find(({ name }) => name === 'write')!
-    return (await write.describe!({ path: given, content: '' })).about
+    return (await write.describe!({ path: given, content: '' }))?.about
   }
   expect(await place('Downloads/list.txt')).toBe(inFolder('.bashrc'))
   expect(await place('Downloads/here/new/.profile')).toBe(inFolder('new/.profile'))
