@@ -19,6 +19,7 @@ const benchmarks = [
   ['notes', 'measureNotes'],
   ['typing', 'measureTyping'],
   ['search', 'measureSearch'],
+  ['agent', 'measureAgent'],
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Clipboard } from '../platform/desktop/contract'
 import { SystemClipboard } from '../platform/desktop/system/clipboard'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
@@ -171,14 +171,25 @@ test('texts are pasted into the field under the point, and the clipboard is as i
   expect(await clipboard.readText()).toBe('copied')
 })
 
+/** For what happens only when somebody has had enough of waiting: their time passes when the test says so. */
+function holdPatience(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
 test('a site that hangs gets a new process, also on its way to another page', async () => {
+  holdPatience()
   const manager = openSites('yandex')
   await waitUntil('it is ready', isReady(manager))
   const [yandex] = manager.groups as [DealerPaneGroup]
   const { page } = yandex.pageView
   await page.loadUrl('https://yandex.com/next')
   page.run('for (;;);').catch(() => {})
-  await waitUntil('it is noticed', () => yandex.debugEvent === 'unresponsive')
+  // In small steps, in which a page that works would answer.
+  await waitUntil('it is noticed', async () => {
+    await vi.advanceTimersByTimeAsync(200)
+    return yandex.debugEvent === 'unresponsive'
+  })
   sites.setTrouble('yandex', 'busy')
   page.goBack()
   await waitUntil('it is ready again', isReady(manager))
@@ -187,12 +198,15 @@ test('a site that hangs gets a new process, also on its way to another page', as
 })
 
 test('the next question does not wait for a site that hangs over the last one', async () => {
+  holdPatience()
   const manager = openSites('baidu', 'yandex')
   await waitUntil('both are ready', isReady(manager))
   pageOf(manager, 'baidu')
     .run('for (;;);')
     .catch(() => {})
   for (const group of manager.groups) void askAnew(manager, group, 'the next one')
+  await waitUntil('the other is ready again', () => manager.findBySourceId('yandex')!.status === 'ready')
+  await vi.advanceTimersByTimeAsync(5000)
   await waitUntil('both are ready again', isReady(manager))
   expect(manager.groups.map(({ sourceId }) => [sourceId, sites.asked(sourceId).at(-1)])).toEqual([
     ['baidu', 'the next one'],

@@ -38,19 +38,21 @@ const folder = await mkdtemp(path.join(target, 'content-'))
 try {
   const application = applicationIn(folder)
   await layOutApplication(root, application)
-  const maintainer = `${buildSettings.makerName} <${buildSettings.supportEmail}>`
-  const file = await makeDebianPackage({ root, folder, target, version, description, maintainer })
-  console.log(`The package: ${path.relative(root, file)}`)
-
-  if (key) {
+  const writePackage = async () => {
+    const maintainer = `${buildSettings.makerName} <${buildSettings.supportEmail}>`
+    const file = await makeDebianPackage({ root, folder, target, version, description, maintainer })
+    console.log(`The package: ${path.relative(root, file)}`)
+  }
+  const writeUpdate = async () => {
+    if (!key) return console.log('No update for installed versions: NUV_UPDATE_KEY holds no key to sign it.')
     const { THIS_SYSTEM: system } = await load('platform/desktop/updater/installed-versions.ts')
     const { signedLine } = await load('platform/desktop/updater/feed.ts')
     const updates = path.join(target, 'updates')
     await makeUpdate({ application, target: updates, version, system, key, signedLine })
     console.log(`For the folder /releases of the update host: ${path.relative(root, updates)}`)
-  } else {
-    console.log('No update for installed versions: NUV_UPDATE_KEY holds no key to sign it.')
   }
+  // Each compresses for a while.
+  await Promise.all([writePackage(), writeUpdate()])
 } finally {
   await rm(folder, { recursive: true })
 }

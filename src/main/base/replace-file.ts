@@ -15,7 +15,7 @@ const RENAME_BASE_DELAY_MS = 15
  */
 export async function replaceFile(
   filePath: string,
-  text: string | Iterable<string>,
+  text: string | Iterable<string | Buffer>,
   files = replacingOperations,
 ): Promise<void> {
   await files.mkdir(path.dirname(filePath), { recursive: true })

@@ -26,7 +26,7 @@ export class AnnouncedRecords {
     this.#records = records
     this.#emit = emit
     this.#now = now
-    records.tellChanges(record => this.announceChange(record))
+    records.tellChanges(record => this.#announceChange(record))
   }
 
   /** As pages take it. */
@@ -46,7 +46,13 @@ export class AnnouncedRecords {
   /** Also to pages that have nothing of it yet. */
   announce(record: HomeAgentConversationRecord): void {
     this.#announced.delete(record.conversationId)
-    this.announceChange(record)
+    this.#announceChange(record)
+  }
+
+  /** For a page that gets the whole record as an answer: of what follows it needs the changes only. */
+  handOut(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
+    this.#announced.set(record.conversationId, record.items)
+    return record
   }
 
   // While a turn runs, its steps are shown at once, and written at leisure.
@@ -84,7 +90,7 @@ export class AnnouncedRecords {
   }
 
   /** What the pages have already stays out of it, mostly: a long conversation would hold them up. */
-  announceChange(record: HomeAgentConversationRecord): void {
+  #announceChange(record: HomeAgentConversationRecord): void {
     const { conversationId, items } = record
     const announced = this.#announced.get(conversationId) ?? []
     const first = items.findIndex((item, index) => item !== announced[index] || isWaitingQuestion(item))

@@ -333,7 +333,7 @@ test('the words of both are shown before the back end gives the conversation, or
   events = []
   await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, delayMs: 2_000, status: 503 })
   const failure = expect(chat.loadConversation(conversationId)).rejects.toThrow()
-  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']))
+  await vi.waitFor(() => expect(lastRecord().items.map(view)).toEqual(['Hi', 'Hello']), 1_900)
   await failure
 })
 

@@ -19,6 +19,8 @@ import { TurnTimeline } from './timeline'
 
 /** The user has the answer, and wants to go on also when the back end is slow to take it. */
 const SENDING_AWAITED_MS = 2_000
+/** A long conversation takes a while to reach a page: mostly it goes there once, as the answer. */
+const OPENING_AWAITED_MS = 500
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -83,9 +85,10 @@ export class AgentChatService {
       turn?.timeline.repeatOpenTexts()
       return running
     }
-    const [record] = await Promise.all([this.#open(conversationId), this.#showStored(conversationId)])
-    this.#records.announceChange(record)
-    return record
+    const opened = this.#open(conversationId)
+    const isQuick = await endsWithin(OPENING_AWAITED_MS, opened).catch(() => false)
+    if (!isQuick) await this.#showStored(conversationId)
+    return this.#records.handOut(await opened)
   }
 
   async deleteConversation(conversationId: string): Promise<void> {

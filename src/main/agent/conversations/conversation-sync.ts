@@ -48,7 +48,7 @@ export class ConversationSync {
    * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
    * next ones unless they have arrived all the same.
    */
-  sendAnswers(conversationId: string): Promise<HomeAgentConversationRecord | null> {
+  sendAnswers(conversationId: string): Promise<void> {
     return this.#locks.runExclusive(conversationId, async () => {
       // Unlike a mere read this fails when the record can't be read for the moment.
       let record = await this.#records.change(conversationId, stored => stored)
@@ -56,7 +56,7 @@ export class ConversationSync {
         record = await this.#reconcile(conversationId, record)
       }
       // A turn that began meanwhile sends them with its own.
-      return record && !record.activeRun ? this.#send(record) : record
+      if (record && !record.activeRun) await this.#send(record)
     })
   }
 

@@ -1,15 +1,33 @@
-import type { HomeAgentConversationRecord } from '#shared/agent/records'
+import type { HomeAgentConversationRecord, HomeAgentTimelineItem } from '#shared/agent/records'
 
-const PIECE_ITEMS = 50
+const PIECE_ITEMS = 20
 const HEAD = '{\n  "items": ['
 const TAIL = '\n  ]\n}'
 
+interface Piece {
+  start: number
+  items: readonly HomeAgentTimelineItem[]
+  bytes: Buffer
+}
+
+/** By their first item: a running turn changes the last piece only. */
+const pieces = new WeakMap<HomeAgentTimelineItem, Piece>()
+
 /** As JSON, in pieces: made as one, the text of a long conversation would hold up everything else. */
-export function* recordText({ items, ...fields }: HomeAgentConversationRecord): Generator<string> {
+export function* recordText({ items, ...fields }: HomeAgentConversationRecord): Generator<string | Buffer> {
   yield JSON.stringify({ ...fields, items: [] }, null, 2).slice(0, -']\n}'.length)
   for (let start = 0; start < items.length; start += PIECE_ITEMS) {
-    const piece = JSON.stringify({ items: items.slice(start, start + PIECE_ITEMS) }, null, 2)
-    yield (start > 0 ? ',' : '') + piece.slice(HEAD.length, -TAIL.length)
+    yield pieceText(items.slice(start, start + PIECE_ITEMS), start)
   }
   yield TAIL
+}
+
+function pieceText(items: readonly HomeAgentTimelineItem[], start: number): Buffer {
+  const known = pieces.get(items[0]!)
+  const isSame = known?.items.length === items.length && items.every((item, at) => item === known.items[at])
+  if (isSame && known.start === start) return known.bytes
+  const text = JSON.stringify({ items }, null, 2).slice(HEAD.length, -TAIL.length)
+  const bytes = Buffer.from(start > 0 ? `,${text}` : text)
+  pieces.set(items[0]!, { start, items, bytes })
+  return bytes
 }

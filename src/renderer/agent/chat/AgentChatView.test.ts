@@ -255,6 +255,21 @@ test('where there is a list of conversations, a key begins a new one', async () 
   await seen('.page-sidebar').toEqual([])
 })
 
+test('a long conversation that is opened is there from its beginning', async () => {
+  const said = Array.from({ length: 12 }, (_, index) => `Message ${index}`)
+  await tell('conversation-changed', {
+    ...{ conversationId: 'long', unchanged: 0 },
+    record: {
+      conversationId: 'long',
+      title: '',
+      items: said.map(user),
+      activeRun: false,
+      updatedAt: createdAt,
+    },
+  })
+  await seen('.agent-turn__message').toEqual(said)
+})
+
 test('nobody talks to the agent without an account', async () => {
   await page.call('show', { loggedIn: false })
   await seen('.agent-chat__footer').toEqual(['Sign in to use Nuvra Agent'])

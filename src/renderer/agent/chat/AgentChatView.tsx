@@ -1,5 +1,5 @@
 import { Feather, PanelLeftOpen } from 'lucide-react'
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import type { HomeAgentPromptContext } from '#shared/agent/records'
 import type { NuvPersona } from '#shared/settings/vocabulary'
 import { useI18n } from '../../base/i18n'
@@ -19,6 +19,8 @@ import { type AssistantItem, groupAgentTurns } from './turns'
 import { useErrorToasts } from './useErrorToasts'
 import { useReadingPosition } from './useReadingPosition'
 import './AgentChatView.css'
+
+const FIRST_DRAWN = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
@@ -46,6 +48,9 @@ export function AgentChatView(props: AgentChatViewProps) {
   const copying = useCopying()
   const items = record?.items
   const turns = useMemo(() => groupAgentTurns(items ?? []), [items])
+  // Of a long conversation its end is there at once; the rest is drawn while the page answers its user.
+  const isDrawnWhole = useDeferredValue(record?.conversationId, '') === record?.conversationId
+  const drawnTurns = useMemo(() => (isDrawnWhole ? turns : turns.slice(-FIRST_DRAWN)), [isDrawnWhole, turns])
   const textOf = useCallback(
     ({ id, content }: AssistantItem) => content || (streamDeltas.get(id) ?? ''),
     [streamDeltas],
@@ -61,15 +66,15 @@ export function AgentChatView(props: AgentChatViewProps) {
     return agent.send(message, 'auto', props.persona, props.promptContext)
   }
   useErrorToasts({ agent, lastTurn: turns.at(-1), onRetry: message => void send(message) })
-  useReadingPosition(thread, turns, streamDeltas)
+  useReadingPosition(thread, drawnTurns, streamDeltas)
 
   return (
     <div className="agent-chat">
       {showHistory && <ChatHistory {...props} />}
       <div className="agent-chat__conversation">
         <div ref={thread} className="agent-chat__thread">
-          {turns.map((turn, index) => {
-            const isLast = index === turns.length - 1
+          {drawnTurns.map((turn, index) => {
+            const isLast = index === drawnTurns.length - 1
             return (
               <AgentTurnView
                 key={turn.id}

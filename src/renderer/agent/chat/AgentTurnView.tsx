@@ -5,7 +5,7 @@ import { AgentAnswer } from '../answer/AgentAnswer'
 import type { useCopying } from '../answer/useCopying'
 import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
-import { type AgentTurn, type AssistantItem, brokenOffAnswer } from './turns'
+import { type AgentTurn, type AssistantItem, brokenOffAnswer, isUnchanged } from './turns'
 
 /** A conversation remembers all that was begun: whoever says so has it go on. */
 const BREAK_OFFS: Record<HomeAgentBreakOff, string> = {
@@ -22,7 +22,9 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTurnViewProps) => {
+export const AgentTurnView = memo(TurnView, isShownAlike)
+
+function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
   // The user may be reading it when the turn ends.
@@ -49,4 +51,14 @@ export const AgentTurnView = memo(({ turn, isRunning, textOf, copying }: AgentTu
       {isRunning && !answerText && <p className="agent-turn__thinking">{t('思考中…')}</p>}
     </section>
   )
-})
+}
+
+/** Earlier turns aren't drawn again with every step of the last one. */
+function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
+  return (
+    isUnchanged(now.turn, before.turn) &&
+    now.isRunning === before.isRunning &&
+    now.textOf === before.textOf &&
+    now.copying === before.copying
+  )
+}

@@ -46,6 +46,17 @@ function addText(turn: AgentTurn, item: AssistantItem): void {
   }
 }
 
+/** Whatever didn't change in a record stays the same object. */
+export function isUnchanged(turn: AgentTurn, before: AgentTurn): boolean {
+  return (
+    turn.user === before.user &&
+    turn.final === before.final &&
+    turn.streamingFinal === before.streamingFinal &&
+    turn.traceItems.length === before.traceItems.length &&
+    turn.traceItems.every((item, index) => item === before.traceItems[index])
+  )
+}
+
 /** What had arrived of the answer of a turn that was stopped or has failed: nothing follows it. */
 export function brokenOffAnswer({ final, traceItems }: AgentTurn): AssistantItem | undefined {
   const last = traceItems.at(-1)

@@ -5,7 +5,6 @@ export const notePage: Record<string, string> = {
   未保存: 'Unsaved',
   'AI 整理笔记': 'Polish note',
   语法提示: 'Syntax help',
-  编辑模式: 'Editing mode',
   所见即所得: 'Live preview',
   源码模式: 'Source mode',
   预览: 'Preview',
