@@ -11,6 +11,8 @@ import { withNothingHidden } from './visible-text'
 
 /** Of many known addresses, those that are fetched one after another can spell out a text. */
 const MOST_FREE_FETCHES = 10
+/** They bring what anybody may have written, on purpose for an agent that reads it. */
+const STRANGERS_TEXTS = ['web_fetch', 'web_search', 'gmail_search', 'notion_search', 'google_calendar_list']
 
 interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
   permissions: HomeAgentPermissions
@@ -28,8 +30,11 @@ interface WantedCall {
  * it is about to do, in the words of the call and not in its own.
  */
 export class ConversationConsent {
-  /** What the user has allowed for the whole conversation, as they have read it. */
-  readonly #allowed = new Set<string>()
+  /** What the user has allowed for the whole conversation, as they have read it, and after how many of their words. */
+  readonly #allowed = new Map<string, number>()
+  #wordsOfUser = 0
+  /** How many of the user's words had come when the agent last read something of strangers. */
+  #strangersReadAt = 0
   /** Addresses in them may be fetched: alone they tell nobody anything new. */
   readonly #texts = new Set<string>()
   /** Fetched without a question since the user spoke last. */
@@ -40,6 +45,7 @@ export class ConversationConsent {
   hear(text: string): void {
     this.#texts.add(withoutMarked('attachment', text))
     this.#freeFetches = 0
+    this.#wordsOfUser++
   }
 
   /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
@@ -55,6 +61,7 @@ export class ConversationConsent {
             await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
           }
           const result = await tool.execute(input, call)
+          if (STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
           if (tool.name === 'web_search') {
             const { results } = result as Awaited<ReturnType<AgentToolApi['webSearch']>>
             for (const { url } of results) this.#texts.add(url)
@@ -78,10 +85,17 @@ export class ConversationConsent {
     if (!described) return
     const { question, about, details, scope } = described
     const allowance = `${tool.name} ${scope}`
-    if (this.#allowed.has(allowance)) return
+    const allowedAt = this.#allowed.get(allowance)
+    // Who let it run commands to tidy up didn't mean those that a page orders which they have it read later.
+    const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#strangersReadAt
+    if (allowedAt !== undefined && stillHolds(allowedAt)) return
     const outcome = await askUser({
       question,
-      description: [about && withNothingHidden(about), isLong(details) && mt('内容较长，请看到最后再决定。')]
+      description: [
+        about && withNothingHidden(about),
+        allowedAt !== undefined && mt('它刚读过别人写的内容，所以再问一次。'),
+        isLong(details) && mt('内容较长，请看到最后再决定。'),
+      ]
         .filter(Boolean)
         .join('\n'),
       command: withNothingHidden(details),
@@ -96,7 +110,7 @@ export class ConversationConsent {
     })
     signal.throwIfAborted()
     const answer = outcome.kind === 'answered' && outcome.answer.value
-    if (answer === 'always') this.#allowed.add(allowance)
+    if (answer === 'always') this.#allowed.set(allowance, this.#wordsOfUser)
     else if (answer !== 'once') throw new RefusedByUser()
   }
 }
