@@ -46,15 +46,18 @@ function conversation({
   return {
     consent,
     askUser,
-    async use(name: string, input: object): Promise<'asked' | 'ran' | 'missing'> {
+    async use(name: string, input: object): Promise<'asked' | 'ran' | 'refused' | 'missing'> {
       const tool = guarded.find(one => one.name === name)
       if (!tool) return 'missing'
       const asked = askUser.mock.calls.length
       const { signal } = new AbortController()
+      let isRefused = false
       await tool.execute(tool.parameters.parse(input), { id: 'call', signal }).catch(error => {
         if (!(error instanceof RefusedByUser)) throw error
+        isRefused = true
       })
-      return askUser.mock.calls.length > asked ? 'asked' : 'ran'
+      if (askUser.mock.calls.length > asked) return 'asked'
+      return isRefused ? 'refused' : 'ran'
     },
   }
 }
@@ -164,6 +167,15 @@ test.each([
   const [asked] = askUser.mock.calls[0]!
   expect(asked).toMatchObject({ command, allowCustomInput: false })
   expect(`${asked.question} ${asked.description}`).toContain(told)
+})
+
+test('who keeps saying no is left alone until they want something else', async () => {
+  const { consent, use, askUser } = conversation()
+  for (let attempt = 0; attempt < 5; attempt++) await use('bash', { command: `rm ${attempt}` })
+  expect(askUser).toHaveBeenCalledTimes(5)
+  expect(await use('bash', { command: 'rm 6' })).toBe('refused')
+  consent.hear('List my files')
+  expect(await use('bash', { command: 'ls' })).toBe('asked')
 })
 
 test('no question is asked for what is refused anyway or changes nothing', async () => {

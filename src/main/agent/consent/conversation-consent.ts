@@ -11,6 +11,8 @@ import { withNothingHidden } from './visible-text'
 
 /** Of many known addresses, those that are fetched one after another can spell out a text. */
 const MOST_FREE_FETCHES = 10
+/** A model that goes on asking would wear its user down. */
+const MOST_REFUSALS = 5
 /** They bring what anybody may have written, on purpose for an agent that reads it. */
 const STRANGERS_TEXTS = ['web_fetch', 'web_search', 'gmail_search', 'notion_search', 'google_calendar_list']
 
@@ -39,12 +41,15 @@ export class ConversationConsent {
   readonly #texts = new Set<string>()
   /** Fetched without a question since the user spoke last. */
   #freeFetches = 0
+  /** Since then, too. */
+  #refusals = 0
   readonly #questions = new Mutex()
 
   /** What the user has said. The files that they attached are others' words. */
   hear(text: string): void {
     this.#texts.add(withoutMarked('attachment', text))
     this.#freeFetches = 0
+    this.#refusals = 0
     this.#wordsOfUser++
   }
 
@@ -89,6 +94,7 @@ export class ConversationConsent {
     // Who let it run commands to tidy up didn't mean those that a page orders which they have it read later.
     const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#strangersReadAt
     if (allowedAt !== undefined && stillHolds(allowedAt)) return
+    if (this.#refusals === MOST_REFUSALS) throw new RefusedByUser()
     const outcome = await askUser({
       question,
       description: [
@@ -111,7 +117,10 @@ export class ConversationConsent {
     signal.throwIfAborted()
     const answer = outcome.kind === 'answered' && outcome.answer.value
     if (answer === 'always') this.#allowed.set(allowance, this.#wordsOfUser)
-    else if (answer !== 'once') throw new RefusedByUser()
+    else if (answer !== 'once') {
+      this.#refusals++
+      throw new RefusedByUser()
+    }
   }
 }
 
