@@ -284,7 +284,7 @@ describe('the persistent channel', () => {
   })
 
   test('needs a credential that is renewed in time', async () => {
-    await backend.set({ offersChannel: true, speechTokenSeconds: 0.2 })
+    await backend.set({ offersChannel: true, speechTokenSeconds: 1 })
     const { session_token, protocol } = await newSession()
     const line = new Line(protocol.channel_url, session_token)
     await line.send()

@@ -152,7 +152,6 @@ export class SignInState {
   }
 
   async #cancelDictation(reason: string): Promise<void> {
-    if (!mainState.activeSession && !mainState.startSessionPromise) return
     await cancelSession({ keepsWords: true }).catch(error =>
       console.error(`[nuv] cancelSession during ${reason} failed`, error),
     )

@@ -2,10 +2,10 @@
 import { buildSettings } from '#shared/build-settings'
 import type { DealerPaneAction } from '#shared/dealer/records'
 import { getDesktop } from '../base/desktop'
+import { logUnlessSuperseded } from '../base/dictation'
 import { cancelSession, sendDealerCommand, startSession, stopSession } from '../base/host'
 import { sendEvent } from '../base/requests'
 import { currentAddress } from '../base/service-origin'
-import { logUnlessSuperseded } from '../base/session-lifecycle'
 import { mainState } from '../base/state'
 import { showMainWindow } from './windows/reveal'
 

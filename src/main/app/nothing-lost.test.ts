@@ -6,7 +6,7 @@ import type { HistoryEntry } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
 import type { Feature } from '../base/feature'
 import { cancelSession, stopSession } from '../base/host'
-import { liveSession } from '../base/session-lifecycle'
+import { liveSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import { FakeDictation } from '../dictation/testing/fake-dictation'
 import { type Chance, SimulatedProgram } from '../dictation/testing/simulated-program'
@@ -99,7 +99,8 @@ class World {
         cancelSession: () => {
           const session = liveSession()
           // Who has stopped wanted a text: one key too many must not cost them what they said.
-          if (mainState.stopping || session?.stopQueued) this.#hardlySpoken()
+          const { phase } = mainState.dictation ?? {}
+          if (phase === 'stopping' || phase === 'cancelling' || session?.stopQueued) this.#hardlySpoken()
           else this.givenUp.add(session?.sessionId)
           return dictation.feature.host!.cancelSession!()
         },
@@ -214,13 +215,12 @@ class World {
 
   /** What is not as it should be when nothing is under way any more. */
   faults(): string[] {
-    const { activeSession, activeSystemAudioMute, pendingHudSession, startSessionPromise, stopping } =
-      mainState
+    const { activeSession, pendingHudSession, dictation } = mainState
     const isIdle = !activeSession || activeSession.state === 'idle-recovered'
     const rests = {
-      'a dictation': !isIdle || pendingHudSession || startSessionPromise || stopping,
+      'a dictation': !isIdle || pendingHudSession || dictation?.starting || dictation?.phase === 'stopping',
       'an open microphone': this.program.capturing,
-      'a silent computer': this.program.isMuted || activeSystemAudioMute,
+      'a silent computer': this.program.isMuted,
       'Escape in the hands of the application': this.#dictation.desktop.registeredShortcuts.size,
       'arrow keys in the hands of the application': [...this.program.keys].some(id =>
         id.startsWith('action-'),

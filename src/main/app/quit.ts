@@ -128,10 +128,9 @@ export class QuitSequence {
   async #shutDownChildren(): Promise<void> {
     const { features } = this.#services
     const forUpdate = this.#quittingForUpdate
-    const { activeSystemAudioMute: mute, systemAudioRestoring } = mainState
-    mainState.activeSystemAudioMute = null
+    const { dictation, systemAudioRestoring } = mainState
     const soundRestored = attempt('system audio restoration', () =>
-      Promise.all([mute?.release(), systemAudioRestoring]),
+      Promise.all([dictation?.mute?.release(), systemAudioRestoring]),
     )
 
     const timeout = forUpdate ? DEADLINE_FOR_UPDATE_MS : DEADLINE_MS

@@ -1,7 +1,7 @@
 import { getDesktop } from '../base/desktop'
 import { mt } from '../base/language'
 import { platformName } from '../base/platform'
-import { liveSession } from '../base/session-lifecycle'
+import { liveSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import { trayIconPath } from '../base/windows/icons'
 import { startDictation, stopDictation } from './menu-commands'

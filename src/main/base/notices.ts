@@ -19,6 +19,17 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
 
 /** Where a notice stays for another time than its category says. */
 export const NOTICE_MS = {
+  dictationRefused: 3000,
+  phoneIsAway: 2500,
+  nothingToWrite: 2500,
+  noTranscript: 3000,
+  unpolished: 2000,
+  polishCopied: 2500,
+  textCopied: 3000,
+  selectionUnchanged: 3000,
+  noteSaved: 1800,
+  noteLost: 3000,
+  historyLost: 4000,
   searchLimited: 3000,
   searchFailed: 4000,
   notesLocked: 3000,
@@ -35,9 +46,6 @@ const READING_WORDS_IN_MS = 1500
 
 /** Nobody believes it any longer. */
 const LONGEST_WORK_MS = 90_000
-
-/** How long the HUD says that a dictation went into a note. */
-export const NOTE_SAVED_NOTICE_MS = 1800
 
 type NoticeContent = Omit<HudNotice, 'presentation'>
 

@@ -1,40 +1,21 @@
 // The one record of what the main process holds in memory. Each field is written by the feature that it belongs
 // to and read by anyone; there are no locks, since there is one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
-import { BoundedMap } from '#shared/bounded-map'
 import { type CapsuleState, capsuleStateSchema } from '#shared/capsule/records'
 import { type DealerState, dealerStateSchema } from '#shared/dealer/records'
 import type {
   DictationSession,
   HudNotice,
   InsertTargetState,
-  SessionTrigger,
   TranscriptionResult,
   WarmSessionPhase,
   WarmSessionState,
 } from '#shared/dictation/records'
 import type { AppSnapshot } from '#shared/snapshot/records'
-import type {
-  MuteLease,
-  PrewarmedAsrSession,
-  RetryablePolishRecord,
-  StartupTelemetryRecord,
-} from './dictation-records'
+import type { Dictation } from './dictation'
+import type { PrewarmedAsrSession, RetryablePolishRecord } from './dictation-records'
 
 type Timer = ReturnType<typeof setTimeout>
-
-/** The oldest is forgotten first. */
-const STARTUP_RECORDS_KEPT = 200
-
-/** A stop asked for while its session was still starting. */
-export interface QueuedStop {
-  trigger: SessionTrigger
-  source: string
-  queuedAt: number
-  lifecycleToken: number
-  activeSessionId: string | null
-  returnFocusAfterCommit: boolean
-}
 
 interface WindowState {
   tray: Tray | null
@@ -57,43 +38,30 @@ interface WindowState {
 }
 
 interface SessionFields {
+  /** The latest, also when it is over. */
+  dictation: Dictation | null
   activeSession: DictationSession | null
   activeTarget: InsertTargetState | null
   lastResult: TranscriptionResult | null
-  /** What the HUD shows while a start is under way. */
+  /** What the HUD shows until the microphone is open. */
   pendingHudSession: DictationSession | null
-  queuedPendingStopTrigger: QueuedStop | null
-  startSessionPromise: Promise<DictationSession> | null
   /** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
   microphoneIsFree: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
-  stopping: boolean
-  /** Unasked. Who presses the key just then means the same, and doesn't give the text up. */
-  hasStoppedItself: boolean
   /** Of sessions that are over while their words are still on the way to the history or to another feature. */
   unfinishedDeliveries: Set<UnfinishedDelivery>
-  /** How the active session is being cancelled: whoever presses the key now wants the next one. */
-  cancelling: 'keeps-words' | 'gives-up' | null
-  cancelInFlight: Promise<void> | null
-  sessionLifecycleToken: number
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
-  /** Its microphone was closed before the stop that waits for the end of its start. */
-  earlyReleasedSessionId: string | null
-  /** What was heard of the last dictation that was stopped, from the stop on: the pages show it no more. */
-  heardBeforeStop: { sessionId: string; text: string } | null
   /** True for a short pulse after a start was refused. */
   sessionRejected: boolean
   retryablePolish: RetryablePolishRecord | null
-  activeBackendSession: { sessionId: string; backendSessionId: string } | null
-  activeSystemAudioMute: MuteLease | null
   /** Settles when the last mute that was given up is undone. */
   systemAudioRestoring: Promise<void> | null
 }
 
 export interface UnfinishedDelivery {
   /** What would be lost with it. */
-  undelivered?: { session: DictationSession; spokenText: string }
+  undelivered?: { dictation: Dictation; session: DictationSession }
   /** The application ends before it is done. */
   cutShort?(): Promise<void>
 }
@@ -110,18 +78,6 @@ interface WarmSessionFields {
   warmSessionManagerRunning: boolean
   warmSessionManagerGeneration: number
   warmConsumedSessionId: string | null
-}
-
-interface StartupFields {
-  /** By session id, until telemetry has it. */
-  startupTelemetry: BoundedMap<string, StartupTelemetryRecord>
-}
-
-export interface AsrReadyEvent {
-  sessionId: string
-  wsConnectedAt: number | null
-  startFrameSentAt: number | null
-  readyAt: number | null
 }
 
 interface HudFields {
@@ -158,7 +114,6 @@ export interface MainProcessState
   extends WindowState,
     SessionFields,
     WarmSessionFields,
-    StartupFields,
     HudFields,
     CapsuleFields,
     AccountFields,
@@ -184,28 +139,18 @@ export function createMainProcessState(): MainProcessState {
     appMenuLastSignature: null,
     powerSaveBlockerId: null,
 
+    dictation: null,
     activeSession: null,
     activeTarget: null,
     lastResult: null,
     pendingHudSession: null,
-    queuedPendingStopTrigger: null,
-    startSessionPromise: null,
     microphoneIsFree: Promise.resolve(),
     activePartialText: null,
     activePartialRawText: null,
-    stopping: false,
-    hasStoppedItself: false,
     unfinishedDeliveries: new Set(),
-    cancelling: null,
-    cancelInFlight: null,
-    sessionLifecycleToken: 0,
     stopHotkeyReleasedAt: null,
-    earlyReleasedSessionId: null,
-    heardBeforeStop: null,
     sessionRejected: false,
     retryablePolish: null,
-    activeBackendSession: null,
-    activeSystemAudioMute: null,
     systemAudioRestoring: null,
 
     prewarmedAsrSession: null,
@@ -219,8 +164,6 @@ export function createMainProcessState(): MainProcessState {
     warmSessionManagerRunning: false,
     warmSessionManagerGeneration: 0,
     warmConsumedSessionId: null,
-
-    startupTelemetry: new BoundedMap(STARTUP_RECORDS_KEPT),
 
     hudNotice: null,
     hudNoticeTimer: null,

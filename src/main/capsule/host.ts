@@ -7,6 +7,7 @@ import { broadcastSessionRejected, broadcastSessionSnapshot, buildAuthState } fr
 import { mt } from '../base/language'
 import { NOTICE_MS, showNoticeGlobally } from '../base/notices'
 import { sendEvent } from '../base/requests'
+import { runningSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
 import type { RuntimeClient } from '../runtime/client'
@@ -197,7 +198,7 @@ export function targetStatusOf(target: InsertTargetState | null): CapsuleTargetS
   return target.isEditable ? 'editable' : 'not-editable'
 }
 
-const isDictating = () => Boolean(mainState.activeSession ?? mainState.pendingHudSession)
+const isDictating = () => runningSession() !== null
 
 async function isSignedIn(): Promise<boolean> {
   const auth = mainState.lastBroadcastedSnapshot?.auth ?? (await buildAuthState().catch(() => null))

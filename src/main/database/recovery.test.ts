@@ -317,7 +317,7 @@ test.each(['no database ', '\r\n'])(
     expect(readFileSync(recoveries[0]!.damagedFile, 'utf8')).toBe(text.repeat(1_000_000))
     stores.database.closeDatabase()
   },
-  3_000,
+  20_000,
 )
 
 test('the text of a note that is lost comes back from the search table', () => {

@@ -5,6 +5,7 @@ import { getDemoWorkspace, isDemoModeActive } from '../base/demo-state'
 import { broadcastSnapshot } from '../base/host'
 import { mt, resolveAppUiLocale } from '../base/language'
 import { isAppQuitting } from '../base/quitting'
+import { runningSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import type { LocalDatabase } from '../database/connection'
 import type { SettingsWriter } from '../settings/apply'
@@ -65,12 +66,7 @@ export function createDemoMode(services: DemoModeServices) {
 
   function refuseAtBadTime(): void {
     if (isAppQuitting() || !database) throw new Error(mt('演示模式下不可用'))
-    const { activeSession, pendingHudSession, startSessionPromise, stopping, unfinishedDeliveries } =
-      mainState
-    const isStarting = pendingHudSession || startSessionPromise
-    if (activeSession || isStarting || stopping || unfinishedDeliveries.size > 0) {
-      throw new Error(mt('请先结束听写'))
-    }
+    if (runningSession() || mainState.unfinishedDeliveries.size > 0) throw new Error(mt('请先结束听写'))
   }
 
   return { toggleDemoMode, setDemoLocale }

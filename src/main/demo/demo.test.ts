@@ -155,7 +155,6 @@ describe('the demonstration does not begin', () => {
 
   test.each<[string, string, () => void]>([
     ['during a dictation', '请先结束听写', () => Object.assign(mainState, { activeSession: dictation })],
-    ['while one ends', '请先结束听写', () => Object.assign(mainState, { stopping: true })],
     [
       'while the words of one are on their way',
       '请先结束听写',

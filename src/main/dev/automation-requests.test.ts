@@ -3,7 +3,7 @@ import type { RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { startSession } from '../base/host'
 import { mainState } from '../base/state'
 import { sampleSnapshot } from '../base/testing/sample-snapshot'
-import { interruptedDictation } from '../dictation/interrupted-dictation'
+import { interruptedDictation } from '../dictation/ending/abandoned-capture'
 import { FakeDictation, heldAnswer } from '../dictation/testing/fake-dictation'
 import { automationRequests } from './automation-requests'
 
@@ -44,7 +44,7 @@ test('cleared while the microphone opens, the computer has its sound and nobody 
     expect(dictation.asked('/system-audio/restore')).toBe(1)
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
   })
-  expect(mainState).toMatchObject({ activeSession: null, pendingHudSession: null, startSessionPromise: null })
+  expect(mainState).toMatchObject({ activeSession: null, pendingHudSession: null })
   expect(warm.stopWarmSessionManager).toHaveBeenCalled()
 })
 

@@ -138,15 +138,15 @@ function hotkeyState(): HotkeyDebugState {
 }
 
 async function sessionDebugState(runtime: Pick<RuntimeClient, 'listenerCount'>): Promise<SessionDebugState> {
-  const { queuedPendingStopTrigger, stopping, dictationKeyHeld } = mainState
+  const { dictation, dictationKeyHeld } = mainState
   const { warmState, warmPhase, warmExpiresAt, lastWarmError } = mainState
   return withLastSnapshot({
     auth: await buildAuthState(),
     activeSession: summaryOf(mainState.activeSession),
     pendingHudSession: summaryOf(mainState.pendingHudSession),
-    queuedPendingStopTrigger,
-    hasStartSessionPromise: mainState.startSessionPromise !== null,
-    stopping,
+    queuedPendingStopTrigger: dictation?.queuedStop ?? null,
+    hasStartSessionPromise: Boolean(dictation?.starting),
+    stopping: dictation?.phase === 'stopping' || dictation?.phase === 'cancelling',
     dictationKeyHeld,
     warmState,
     warmPhase,
@@ -155,7 +155,7 @@ async function sessionDebugState(runtime: Pick<RuntimeClient, 'listenerCount'>):
     hasPrewarmInFlight: mainState.prewarmInFlight !== null,
     asrReadyEvents: [],
     asrReadyListenerCount: runtime.listenerCount('asr-ready'),
-    startupTelemetrySize: mainState.startupTelemetry.size,
+    startupTelemetrySize: dictation && !dictation.startup.telemetryFinalized ? 1 : 0,
   })
 }
 

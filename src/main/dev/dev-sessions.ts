@@ -2,7 +2,7 @@
 import type { AutomationRequests } from '#shared/dev/automation-requests'
 import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
-import { developerSessionId, isDeveloperSession } from '../base/developer-session'
+import { developerSessionId } from '../base/developer-session'
 import type { RetryablePolishRecord } from '../base/dictation-records'
 import { broadcastSnapshot, cancelSession } from '../base/host'
 import { mt } from '../base/language'
@@ -23,7 +23,7 @@ export async function injectIdleRecovered({
   profession,
   fakeText,
 }: Request<'devInjectIdleRecovered'>) {
-  await cancelDictation('inject-idle-recovered')
+  await cancelSession()
   const sessionId = overrideSessionId ?? developerSessionId('inject')
   mainState.activeSession = developerSession(sessionId, {
     state: 'idle-recovered',
@@ -39,10 +39,7 @@ export async function injectIdleRecovered({
 
 /** As after a polish that failed. */
 export async function injectPolishError({ fakeText, message }: Request<'devInjectPolishError'>) {
-  await cancelDictation('inject-polish-error')
-  mainState.activeSession = null
-  mainState.activePartialText = null
-  mainState.activePartialRawText = null
+  await cancelSession()
   const retry = keepRetry(developerSessionId('inject'), fakeText)
   showNotice(
     {
@@ -71,7 +68,7 @@ export async function setHudState(
   warm: Pick<WarmSessionManager, 'resetWarmSession'>,
   request: Request<'devSetHudState'>,
 ) {
-  await cancelDictation('set-hud-state')
+  await cancelSession()
   warm.resetWarmSession()
   clearHudNotice()
   mainState.retryablePolish = null
@@ -88,13 +85,6 @@ export async function setHudState(
   mainState.activePartialRawText = partialText
   await broadcastSnapshot()
   return { ok: true, sessionId } as const
-}
-
-/** Whatever a user has begun. Sessions of the tools have nothing that would have to be ended. */
-export async function cancelDictation(request: string): Promise<void> {
-  const { activeSession } = mainState
-  if (activeSession && isDeveloperSession(activeSession.sessionId)) return
-  await cancelSession().catch(error => console.warn(`[nuv] __dev:${request} cancelSession failed`, error))
 }
 
 function developerSession(

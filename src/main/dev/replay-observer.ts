@@ -1,5 +1,5 @@
-import type { AsrReadyEvent } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
+import type { WireEvents } from '../runtime/wire-events'
 import type { VisibleEvent } from './replay-metrics'
 import { createStartupProjection } from './startup-projection'
 
@@ -13,7 +13,7 @@ export function observeReplay(runtime: Pick<RuntimeClient, 'on'>, replayId: stri
   const projection = createStartupProjection({ sessionId: replayId, nowMs })
   const visible: VisibleEvent[] = []
   let finalEventCount = 0
-  let lastReady: AsrReadyEvent | null = null
+  let lastReady: WireEvents['asr-ready'] | null = null
   let close = () => {}
   const closed = new Promise<void>(resolve => {
     close = resolve

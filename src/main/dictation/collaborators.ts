@@ -76,9 +76,6 @@ export interface WarmSessions {
 
   /** The runtime program took the warm stream for this dictation: another has to be made. */
   armWarmRebuildDeadline(sessionId: string): void
-  /** The dictation that took it came to nothing. */
-  clearWarmRebuildDeadline(): void
-  triggerWarmRefresh(options?: { force?: boolean }): Promise<void>
   /** At the end of every dictation. */
   dictationEnded(): void
 

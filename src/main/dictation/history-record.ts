@@ -13,12 +13,10 @@ import { getDesktop } from '../base/desktop'
 import { diskFailure } from '../base/disk-failure'
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
-import { sayWhereWordsAre, showNoticeInHud } from '../base/notices'
+import { NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../base/notices'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
 import { isLeftAsSpoken, type StopMoment, type StoppedDictation } from './stopped-dictation'
-
-const MISSING_ENTRY_NOTICE_MS = 4_000
 
 export const UNKNOWN_TARGET: InsertTargetState = insertTargetStateSchema.parse({})
 
@@ -33,11 +31,11 @@ export async function recordInHistory(services: DictationServices, record: Histo
 /** A text that has been brought to its place, or as near to it as could be. */
 export function recordText(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   { rawText, finalText, engine, latencyMs }: TranscriptionResult,
   delivered: Pick<HistoryEntry, 'error'> & Partial<Pick<HistoryEntry, 'target'>>,
 ): Promise<void> {
-  const { sessionId, session, isWriting } = dictation
+  const { sessionId, session, isWriting } = stopped
   const action = session.action === 'translate' ? 'translate' : 'insert'
   return recordInHistory(services, {
     sessionId,
@@ -45,10 +43,10 @@ export function recordText(
     rawText,
     finalText: renderNoteMarkdown(finalText),
     deliveredText: finalText,
-    corrected: finalText !== rawText || (isWriting && !isLeftAsSpoken(dictation)),
+    corrected: finalText !== rawText || (isWriting && !isLeftAsSpoken(stopped)),
     model: engine,
     latencyMs,
-    correctionFailed: isLeftAsSpoken(dictation),
+    correctionFailed: isLeftAsSpoken(stopped),
     action: isWriting ? 'write' : action,
     ...delivered,
   })
@@ -95,10 +93,7 @@ async function tellOfMissingEntry({ rawText, finalText }: HistoryEntry, error: u
     await getDesktop().clipboard.writeText(rawText)
     message = mt('未能记入历史，文字已复制')
   }
-  showNoticeInHud(
-    { kind: 'error', message, category: 'save', severity: 'transient' },
-    MISSING_ENTRY_NOTICE_MS,
-  )
+  showNoticeInHud({ kind: 'error', message, category: 'save', severity: 'transient' }, NOTICE_MS.historyLost)
 }
 
 export function keepWithinStorageLimit({ recordings }: DictationServices, sessionId: string): void {
@@ -107,16 +102,21 @@ export function keepWithinStorageLimit({ recordings }: DictationServices, sessio
     .catch(error => console.warn('[nuv] enforceStorageLimit failed', error))
 }
 
+/** A dictation that gets no text, and its session as it was last. */
+export type Interrupted = Pick<StopMoment, 'dictation' | 'session'>
+
 /**
  * A dictation that failed leaves its sound and the words that the user had seen. Without either there is nothing to
  * keep.
  */
 export async function recordFailure(
   services: DictationServices,
-  { session: { sessionId, action }, spokenText }: Pick<StopMoment, 'session' | 'spokenText'>,
+  { dictation, session }: Interrupted,
   notice?: ClassifiedError,
 ): Promise<void> {
   const { runtime, recordings, history } = services
+  const { sessionId, action } = session
+  const { spokenText } = dictation
   const record = { sessionId, rawText: spokenText, action, error: notice?.message ?? null }
   try {
     // When the runtime program has died over it, the entry stands already, with the last words.

@@ -42,7 +42,8 @@ test('a selection of the note editor is edited by voice, one at a time', async (
 
   await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'another' })
   expect(mainState.activeSession).not.toBeNull()
-  mainState.activePartialText = 'correct it'
+  dictation.becomeReady()
+  dictation.hear('correct it')
   await dictation.ask('cancelNoteVoiceEdit', { sessionId: 'session-1' })
   expect(mainState.activeSession).toBeNull()
   const { append } = dictation.collaborators.history

@@ -3,7 +3,7 @@ import type { DictationSession, TranscriptionResult } from '#shared/dictation/re
 import type { SessionStopOptions } from '../base/dictation-records'
 import { cancelSession, startSession, stopSession } from '../base/host'
 import type { RequestHandlers } from '../base/requests'
-import { liveSession } from '../base/session-lifecycle'
+import { liveSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
 import { startEditSelectionSession } from './start/session-start'
@@ -28,7 +28,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
 
     async startNoteVoiceEdit(_page, { selectedText, ...noteEditTarget }) {
       if (!selectedText.trim()) return { ok: false, reason: 'empty-selection' }
-      if (runningAction() || mainState.startSessionPromise) return { ok: false, reason: 'busy' }
+      if (runningAction()) return { ok: false, reason: 'busy' }
       try {
         const edit = { selectedText, noteEditTarget }
         const { sessionId } = await startEditSelectionSession(services, edit)
@@ -46,8 +46,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
 
     async startMicTest(_page, deviceId = '') {
       // A dictation that only begins needs the microphone too. The refusal reads like that of the runtime program.
-      const isTaken = runningAction() || mainState.startSessionPromise
-      if (isTaken) throw new Error(JSON.stringify({ code: 'mic_busy' }))
+      if (runningAction()) throw new Error(JSON.stringify({ code: 'mic_busy' }))
       return microphoneTest.beginMicTest(deviceId)
     },
     async getMicTestLevels(_page, sessionId) {

@@ -9,6 +9,7 @@ import {
 } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
+import { runningSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import { actionHotkeyId } from './hotkey-ids'
@@ -92,9 +93,8 @@ export class ActionHotkeys {
 }
 
 function actionHotkeysWanted(): boolean {
-  const { hotkeySuspended, stopping, activeSession, pendingHudSession } = mainState
-  if (hotkeySuspended || stopping) return false
-  return (
-    pendingHudSession !== null || activeSession?.state === 'starting' || activeSession?.state === 'recording'
-  )
+  const { hotkeySuspended, dictation } = mainState
+  const state = runningSession()?.state
+  if (hotkeySuspended || dictation?.phase !== 'running') return false
+  return state === 'starting' || state === 'recording'
 }

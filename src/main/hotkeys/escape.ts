@@ -6,6 +6,7 @@ import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { cancelSession } from '../base/host'
 import { noticedWork } from '../base/notices'
+import { runningSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import { hotkeysOf } from './hotkey-ids'
 
@@ -35,9 +36,9 @@ export function followWithEscape(settings: HotkeySettings): void {
 }
 
 function isCancellable(): boolean {
-  const { activeSession, pendingHudSession, cancelling, hotkeySuspended } = mainState
-  if (hotkeySuspended || cancelling) return false
-  return pendingHudSession !== null || CANCELLABLE_STATES.includes(activeSession?.state ?? 'idle')
+  const { dictation, hotkeySuspended } = mainState
+  if (hotkeySuspended || dictation?.phase === 'cancelling') return false
+  return CANCELLABLE_STATES.includes(runningSession()?.state ?? 'idle')
 }
 
 function registerEscapeCancel(chosenHotkeys: readonly string[]): void {

@@ -4,7 +4,7 @@ import { developerSessionId } from '../base/developer-session'
 import { type Host, initHost } from '../base/host'
 import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
-import { sampleSnapshot, sampleSession as session } from '../base/testing/sample-snapshot'
+import { sampleDictation, sampleSnapshot, sampleSession as session } from '../base/testing/sample-snapshot'
 import { RuntimeClient } from '../runtime/client'
 import { FakeProgram } from '../runtime/testing/fake-program'
 import { createHotkeys } from '.'
@@ -85,40 +85,44 @@ describe('a click on the dictation key', () => {
     ['starts', () => {}, ['startSession']],
     [
       'stops a recording',
-      () => Object.assign(mainState, { activeSession: session({ state: 'recording' }) }),
+      () => Object.assign(mainState, { dictation: sampleDictation(), activeSession: session() }),
       ['stopSession'],
     ],
     [
       'gives up while the text is being made',
-      () => Object.assign(mainState, { activeSession: session({ state: 'transcribing' }), stopping: true }),
+      () => {
+        mainState.dictation = sampleDictation('stopping')
+        mainState.activeSession = session({ state: 'transcribing' })
+      },
       ['cancelSession'],
     ],
     [
       'that wants the text gives nothing up when the recording has just ended by itself',
       () => {
-        const activeSession = session({ state: 'transcribing' })
-        Object.assign(mainState, { activeSession, stopping: true, hasStoppedItself: true })
+        mainState.dictation = Object.assign(sampleDictation('stopping'), { hasStoppedItself: true })
+        mainState.activeSession = session({ state: 'transcribing' })
       },
       [],
     ],
     [
       'begins anew as soon as the last one was given up',
-      () =>
-        Object.assign(mainState, {
-          activeSession: session({ state: 'recording' }),
-          stopping: true,
-          cancelling: 'gives-up',
-        }),
+      () => Object.assign(mainState, { dictation: sampleDictation('cancelling'), activeSession: session() }),
       ['startSession'],
     ],
     [
       'begins anew after a lost connection',
-      () => Object.assign(mainState, { activeSession: session({ state: 'idle-recovered' }) }),
+      () => {
+        mainState.dictation = sampleDictation()
+        mainState.activeSession = session({ state: 'idle-recovered' })
+      },
       ['startSession'],
     ],
     [
       'begins anew while the last one still shows that it has failed',
-      () => Object.assign(mainState, { activeSession: session({ state: 'error' }), stopping: true }),
+      () => {
+        mainState.dictation = sampleDictation('stopping')
+        mainState.activeSession = session({ state: 'error' })
+      },
       ['startSession'],
     ],
     [
@@ -128,16 +132,6 @@ describe('a click on the dictation key', () => {
       },
       ['startSession'],
     ],
-    [
-      'is too early between two steps of a start',
-      () => Object.assign(mainState, { startSessionPromise: Promise.resolve() }),
-      [],
-    ],
-    [
-      'starts anew after a start that left its pill behind',
-      () => Object.assign(mainState, { pendingHudSession: session({ state: 'starting' }) }),
-      ['startSession'],
-    ],
   ])('%s', (_, arrange, expected) => {
     arrange()
     click('dictation-alt')
@@ -145,14 +139,12 @@ describe('a click on the dictation key', () => {
   })
 
   test('during a start waits for the start, with what the last action key said', () => {
+    mainState.dictation = sampleDictation()
     mainState.pendingHudSession = session({ state: 'starting' })
-    mainState.startSessionPromise = new Promise(() => {})
     press('action-translate/v2')
     expect(mainState.pendingHudSession.action).toBe('translate')
-    expect(mainState.queuedPendingStopTrigger).toMatchObject({ trigger: 'click', source: 'action-hotkey' })
     click('dictation')
-    expect(mainState.queuedPendingStopTrigger).toMatchObject({ trigger: 'click', source: 'hotkey-press' })
-    expect(done()).toEqual([])
+    expect(done()).toEqual(['stopSession', 'stopSession'])
   })
 
   test('that lasts is a hold: it only explains itself', async () => {
@@ -169,6 +161,7 @@ describe('a click on the dictation key', () => {
 })
 
 test('action keys end a recording at once and do nothing afterwards', () => {
+  mainState.dictation = sampleDictation()
   mainState.activeSession = session({ state: 'recording' })
   press('action-note')
   press('action-dealer')
@@ -230,7 +223,8 @@ const follow = (state: Partial<typeof mainState>, chosen = settings) => {
 
 describe('the action keys', () => {
   const arrows = () => [...program.keys.keys()].filter(id => id.startsWith('action-'))
-  const dictate = (chosen?: UserSettings) => follow({ activeSession: session({ state: 'starting' }) }, chosen)
+  const dictate = (chosen?: UserSettings) =>
+    follow({ dictation: sampleDictation(), activeSession: session({ state: 'starting' }) }, chosen)
   const end = () => follow({ activeSession: null })
   beforeEach(() => hotkeys.feature.runtimeReady!())
   afterEach(end)
@@ -289,7 +283,7 @@ describe('Escape', () => {
   test('gives a dictation up with any modifier, also while its text is being made', () => {
     follow({ pendingHudSession: session({ state: 'starting' }) })
     expect(desktop.registeredShortcuts.size).toBe(8)
-    follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }), stopping: true })
+    follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }) })
     desktop.registeredShortcuts.get('Alt+Escape')!()
     expect(done()).toEqual(['cancelSession'])
   })
@@ -312,7 +306,7 @@ describe('Escape', () => {
 
   test.each<[string, Partial<typeof mainState>]>([
     ['is over', { activeSession: null }],
-    ['is being given up', { cancelling: 'gives-up' }],
+    ['is being given up', { dictation: sampleDictation('cancelling') }],
     ['was interrupted', { activeSession: session({ state: 'idle-recovered' }) }],
     ['has failed', { activeSession: session({ state: 'error' }) }],
   ])('is free for every application when the dictation %s, whatever keys change then', async (_, end) => {

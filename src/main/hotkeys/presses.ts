@@ -61,10 +61,10 @@ export class HotkeyPresses {
     if (!PRIMARY_HOTKEYS.some(primary => primary.id === id)) return
     if (id !== 'capsule') {
       mainState.dictationKeyHeld = false
-      const { activeSession, stopping } = mainState
+      const { dictation } = mainState
       const isClick = durationMs >= 0 && durationMs < CLICK_HOLD_THRESHOLD_MS
-      if (isClick && activeSession && !stopping) {
-        mainState.stopHotkeyReleasedAt = { sessionId: activeSession.sessionId, at: releasedAt }
+      if (isClick && dictation?.phase === 'running') {
+        mainState.stopHotkeyReleasedAt = { sessionId: dictation.sessionId, at: releasedAt }
       }
     }
     const result = this.#detectors.get(id)?.release(durationMs) ?? 'not-pressed'

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Host, initHost } from '../base/host'
+import { broadcastSessionSnapshot, type Host, initHost } from '../base/host'
 import { clearHudNotice, showNotice, showNoticeGlobally, showNoticeInHud } from '../base/notices'
-import { beginPendingHudSession } from '../base/pending-session'
 import { dismissHudSession, hudShouldShow, hudSnapshotFor } from '../base/session-view'
 import { mainState } from '../base/state'
 import { type FakeDesktop, fakeDisplay, installFakeDesktop } from '../base/testing/fake-desktop'
@@ -124,19 +123,18 @@ test('a start shows at once, without what is left of the dictation before it', (
   })
   initHost({ broadcastSessionSnapshot: () => hudShouldShow(before) && showHud() } as Partial<Host> as Host)
   dismissHudSession('old')
-  beginPendingHudSession('edit-selection', { audioSource: 'phone' })
+  mainState.pendingHudSession = sampleSession({ state: 'starting', purpose: 'edit-selection' })
+  broadcastSessionSnapshot()
   expect(hud.isVisible()).toBe(true)
   expect(hudSnapshotFor(before)).toMatchObject({
     activeSession: {
       captureBinding: 'pending',
       state: 'starting',
       purpose: 'edit-selection',
-      audioSource: 'phone',
     },
     partialText: null,
     hudNotice: null,
   })
-  expect(mainState.hudDismissedSessionId).toBeNull()
 })
 
 test('a dismissed session is over for the HUD alone', () => {

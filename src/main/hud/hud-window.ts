@@ -7,6 +7,7 @@ import { getDesktop } from '../base/desktop'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
 import { isAppQuitting } from '../base/quitting'
+import { runningSession } from '../base/running-session'
 import { hudShouldShow, sendHudSnapshot } from '../base/session-view'
 import { mainState } from '../base/state'
 import { rendererUrl, withThemeQuery } from '../base/windows/address'
@@ -164,7 +165,7 @@ function logShown(window: AppWindow, { id, scaleFactor, workArea }: Display, tar
     visible: window.isVisible(),
     alwaysOnTop: window.isAlwaysOnTop(),
     minimized: window.isMinimized(),
-    hasSession: Boolean(mainState.activeSession ?? mainState.pendingHudSession),
+    hasSession: runningSession() !== null,
     noticeKind: mainState.hudNotice?.kind ?? null,
   }
   mainLog(`[nuv][hud] show ${JSON.stringify(details)}`)

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DictationSession } from '#shared/dictation/records'
-import { SessionSupersededError } from '../base/session-lifecycle'
+import { SessionSupersededError } from '../base/dictation'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleSession } from '../base/testing/sample-snapshot'
 import { CaptureBinding } from './capture-binding'

@@ -1,13 +1,13 @@
 import type { DictationSession, HudNotice } from '#shared/dictation/records'
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import { devLog } from '../base/dev-log'
+import { isSessionSuperseded } from '../base/dictation'
 import type { PhoneCaptureReference, SessionCancelOptions } from '../base/dictation-records'
 import {
   type PhoneMicrophone,
   type PhonePhaseReport,
   phoneDeviceIdFromAudioDevice,
 } from '../base/phone-microphone'
-import { isSessionSuperseded } from '../base/session-lifecycle'
 import type { PhoneMicSessionState } from '../runtime/commands'
 import type { WireEvents } from '../runtime/wire-events'
 import { isTerminalPhonePhase, phoneSessionPhase } from './phone-phases'

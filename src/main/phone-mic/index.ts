@@ -3,12 +3,13 @@ import path from 'node:path'
 import type { Desktop, Unsubscribe } from '#desktop/contract'
 import type { HudNotice } from '#shared/dictation/records'
 import { devLog } from '../base/dev-log'
+import { logUnlessSuperseded } from '../base/dictation'
 import type { Feature } from '../base/feature'
 import { buildAuthState, cancelSession, startSession, stopSession } from '../base/host'
 import { mt } from '../base/language'
 import { NOTICE_MS, showNoticeInHud } from '../base/notices'
 import type { PhoneMicrophone } from '../base/phone-microphone'
-import { liveSession, logUnlessSuperseded } from '../base/session-lifecycle'
+import { liveSession } from '../base/running-session'
 import { mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
 import type { SettingsStore } from '../settings/settings-store'
@@ -103,7 +104,7 @@ export function createPhoneMic({ desktop, runtime, settings }: PhoneMicServices)
 }
 
 const sessions: PhoneSessions = {
-  isBusy: () => Boolean(liveSession() || mainState.pendingHudSession || mainState.startSessionPromise),
+  isBusy: () => Boolean(liveSession() || mainState.pendingHudSession),
   isSignedIn: async () => (await buildAuthState()).status === 'authenticated',
   active: () => mainState.activeSession,
   async start(phoneCapture) {

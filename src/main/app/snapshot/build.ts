@@ -7,6 +7,7 @@ import { currentDemoRevision, getDemoModeStatus } from '../../base/demo-state'
 import type { Feature, Surroundings } from '../../base/feature'
 import { getHost } from '../../base/host'
 import { resolveAppUiLocale } from '../../base/language'
+import { runningSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { DatabaseStores, FallbackStores } from '../../database'
 import type { SettingsStore } from '../../settings/settings-store'
@@ -49,7 +50,7 @@ export async function buildSnapshot<Result>(
     if (currentDemoRevision() !== demoMode.revision) continue
 
     // The text of a dictation belongs where it began, whatever has come to the front since.
-    if (!mainState.activeSession && !mainState.startSessionPromise) mainState.activeTarget = target
+    if (!runningSession()) mainState.activeTarget = target
     const permissions = reportPermissions(sources, language)
     const lists = { notes, deletedNotes: [], deletedHistory: [] }
     return use(withLiveMembers({ ...stored, ...lists, demoMode, devices, permissions }, sources.features))

@@ -1,6 +1,7 @@
 import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { type AppSnapshot, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
+import { Dictation, type DictationPhase } from '../dictation'
 
 /** What the pages of a signed-in user with an empty workspace get. */
 export function sampleSnapshot(members: Partial<AppSnapshot> = {}): AppSnapshot {
@@ -16,6 +17,12 @@ export function sampleSnapshot(members: Partial<AppSnapshot> = {}): AppSnapshot 
     auth: { status: 'authenticated' },
   })
   return { ...snapshot, ...members }
+}
+
+export function sampleDictation(phase: DictationPhase = 'running'): Dictation {
+  const times = { hotkeyAt: 0, startSessionEnterAt: 0 }
+  const startup = { sessionId: 'session-1', prewarmHit: false, coldStart: false, failed: false, ...times }
+  return Object.assign(new Dictation(startup), { phase })
 }
 
 export function sampleSession(members: Partial<DictationSession> = {}): DictationSession {

@@ -3,9 +3,9 @@
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import { updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
 import { recordText, UNKNOWN_TARGET } from '../history-record'
 import type { StoppedDictation } from '../stopped-dictation'
@@ -20,41 +20,39 @@ import {
   insertTextSafely,
 } from './insertion'
 
-const UNCHANGED_NOTICE_MS = 3_000
-
 /** Null when the dictation was cancelled or replaced meanwhile. */
 export async function insertIntoApplication(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Promise<Delivery | null> {
   const wanted = mainState.activeTarget ?? UNKNOWN_TARGET
-  updateActiveSession({ state: 'inserting' })
+  updateSession({ state: 'inserting' })
   broadcastSessionSnapshot()
-  const inserted = await insert(services, dictation, text, wanted)
-  const isReplacement = dictation.task.selectedText !== undefined
+  const inserted = await insert(services, stopped, text, wanted)
+  const isReplacement = stopped.task.selectedText !== undefined
   const outcome = insertionOutcome(inserted, isReplacement ? 'selection-rewrite' : 'dictation')
-  if (outcome.keepText) await keepText(dictation, text.finalText)
-  if (!dictation.isCurrent()) return null
+  if (outcome.keepText) await keepText(stopped, text.finalText)
+  if (!stopped.dictation.isCurrent()) return null
 
   const target = ('target' in inserted && inserted.target) || wanted
-  const isMessage = !dictation.isWriting && text.finalText.trim() !== ''
-  if (outcome.applied && isMessage) await sendIfWanted(services, dictation, target)
+  const isMessage = !stopped.isWriting && text.finalText.trim() !== ''
+  if (outcome.applied && isMessage) await sendIfWanted(services, stopped, target)
   return {
     failure: outcome.applied
       ? undefined
       : { phase: 'error', code: outcome.keepText ? 'copied_only' : 'failed' },
     lastResult: text,
     target,
-    afterwards: () => recordText(services, dictation, text, { target, error: outcome.error }),
+    afterwards: () => recordText(services, stopped, text, { target, error: outcome.error }),
   }
 }
 
-async function keepText(dictation: StoppedDictation, text: string): Promise<void> {
-  if (text.trim()) return clipboardFallback(text, copiedMessage(dictation), dictation)
-  if (dictation.task.selectedText === undefined || !dictation.isCurrent()) return
+async function keepText(stopped: StoppedDictation, text: string): Promise<void> {
+  if (text.trim()) return clipboardFallback(text, copiedMessage(stopped), stopped)
+  if (stopped.task.selectedText === undefined || !stopped.dictation.isCurrent()) return
   const notice = { message: mt('选区未修改'), category: 'generic', severity: 'transient' } as const
-  showNoticeInHud({ kind: 'error', ...notice }, UNCHANGED_NOTICE_MS)
+  showNoticeInHud({ kind: 'error', ...notice }, NOTICE_MS.selectionUnchanged)
 }
 
 async function insert(

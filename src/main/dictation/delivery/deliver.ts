@@ -1,11 +1,10 @@
 // There is a text: whoever it is for gets it, and the session ends. What is left to do then keeps nobody from the next
 // dictation.
 import type { TranscriptionResult } from '#shared/dictation/records'
-import { broadcastSessionSnapshot } from '../../base/host'
 import { sayWhereWordsAre } from '../../base/notices'
 import { mainState } from '../../base/state'
-import { endSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
+import { endDictation } from '../ending/end-dictation'
 import type { StoppedDictation } from '../stopped-dictation'
 import { insertIntoApplication } from './application-delivery'
 import type { Delivery } from './delivery'
@@ -16,21 +15,19 @@ import { handBack, leaveToNoteEditor } from './page-delivery'
 /** Null when another feature has it, or when the dictation was overtaken. */
 export async function deliver(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
-  const { destination, session, isCurrent, releaseMute } = dictation
-  const delivery = await bringToItsPlace(services, dictation, text)
-  releaseMute()
-  if (!delivery || !isCurrent()) return null
+  const { dictation, destination, session } = stopped
+  const delivery = await bringToItsPlace(services, stopped, text)
+  if (!delivery || !dictation.isCurrent()) return null
 
   const { unfinishedDeliveries } = mainState
   unfinishedDeliveries.add(delivery)
   const { failure, lastResult = null, target } = delivery
   mainState.lastResult = lastResult
   if (target) mainState.activeTarget = target
-  endSession(services, dictation, failure ?? { phase: 'done' })
-  broadcastSessionSnapshot()
+  endDictation(services, dictation, { report: failure ?? { phase: 'done' } })
   if (!destination && !failure && session.action !== 'note') sayWhereWordsAre('application')
   delivery
     .afterwards()
@@ -41,13 +38,13 @@ export async function deliver(
 
 async function bringToItsPlace(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Promise<Delivery | null> {
-  const { destination, isNoteEdit, isWriting, session } = dictation
-  if (destination) return giveToFeature(services, dictation, text, destination)
-  if (isNoteEdit) return leaveToNoteEditor(services, dictation, text)
-  if (!isWriting && session.action === 'composer') return handBack(services, dictation, text)
-  if (!isWriting && session.action === 'note') return saveAsNote(services, dictation, text)
-  return insertIntoApplication(services, dictation, text)
+  const { destination, isNoteEdit, isWriting, session } = stopped
+  if (destination) return giveToFeature(services, stopped, text, destination)
+  if (isNoteEdit) return leaveToNoteEditor(services, stopped, text)
+  if (!isWriting && session.action === 'composer') return handBack(services, stopped, text)
+  if (!isWriting && session.action === 'note') return saveAsNote(services, stopped, text)
+  return insertIntoApplication(services, stopped, text)
 }

@@ -8,10 +8,12 @@ import type { Delivery } from './delivery'
 
 export function giveToFeature(
   services: DictationServices,
-  { sessionId, session, isCurrent }: StoppedDictation,
+  { dictation, sessionId, session }: StoppedDictation,
   { finalText: text, engine, latencyMs }: TranscriptionResult,
   destination: TextDestination,
 ): Delivery {
+  // Should the application die before the feature has used it, this is what was said.
+  dictation.spokenText = text
   let kept: Promise<void> | null = null
   const keepInHistory = () => {
     kept ??= recordInHistory(services, {
@@ -27,9 +29,13 @@ export function giveToFeature(
     return kept
   }
   return {
-    ...(text && { undelivered: { session, spokenText: text }, cutShort: keepInHistory }),
+    ...(text && { undelivered: { dictation, session }, cutShort: keepInHistory }),
     async afterwards() {
-      await destination.take({ text, isCurrent: () => isCurrent() && !isAppQuitting(), keepInHistory })
+      await destination.take({
+        text,
+        isCurrent: () => dictation.isCurrent() && !isAppQuitting(),
+        keepInHistory,
+      })
       if (!kept) await services.recordings.deleteRecordingFile(sessionId)
     },
   }

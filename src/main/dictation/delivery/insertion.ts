@@ -3,11 +3,10 @@ import type { InsertTargetState } from '#shared/dictation/records'
 import { getDesktop } from '../../base/desktop'
 import { mt, mtMessage } from '../../base/language'
 import { mainLog } from '../../base/log'
-import { showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import type { RuntimeClient } from '../../runtime/client'
 import type { InsertRequest } from '../../runtime/commands'
-
-const COPIED_NOTICE_MS = 3_000
+import type { StopMoment } from '../stopped-dictation'
 
 export type InsertResult =
   | {
@@ -68,34 +67,22 @@ export function insertionOutcome(
   }
 }
 
-/** The dictation whose text is to be copied. */
-interface ClipboardOwner {
-  sessionId: string
-  isCurrent(): boolean
-  /** What was there before its text. */
-  clipboardBefore: Promise<string>
-}
-
 /** The notice says that the text can be pasted. */
-export async function clipboardFallback(
-  text: string,
-  message: string,
-  dictation: ClipboardOwner,
-): Promise<void> {
-  const isCopied = await copyUnlessUserDid(text, dictation)
-  if (!isCopied || !dictation.isCurrent()) return
+export async function clipboardFallback(text: string, message: string, stopped: StopMoment): Promise<void> {
+  const isCopied = await copyUnlessUserDid(text, stopped)
+  if (!isCopied || !stopped.dictation.isCurrent()) return
   const notice = { kind: 'error', message, category: 'generic', severity: 'transient' } as const
-  showNoticeInHud(notice, COPIED_NOTICE_MS)
+  showNoticeInHud(notice, NOTICE_MS.textCopied)
 }
 
 /** A dictation that is over takes nothing away that the user has copied since it began to insert. */
 export async function copyUnlessUserDid(
   text: string,
-  { sessionId, isCurrent, clipboardBefore }: ClipboardOwner,
+  { dictation, sessionId, clipboardBefore }: StopMoment,
 ): Promise<boolean> {
   const { clipboard } = getDesktop()
   try {
-    if (!isCurrent()) {
+    if (!dictation.isCurrent()) {
       const now = await clipboard.readText()
       if (now !== (await clipboardBefore) && now !== text) {
         mainLog(

@@ -3,31 +3,29 @@ import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { noteEntrySchema } from '#shared/notes/records'
 import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { NOTE_SAVED_NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../../base/notices'
 import type { DictationServices } from '../collaborators'
 import { keepWithinStorageLimit, recordInHistory, trackCompleted } from '../history-record'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
 import { copyUnlessUserDid } from './insertion'
 
-const NOTE_LOST_NOTICE_MS = 3_000
-
 export function saveAsNote(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Delivery {
-  return { lastResult: text, afterwards: () => storeNote(services, dictation, text) }
+  return { lastResult: text, afterwards: () => storeNote(services, stopped, text) }
 }
 
 async function storeNote(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Promise<void> {
   const { notes, recordings } = services
   const { rawText, finalText, latencyMs, engine } = text
-  const { sessionId } = dictation
+  const { dictation, sessionId } = stopped
   const hasAudio = await recordings.promoteRecordingToNote(sessionId)
   const texts = { rawText, finalText: renderNoteMarkdown(finalText) }
   const corrected = finalText !== rawText
@@ -37,7 +35,7 @@ async function storeNote(
   } catch (error) {
     console.error('[nuv] note session finalize failed', error)
     if (hasAudio) await recordings.rollbackPromotedNoteRecording(sessionId)
-    await copyUnlessUserDid(finalText, dictation)
+    await copyUnlessUserDid(finalText, stopped)
     const message = mt('保存到笔记失败，请重试')
     // From there it can be made a note again.
     const recorded = recordInHistory(services, {
@@ -57,7 +55,7 @@ async function storeNote(
     )
     if (dictation.isCurrent()) {
       const notice = { kind: 'error', message, category: 'save', severity: 'terminal', wordsIn } as const
-      showNoticeInHud(notice, NOTE_LOST_NOTICE_MS)
+      showNoticeInHud(notice, NOTICE_MS.noteLost)
     }
     return
   }
@@ -65,6 +63,6 @@ async function storeNote(
   trackCompleted(services, text, corrected)
   await broadcastSnapshot().catch(error => console.error('[nuv] snapshot broadcast failed', error))
   if (!dictation.isCurrent()) return
-  if (isLeftAsSpoken(dictation)) sayWhereWordsAre('note')
-  else showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTE_SAVED_NOTICE_MS)
+  if (isLeftAsSpoken(stopped)) sayWhereWordsAre('note')
+  else showNoticeInHud({ kind: 'success', message: mt('已保存到笔记') }, NOTICE_MS.noteSaved)
 }

@@ -21,10 +21,10 @@ export async function handBack(
 /** The text takes the place of the selection. */
 export function leaveToNoteEditor(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   text: TranscriptionResult,
 ): Delivery {
-  const { sessionId } = dictation
+  const { sessionId } = stopped
   sendEvent(mainState.mainWindow, 'noteVoiceEditDone', { sessionId, text: text.finalText })
-  return { lastResult: text, afterwards: () => recordText(services, dictation, text, { error: null }) }
+  return { lastResult: text, afterwards: () => recordText(services, stopped, text, { error: null }) }
 }

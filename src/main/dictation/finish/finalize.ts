@@ -1,72 +1,45 @@
 // From the stop to the text: the runtime program is asked for it, what came is judged, and whoever the text is for
 // gets it. After each wait the dictation may be over; then nothing more is touched.
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
-import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
-import type { SessionStopOptions } from '../../base/dictation-records'
 import { classifyWsClose } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { clearHudNotice } from '../../base/notices'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import type { TextDestination } from '../../base/text-destination'
-import { clearPartialTexts, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
 import { deliver } from '../delivery/deliver'
+import { clearPartialTexts } from '../ending/end-dictation'
+import { finishEmptyResult, finishSilence, finishWithoutTranscript } from '../ending/without-text'
 import { releaseCaptureEarly } from '../sound/release-capture'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
-import { finishEmptyResult, finishSilence, finishWithoutTranscript } from './endings'
 import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
-import { isSpokenToNotes } from './spoken-to-notes'
-import { createStoppedDictation, markStopMoment } from './stop-moment'
+import { readModes } from './stop-modes'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 
 /** Null when the dictation ended without a text, or another one took its place. */
 export async function finalizeSession(
   services: DictationServices,
+  moment: StopMoment,
   trigger: SessionTrigger,
-  lifecycleToken: number,
-  options: SessionStopOptions,
-  destination: TextDestination | null,
 ): Promise<TranscriptionResult | null> {
-  const { activeSession } = mainState
-  if (!activeSession) return null
-  const moment = markStopMoment(activeSession, destination, lifecycleToken, options)
-  const capture = releaseCaptureEarly(services.runtime, activeSession.sessionId)
-  updateActiveSession({ state: 'transcribing', trigger })
+  const { dictation } = moment
+  const capture = releaseCaptureEarly(services.runtime, dictation)
+  updateSession({ state: 'transcribing', trigger })
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()
   broadcastSessionSnapshot()
 
-  const dictation = await readModes(services, moment)
+  const stopped = await readModes(services, moment)
   if (!dictation.isCurrent()) return null
-  keepWords(dictation)
   // Only the polished text is shown from now on.
-  if (dictation.tokens) clearPartialTexts()
-  const answer = await requestResult(services, dictation, capture)
+  if (stopped.tokens) clearPartialTexts()
+  const answer = await requestResult(services, stopped, capture)
   if (!dictation.isCurrent()) return null
-  if ('result' in answer) return judgeResult(services, dictation, answer.result)
-  const recovered = await recoverOrFail(services, dictation, answer.error)
-  return recovered && judgeResult(services, recovered.dictation, recovered.heard)
-}
-
-async function readModes(
-  { settings, signIn, runtime }: DictationServices,
-  moment: StopMoment,
-): Promise<StoppedDictation> {
-  const [current, { accessToken, refreshToken }, becomesNote] = await Promise.all([
-    settings.read().catch(() => DEFAULT_SETTINGS),
-    signIn.read(),
-    isSpokenToNotes(runtime, moment),
-  ])
-  const tokens = accessToken ? { accessToken, refreshToken } : null
-  const session = becomesNote ? { ...moment.session, action: 'note' as const } : moment.session
-  return createStoppedDictation({ ...moment, session }, current, tokens, mainState.activeTarget)
-}
-
-/** Should the runtime program die before the text is in its place, this is what is left of it. */
-function keepWords({ sessionId, spokenText }: StoppedDictation): void {
-  mainState.heardBeforeStop = { sessionId, text: spokenText }
+  if ('result' in answer) return judgeResult(services, stopped, answer.result)
+  const recovered = await recoverOrFail(services, stopped, answer.error)
+  return recovered && judgeResult(services, recovered.stopped, recovered.heard)
 }
 
 async function judgeResult(
@@ -74,20 +47,19 @@ async function judgeResult(
   stopped: StoppedDictation,
   heard: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
+  const { dictation, stream, isWriting, destination } = stopped
   // Should it still fail, the history keeps what was recognised in the end.
-  const dictation = hasWords(heard.rawText) ? { ...stopped, spokenText: heard.rawText } : stopped
-  const { stream, isWriting, destination } = dictation
-  keepWords(dictation)
-  const fatal = fatalStopError(dictation)
-  if (fatal) return endWithFailure(services, dictation, fatal)
+  if (hasWords(heard.rawText)) dictation.spokenText = heard.rawText
+  const fatal = fatalStopError(stopped)
+  if (fatal) return endWithFailure(services, stopped, fatal)
   const { wsClose } = stream
   if (wsClose?.reason === 'timeout') {
     const failure = { code: 'timeout', category: 'connection', allowRetry: true }
-    return endWithFailure(services, dictation, { failure, notice: classifyWsClose(wsClose) })
+    return endWithFailure(services, stopped, { failure, notice: classifyWsClose(wsClose) })
   }
   // Another feature has its own answer to somebody who says nothing.
   const saidNothing = stream.errorCode === NOTHING_SAID
-  if (saidNothing && !destination) return finishEmptyResult(services, dictation, heard)
+  if (saidNothing && !destination) return finishEmptyResult(services, stopped, heard)
 
   const rawText = cleanTranscriptLocally(heard.rawText, { fillerFilter: false, punctuationStyle: 'full' })
   const kind = classifyTranscript({
@@ -98,9 +70,9 @@ async function judgeResult(
   // A text that was written stands for itself, whatever was recognised.
   const isSpoken = !saidNothing && (kind === 'success' || (isWriting && stream.full !== null))
   if (!isSpoken && !saidNothing && kind === 'empty-asr-error') {
-    return finishWithoutTranscript(services, dictation, heard)
+    return finishWithoutTranscript(services, stopped, heard)
   }
-  if (!isSpoken && !destination) return finishSilence(services, dictation)
-  const text = await makeText(services, dictation, { ...heard, rawText: isSpoken ? rawText : '' })
-  return text && deliver(services, dictation, text)
+  if (!isSpoken && !destination) return finishSilence(services, stopped)
+  const text = await makeText(services, stopped, { ...heard, rawText: isSpoken ? rawText : '' })
+  return text && deliver(services, stopped, text)
 }

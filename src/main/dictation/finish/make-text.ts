@@ -10,11 +10,11 @@ import { writtenText } from './written-text'
 /** Null when the dictation has failed and ended. */
 export async function makeText(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   spoken: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
-  if (dictation.destination) return ownWords(dictation, spoken)
-  return dictation.isWriting ? writtenText(services, dictation, spoken) : polishedText(dictation, spoken)
+  if (stopped.destination) return ownWords(stopped, spoken)
+  return stopped.isWriting ? writtenText(services, stopped, spoken) : polishedText(stopped, spoken)
 }
 
 /** Other features want what was said, with or without a polish. */

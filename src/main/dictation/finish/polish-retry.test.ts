@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
-import { sampleSession } from '../../base/testing/sample-snapshot'
+import { sampleDictation, sampleSession } from '../../base/testing/sample-snapshot'
 import { FakeDictation } from '../testing/fake-dictation'
 
 let dictation: FakeDictation
@@ -22,7 +22,7 @@ afterEach(async () => {
 const retry = async () => dictation.feature.requests?.retryRealtimePolish?.(null as never)
 
 const record: RetryablePolishRecord = {
-  sessionId: 'session-1',
+  sessionId: 'interrupted',
   backendSessionId: 'backend-1',
   outputMode: 'structure',
   profession: 'general',
@@ -34,6 +34,7 @@ const refusal = (status: number, code: string) =>
 
 test('the polished text comes by the clipboard, and a dictation that runs by now goes on', async () => {
   mainState.retryablePolish = record
+  mainState.dictation = sampleDictation()
   mainState.activeSession = sampleSession({ sessionId: 'next' })
   expect(await retry()).toMatchObject({ ok: true, text: 'We meet.' })
   expect(await dictation.desktop.clipboard.readText()).toBe('We meet.')
@@ -79,5 +80,5 @@ test('ten minutes later it is too late', async () => {
   expect(await retry()).toEqual({ ok: false, reason: 'expired' })
   expect(mainState.retryablePolish).toBeNull()
   expect(await retry()).toEqual({ ok: false, reason: 'expired' })
-  expect(dictation.told).toMatchObject([{ session_id: 'session-1' }, { session_id: '' }])
+  expect(dictation.told).toMatchObject([{ session_id: 'interrupted' }, { session_id: '' }])
 })

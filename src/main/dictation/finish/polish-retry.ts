@@ -2,19 +2,18 @@ import type { PolishRetryResult } from '#shared/dictation/requests'
 import { isSessionLimitCode } from '#shared/errors/classify'
 import { isDemoModeActive } from '../../base/demo-state'
 import { getDesktop } from '../../base/desktop'
+import { clearShownSession } from '../../base/developer-session'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
 import { startBroadcast } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
-import { clearActiveSession } from '../active-session'
 import { readAppContext } from '../backend/app-context'
 import { BackendPolishError } from '../backend/errors'
 import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from '../backend/polish'
 import type { DictationServices } from '../collaborators'
-
-const COPIED_NOTICE_MS = 2_500
+import { endDictation } from '../ending/end-dictation'
 
 /** The user wants the polish that had failed. Its text comes by the clipboard: the other one stands in its place. */
 export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
@@ -44,9 +43,9 @@ async function retry(
   try {
     const task = await taskOf(services, record)
     const polish = await requestRealtimePolishWithRetry(backend, record.backendSessionId, task)
-    return await handOver(record, polish)
+    return await handOver(services, record, polish)
   } catch (error) {
-    return explain(record, error)
+    return explain(services, record, error)
   }
 }
 
@@ -67,29 +66,35 @@ function outputModeOf({ outputMode, targetLanguage }: RetryablePolishRecord): Po
   return isComplete ? outputMode : 'structure'
 }
 
-async function handOver(record: RetryablePolishRecord, polish: RealtimePolish): Promise<PolishRetryResult> {
+async function handOver(
+  services: DictationServices,
+  record: RetryablePolishRecord,
+  polish: RealtimePolish,
+): Promise<PolishRetryResult> {
   const { text, promptVersion } = polish
   forget(record)
-  // A dictation that has begun meanwhile goes on.
-  const { activeSession } = mainState
-  if (!activeSession || activeSession.sessionId === record.sessionId) clearActiveSession()
+  endInterrupted(services, record)
   await getDesktop()
     .clipboard.writeText(text)
     .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
-  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, COPIED_NOTICE_MS)
+  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, NOTICE_MS.polishCopied)
   startBroadcast()
   return { ok: true, text, promptVersion }
 }
 
 /** The record stays wherever another try may help. */
-function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResult {
+function explain(
+  services: DictationServices,
+  record: RetryablePolishRecord,
+  error: unknown,
+): PolishRetryResult {
   const refusal = error instanceof BackendPolishError ? error : null
   const { code = 'unknown', httpStatus = 0 } = refusal ?? {}
   const notice = classifyError(refusal ?? { category: 'connection' })
   const failure = { ok: false, reason: 'error', code, message: notice.message } as const
   if (isSessionLimitCode(code)) {
     if (!forget(record)) return failure
-    if (mainState.activeSession?.sessionId === record.sessionId) clearActiveSession()
+    endInterrupted(services, record)
     showNoticeInHud({ kind: 'error', ...notice })
     return failure
   }
@@ -100,6 +105,13 @@ function explain(record: RetryablePolishRecord, error: unknown): PolishRetryResu
     return { ok: false, reason: 'transcript_missing' }
   }
   return httpStatus === 409 || httpStatus >= 500 ? { ok: false, reason: 'unavailable' } : failure
+}
+
+/** It was shown for as long as its text could be had. One that has begun meanwhile goes on. */
+function endInterrupted(services: DictationServices, { sessionId }: RetryablePolishRecord): void {
+  clearShownSession()
+  const { dictation } = mainState
+  if (dictation?.phase === 'running' && dictation.sessionId === sessionId) endDictation(services, dictation)
 }
 
 /** False when a newer failure has taken its place. */

@@ -4,10 +4,10 @@ import { atMostEvery, GROWING_TEXT_MS } from '../../base/at-most-every'
 import { endsWithin } from '../../base/ends-within'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { sendEvent } from '../../base/requests'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { RuntimeEvents } from '../../runtime/events'
 import { subscribeStopPhaseEvents } from '../../runtime/stop-phase'
-import { updateActiveSession } from '../active-session'
 import { sendPartialText } from '../partial-text'
 import type { StoppedDictation } from '../stopped-dictation'
 import { runtimeErrorCode } from './runtime-error'
@@ -15,9 +15,9 @@ import { runtimeErrorCode } from './runtime-error'
 /** A stop is answered by another way than its events come: the last of them may be a moment late. */
 const LAST_EVENT_GRACE_MS = 250
 
-/** Fills in `dictation.stream` until the returned function has heard the stream's last event. */
-export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDictation): () => Promise<void> {
-  const { sessionId, stream, log } = dictation
+/** Fills in `stopped.stream` until the returned function has heard the stream's last event. */
+export function followPolishStream(runtime: RuntimeEvents, stopped: StoppedDictation): () => Promise<void> {
+  const { dictation, sessionId, stream, log, isNoteEdit } = stopped
   const isTimeToShow = atMostEvery(GROWING_TEXT_MS)
   let hearClose = () => {}
   const isClosed = new Promise<void>(resolve => {
@@ -35,7 +35,7 @@ export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDic
     }),
     'asr-done': ofSession(() => {
       if (!dictation.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
-      updateActiveSession({ state: 'correcting' })
+      updateSession({ state: 'correcting' })
       mainState.activePartialText = null
       sendPartialText()
       broadcastSessionSnapshot()
@@ -47,7 +47,7 @@ export function followPolishStream(runtime: RuntimeEvents, dictation: StoppedDic
       mainState.activePartialText = stream.accumulated
       if (!isTimeToShow()) return
       sendPartialText()
-      if (dictation.isNoteEdit) {
+      if (isNoteEdit) {
         sendEvent(mainState.mainWindow, 'noteVoiceEditDelta', { sessionId, text: stream.accumulated })
       }
     }),

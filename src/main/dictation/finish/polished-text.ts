@@ -3,36 +3,34 @@ import { removeFillerWords } from '#shared/text/transcript'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { updateSession } from '../../base/running-session'
 import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
-import { updateActiveSession } from '../active-session'
+import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
 import { hasPolishFailed, isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
-import { isRetryablePolishFailure, retryablePolishOf } from './retryable-polish'
-
-const PASSING_NOTICE_MS = 2_000
 
 /** What was said is never lost: without a polish the transcript stands in for it. */
-export function polishedText(dictation: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
-  const { sessionId, tokens, stream, task } = dictation
-  updateActiveSession({ state: tokens ? 'correcting' : 'inserting' })
+export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
+  const { sessionId, tokens, stream, task } = stopped
+  updateSession({ state: tokens ? 'correcting' : 'inserting' })
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 
-  if (hasPolishFailed(dictation)) {
+  if (hasPolishFailed(stopped)) {
     // Half a translation would stand in place of all that was said.
     if (task.outputMode !== 'structure') stream.accumulated = ''
-    offerRetry(dictation, spoken.rawText)
+    offerRetry(stopped, spoken.rawText)
   }
   if (stream.full) {
     dismissHudSession(sessionId)
     broadcastSessionSnapshot()
   }
   const text = stream.full || stream.accumulated || spoken.rawText
-  return { ...spoken, finalText: isLeftAsSpoken(dictation) ? removeFillerWords(text) : text }
+  return { ...spoken, finalText: isLeftAsSpoken(stopped) ? removeFillerWords(text) : text }
 }
 
-function offerRetry({ sessionId, stream, task }: StoppedDictation, transcript: string): void {
+function offerRetry({ dictation, stream, task }: StoppedDictation, transcript: string): void {
   const { wsClose, errorCode, errorCategory, errorDetails } = stream
   const code = errorCode ?? wsClose?.errorCode
   const category = errorCategory ?? wsClose?.category
@@ -42,7 +40,7 @@ function offerRetry({ sessionId, stream, task }: StoppedDictation, transcript: s
       ? classifyError({ code, category, details, preservedTranscript: true })
       : ({ message: mt('AI 整理失败'), category: 'config', severity: 'transient' } as const)
   const isRetryable = isRetryablePolishFailure(code, notice.category)
-  mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, transcript) : null
+  mainState.retryablePolish = isRetryable ? retryablePolishOf(dictation, task, transcript) : null
   const staysLonger = notice.severity === 'terminal' || mainState.retryablePolish !== null
-  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : PASSING_NOTICE_MS)
+  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : NOTICE_MS.unpolished)
 }

@@ -52,7 +52,7 @@ async function record(session: Partial<DictationSession> = {}, beside: Feature[]
   await startSession()
   dictation.becomeReady()
   mainState.activeSession = { ...mainState.activeSession!, ...session }
-  mainState.activePartialText = 'so we'
+  dictation.hear('so we')
 }
 
 const inserted = () =>
@@ -69,9 +69,9 @@ describe('a stopped dictation', () => {
     answerStop({ 'polish-delta': { text: 'We meet' }, ...polished })
     expect(await stopSession('click')).toMatchObject({ rawText: `${SPOKEN}.`, finalText: POLISHED })
     expect(inserted()).toMatchObject([{ text: POLISHED, sessionId: 'session-1', preferPaste: true }])
-    expect(mainState).toMatchObject({ activeSession: null, stopping: false, hudNotice: null })
+    expect(mainState).toMatchObject({ activeSession: null, hudNotice: null })
     expect(mainState.hudDismissedSessionId).toBe('session-1')
-    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+    await vi.waitFor(() => expect(dictation.isSilent).toBe(false))
     expect(history()).toMatchObject([
       {
         state: 'done',
@@ -118,7 +118,7 @@ describe('a stopped dictation', () => {
     await record({ action: 'composer' })
     answerStop(polished)
     await expect(stopSession('click', { handsTextBack: true })).rejects.toThrow('broken')
-    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect(mainState).toMatchObject({ activeSession: null, dictation: { phase: 'over' } })
   })
 })
 
@@ -155,7 +155,7 @@ describe('a feature that takes the text of some dictations', () => {
     expect(dictation.program.asked.find(({ path }) => path === STOP)?.body).toMatchObject({
       outputMode: 'correction',
     })
-    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect(mainState).toMatchObject({ activeSession: null, dictation: { phase: 'over' } })
     expect([inserted(), history()]).toEqual([[], []])
     await vi.waitFor(() => expect(deleteRecordingFile).toHaveBeenCalledExactlyOnceWith('session-1'))
     await startSession()
@@ -180,7 +180,7 @@ describe('a feature that takes the text of some dictations', () => {
     await record({ action: 'dealer' }, [search])
     answerStop(polished)
     await stopSession('click')
-    expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+    expect(mainState).toMatchObject({ activeSession: null, dictation: { phase: 'over' } })
     expect(mainState.unfinishedDeliveries.size).toBe(1)
     finish()
     await vi.waitFor(() => expect(mainState.unfinishedDeliveries.size).toBe(0))
@@ -254,7 +254,7 @@ describe('a feature that takes the text of some dictations', () => {
     ['an empty one when nobody spoke', {}, nothingSaid, ''],
   ])('gets %s', async (_, told, answer, text) => {
     await record({ action: 'agent' }, [agent])
-    mainState.activePartialText = null
+    dictation.hear('')
     answerStop(told, answer)
     await stopSession('click')
     expect(taken).toMatchObject([{ text }])
@@ -396,7 +396,7 @@ describe('a selection', () => {
 
   test('of the note editor about which nothing was said leaves no trace', async () => {
     await record({ ...selection, selectionSource: 'note-editor' })
-    mainState.activePartialText = null
+    dictation.hear('')
     answerStop({}, nothingSaid)
     await stopSession('click')
     expect(history()).toEqual([])
@@ -450,13 +450,14 @@ describe('without a text', () => {
     expect(await stopSession('click')).toBeNull()
     expect(mainState.hudNotice).toEqual(notice && expect.objectContaining(notice))
     expect(history()).toEqual(entries.map(entry => expect.objectContaining(entry)))
-    expect(mainState).toMatchObject({ activeSession: null, activeSystemAudioMute: null, stopping: false })
+    expect(mainState.activeSession).toBeNull()
+    expect(dictation.isSilent).toBe(false)
     expect([inserted(), notes()]).toEqual([[], []])
   }
 
   test('nobody spoke', async () => {
     await record()
-    mainState.activePartialText = null
+    dictation.hear('')
     answerStop({}, nothingSaid)
     await stopWithoutText(null, [])
   })
@@ -536,18 +537,14 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
     await vi.waitFor(() => expect(isReached()).toBe(true))
     await cancelSession()
     const next = await startSession()
-    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
-    const mute = mainState.activeSystemAudioMute
+    await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
     mainState.activePartialText = 'next'
     await dictation.desktop.clipboard.writeText('copied meanwhile')
     give()
     expect(await stopping).toBeNull()
     expect(mainState.activeSession?.sessionId).toBe(next.sessionId)
-    expect(mainState).toMatchObject({
-      activePartialText: 'next',
-      activeSystemAudioMute: mute,
-      lastResult: null,
-    })
+    expect(mainState).toMatchObject({ activePartialText: 'next', lastResult: null })
+    expect(dictation.isSilent).toBe(true)
     expect(history()).toMatchObject([{ sessionId: 'session-1', state: 'error' }])
     expect(mainState.hudNotice).toBeNull()
     expect(await dictation.desktop.clipboard.readText()).toBe('copied meanwhile')

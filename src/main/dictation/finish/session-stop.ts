@@ -1,14 +1,16 @@
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../../base/dictation-records'
-import { broadcastSessionSnapshot } from '../../base/host'
-import { isSessionTokenCurrent } from '../../base/session-lifecycle'
+import { runningSession, updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import { chooseTextDestination } from '../../base/text-destination'
-import { clearActiveSession, updateActiveSession } from '../active-session'
 import type { DictationServices } from '../collaborators'
-import { queueStopDuringStart } from '../start/queued-stop'
+import { readClipboardText } from '../delivery/insertion'
+import { cancelSession } from '../ending/cancel-session'
+import { endDictation } from '../ending/end-dictation'
+import { queueStop } from '../start/queued-stop'
+import { StopLog } from '../stop-log'
+import type { StopMoment } from '../stopped-dictation'
 import { finalizeSession } from './finalize'
-import { cancelSession } from './session-cancel'
 
 /** Null when there is no text, or when another feature has it. */
 export async function stopSession(
@@ -16,32 +18,38 @@ export async function stopSession(
   trigger: SessionTrigger,
   options: SessionStopOptions = {},
 ): Promise<TranscriptionResult | null> {
-  if (queueStopDuringStart(trigger, options)) return null
-  const { activeSession, stopping } = mainState
-  if (!activeSession || stopping) return null
-  if (activeSession.state === 'idle-recovered') {
+  const { dictation } = mainState
+  const session = runningSession()
+  if (!session || dictation?.phase !== 'running') return null
+  if (session.state === 'starting') {
+    queueStop(services, dictation, trigger, options)
+    return null
+  }
+  if (session.state === 'idle-recovered') {
     // Its stream has ended already, and the offer to try again stays.
     await cancelSession(services)
     return null
   }
   // Where nobody waits for it, the text goes where the user writes.
-  if (activeSession.action === 'composer' && !options.handsTextBack) updateActiveSession({ action: 'insert' })
+  if (session.action === 'composer' && !options.handsTextBack) updateSession({ action: 'insert' })
   const destination = chooseTextDestination(services.textDestinations(), mainState.activeSession!)
-  if (destination) updateActiveSession({ action: destination.action })
-  const { sessionLifecycleToken } = mainState
-  mainState.stopping = true
-  mainState.hasStoppedItself = options.isUnasked === true
+  if (destination) updateSession({ action: destination.action })
+  const { sessionId } = dictation
+  const moment: StopMoment = {
+    dictation,
+    sessionId,
+    session: mainState.activeSession!,
+    destination,
+    options,
+    clipboardBefore: readClipboardText(),
+    log: new StopLog(sessionId),
+  }
+  dictation.phase = 'stopping'
+  dictation.hasStoppedItself = options.isUnasked === true
   try {
-    return await finalizeSession(services, trigger, sessionLifecycleToken, options, destination)
+    return await finalizeSession(services, moment, trigger)
   } finally {
-    if (isSessionTokenCurrent(sessionLifecycleToken)) {
-      mainState.stopping = false
-      // Whatever broke on the way, the next dictation can begin.
-      if (mainState.activeSession) {
-        clearActiveSession()
-        broadcastSessionSnapshot()
-      }
-      services.warm.dictationEnded()
-    }
+    // Whatever broke on the way, the next dictation can begin.
+    if (dictation.isCurrent()) endDictation(services, dictation)
   }
 }

@@ -7,14 +7,18 @@ import { classifyError, classifyWsClose } from '../../base/errors'
 import { handleAuthRevocation } from '../../base/host'
 import { mt } from '../../base/language'
 import { clearHudNotice, showNoticeInHud } from '../../base/notices'
-import { backendSessionIdFor, sessionLifecycleSignal } from '../../base/session-lifecycle'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import { updateActiveSession } from '../active-session'
 import { createPolishStreamState } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
 import { focusSnapshotOf } from '../delivery/insertion'
+import {
+  failDictation,
+  failWritingSession,
+  finishEmptyResult,
+  type WritingFailure,
+} from '../ending/without-text'
 import type { StoppedDictation } from '../stopped-dictation'
-import { failDictation, failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
 import { type RecoveryOutcome, recoverRealtimePolish } from './polish-recovery'
 import { REALTIME_RECOVERY_WINDOW_MS, shouldRecoverFromGateway } from './result-rules'
 import { type ParsedRuntimeError, parseRuntimeError } from './runtime-error'
@@ -24,38 +28,38 @@ const CLOSED_AS_FORBIDDEN = 4403
 const CLOSED_AS_PROTOCOL_ERROR = 4408
 
 interface Recovery {
-  dictation: StoppedDictation
+  stopped: StoppedDictation
   heard: TranscriptionResult
 }
 
 /** Null when the dictation is over; otherwise it goes on as if the stop had brought this. */
 export async function recoverOrFail(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   error: unknown,
 ): Promise<Recovery | null> {
   const parsed = parseRuntimeError(error instanceof Error ? error.message : String(error))
-  const fatal = fatalStopError(dictation, parsed)
-  if (fatal) return endWithFailure(services, dictation, fatal)
+  const fatal = fatalStopError(stopped, parsed)
+  if (fatal) return endWithFailure(services, stopped, fatal)
 
-  const outcome = await recoverStoppedSession(services, dictation, parsed.code)
+  const outcome = await recoverStoppedSession(services, stopped, parsed.code)
   switch (outcome.kind) {
     case 'cancelled':
       return null
     case 'recovered':
       return {
-        dictation: { ...dictation, stream: createPolishStreamState({ full: outcome.text }) },
-        heard: recoveredResult(dictation, outcome.text),
+        stopped: { ...stopped, stream: createPolishStreamState({ full: outcome.text }) },
+        heard: recoveredResult(stopped, outcome.text),
       }
     case 'rejected': {
       const { kind: _, ...refusal } = outcome
-      if (refusal.code === NOTHING_SAID) return finishEmptyResult(services, dictation)
+      if (refusal.code === NOTHING_SAID) return finishEmptyResult(services, stopped)
       const failure = { ...refusal, allowRetry: true }
-      return endWithFailure(services, dictation, { failure, notice: classifyError(refusal) })
+      return endWithFailure(services, stopped, { failure, notice: classifyError(refusal) })
     }
     case 'none':
       console.error('[nuv] stopSession error', error)
-      return failStop(services, dictation, parsed)
+      return failStop(services, stopped, parsed)
   }
 }
 
@@ -67,12 +71,12 @@ export interface StopFailure {
 
 export function endWithFailure(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   { notice, failure }: StopFailure,
 ): Promise<null> {
-  return dictation.isWriting && failure
-    ? failWritingSession(services, dictation, failure)
-    : failDictation(services, dictation, notice)
+  return stopped.isWriting && failure
+    ? failWritingSession(services, stopped, failure)
+    : failDictation(services, stopped, notice)
 }
 
 /** What ends a dictation even when a text arrived, and spares the back end the question for one. */
@@ -92,11 +96,11 @@ export function fatalStopError(
 
 async function recoverStoppedSession(
   { backend }: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   code: string | undefined,
 ): Promise<RecoveryOutcome> {
-  const { sessionId, tokens, task, log, isCurrent } = dictation
-  const backendSessionId = backendSessionIdFor(sessionId)
+  const { dictation, sessionId, tokens, task, log } = stopped
+  const { backendSessionId, signal } = dictation
   const { wasStopSent } = log
   if (!tokens || !backendSessionId || !shouldRecoverFromGateway(code ?? null, wasStopSent)) {
     return { kind: 'none' }
@@ -108,14 +112,13 @@ async function recoverStoppedSession(
     code,
     wasStopSent,
   })
-  updateActiveSession({ state: 'correcting' })
+  updateSession({ state: 'correcting' })
   const notice = { kind: 'info', message: mt('网络较慢，正在取回结果…') } as const
   showNoticeInHud(notice, REALTIME_RECOVERY_WINDOW_MS)
 
-  const signal = sessionLifecycleSignal()
   const outcome = await recoverRealtimePolish(backend, backendSessionId, task, { signal })
   console.info('[nuv] realtime recovery finished', outcome.kind, Date.now() - startedAt)
-  if (!isCurrent()) return { kind: 'cancelled' }
+  if (signal.aborted) return { kind: 'cancelled' }
   clearHudNotice({ broadcast: true })
   return outcome
 }
@@ -137,10 +140,10 @@ function recoveredResult({ sessionId, settings, log }: StoppedDictation, text: s
 
 async function failStop(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   parsed: ParsedRuntimeError,
 ): Promise<null> {
-  const { stream, tokens } = dictation
+  const { stream, tokens } = stopped
   const { wsClose: close } = stream
   const code = parsed.code ?? stream.errorCode ?? close?.errorCode
   const category = parsed.category ?? stream.errorCategory ?? close?.category
@@ -150,9 +153,9 @@ async function failStop(
   if (code === 'protocol_error' && !close) {
     services.telemetry.trackWsClose({ code: CLOSED_AS_PROTOCOL_ERROR, reason: code })
   }
-  if (tokens && code === NOTHING_SAID) return finishEmptyResult(services, dictation)
+  if (tokens && code === NOTHING_SAID) return finishEmptyResult(services, stopped)
   const failure = { code, category, details, allowRetry: true }
   const isClassified = close?.reason === 'timeout' || code || category
   const notice = close?.reason === 'timeout' ? classifyWsClose(close) : classifyError(failure)
-  return endWithFailure(services, dictation, { failure, notice: isClassified ? notice : undefined })
+  return endWithFailure(services, stopped, { failure, notice: isClassified ? notice : undefined })
 }

@@ -4,21 +4,21 @@ import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
 import type { CaptureRelease } from '../sound/release-capture'
-import { isCaptureReleasedEarly } from '../start/queued-stop'
+import { releaseMute } from '../sound/system-audio-mute'
 import type { StoppedDictation } from '../stopped-dictation'
 import { followPolishStream } from './polish-stream'
 
 export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
 
-/** Stops the session. What its stream tells on the way stands in `dictation.stream` afterwards. */
+/** Stops the session. What its stream tells on the way stands in `stopped.stream` afterwards. */
 export async function requestResult(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   capture: CaptureRelease,
 ): Promise<StopAnswer> {
   const { runtime } = services
-  const { sessionId, settings, task, log } = dictation
-  const captureStopped = onceStopped(dictation, capture)
+  const { dictation, sessionId, settings, task, log } = stopped
+  const captureStopped = onceStopped(stopped)
   const unsubscribe = runtime.on('capture-stopped', event => {
     if (event.sessionId === sessionId) void captureStopped()
   })
@@ -26,7 +26,7 @@ export async function requestResult(
     if (isStopped) void captureStopped()
   })
   // Without an account there is no polish to hear of.
-  const streamEnded = dictation.tokens ? followPolishStream(runtime, dictation) : async () => {}
+  const streamEnded = stopped.tokens ? followPolishStream(runtime, stopped) : async () => {}
 
   let answer: StopAnswer
   try {
@@ -36,29 +36,26 @@ export async function requestResult(
     void captureStopped()
     answer = { result }
     await streamEnded()
-    if (polishError) addPolishError(dictation, polishError)
+    if (polishError) addPolishError(stopped, polishError)
   } catch (error) {
     answer = { error }
     await streamEnded()
   }
   unsubscribe()
-  if (dictation.isCurrent()) trackPolish(services, dictation)
+  if (dictation.isCurrent()) trackPolish(services, stopped)
   return answer
 }
 
 /** The computer gets its sound back, and then the end cue can be heard. */
-function onceStopped(
-  { sessionId, settings, isCurrent }: StoppedDictation,
-  { confirmStopped }: CaptureRelease,
-) {
+function onceStopped({ dictation, settings }: StoppedDictation) {
   // A stop during the start has had its cue.
-  let isCueDue = settings.recordingSoundEnabled && !isCaptureReleasedEarly(sessionId)
+  let isCueDue = settings.recordingSoundEnabled && !dictation.isMicrophoneReleased
   return async () => {
     const enabled = isCueDue
     isCueDue = false
     try {
-      await confirmStopped()
-      if (isCurrent()) await playRecordingCue('end', { enabled, window: mainState.mainWindow })
+      await releaseMute(dictation)
+      if (dictation.isCurrent()) await playRecordingCue('end', { enabled, window: mainState.mainWindow })
     } catch (error) {
       console.warn('[nuv] recording end cue failed after capture stop', error)
     }

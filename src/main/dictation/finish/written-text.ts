@@ -2,30 +2,30 @@ import type { TranscriptionResult } from '#shared/dictation/records'
 import { mt } from '../../base/language'
 import { type PolishStreamState, wasCut } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
+import { failWritingSession, finishEmptyResult, type WritingFailure } from '../ending/without-text'
 import type { StoppedDictation } from '../stopped-dictation'
-import { failWritingSession, finishEmptyResult, type WritingFailure } from './endings'
 import { polishedText } from './polished-text'
 
 /** The back end wrote a text by what was said, or wrote a selection anew. Only a whole one is taken. */
 export async function writtenText(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   spoken: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
-  const { tokens, session, stream, task } = dictation
+  const { tokens, session, stream, task } = stopped
   const isSelectionEdit = session.purpose === 'edit-selection'
-  if (!tokens) return failWritingSession(services, dictation, { code: 'unauthorized' })
+  if (!tokens) return failWritingSession(services, stopped, { code: 'unauthorized' })
   if (isSelectionEdit && !task.selectedText) {
-    return failWritingSession(services, dictation, { says: mt('选区已丢失'), category: 'config' })
+    return failWritingSession(services, stopped, { says: mt('选区已丢失'), category: 'config' })
   }
   const failure = failureOf(stream)
   // Where nobody can write, the words themselves may be what was wanted. A selection keeps its text.
   if (failure?.code === 'polish_needs_language_model' && !task.selectedText) {
-    return polishedText(dictation, spoken)
+    return polishedText(stopped, spoken)
   }
-  if (failure) return failWritingSession(services, dictation, { ...failure, allowRetry: true })
+  if (failure) return failWritingSession(services, stopped, { ...failure, allowRetry: true })
   const finalText = stream.full ?? ''
-  if (!isSelectionEdit && !finalText.trim()) return finishEmptyResult(services, dictation, spoken)
+  if (!isSelectionEdit && !finalText.trim()) return finishEmptyResult(services, stopped, spoken)
   return { ...spoken, finalText }
 }
 

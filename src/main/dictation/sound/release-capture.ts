@@ -1,30 +1,21 @@
-import { mainState } from '../../base/state'
+import type { Dictation } from '../../base/dictation'
 import type { RuntimeClient } from '../../runtime/client'
-import { releaseActiveSystemAudioMute } from './system-audio-mute'
+import { releaseMute } from './system-audio-mute'
 
 export interface CaptureRelease {
   /** False when the microphone may still be held: the stop will release it. */
   stopped: Promise<boolean>
   /** Settles when the computer has its sound back, or when nothing has stopped. */
   restored: Promise<void>
-  /** For those who learn in another way that the microphone is free. Restores the sound once. */
-  confirmStopped(): Promise<void>
 }
 
 /** At every stop: the user has said everything, so neither the microphone nor the silence waits for the text. */
 export function releaseCaptureEarly(
   runtime: Pick<RuntimeClient, 'releaseCapture'>,
-  sessionId: string,
+  dictation: Dictation,
 ): CaptureRelease {
-  // By the time that it is released, a newer dictation may have its own.
-  const mute = mainState.activeSystemAudioMute
-  let restoring: Promise<void> | null = null
-  const confirmStopped = () => {
-    restoring ??= releaseActiveSystemAudioMute(mute)
-    return restoring
-  }
-  const stopped = release(runtime, sessionId)
-  return { stopped, restored: restoreAfter(stopped, confirmStopped), confirmStopped }
+  const stopped = release(runtime, dictation.sessionId)
+  return { stopped, restored: restoreAfter(stopped, dictation) }
 }
 
 async function release(runtime: Pick<RuntimeClient, 'releaseCapture'>, sessionId: string): Promise<boolean> {
@@ -36,9 +27,9 @@ async function release(runtime: Pick<RuntimeClient, 'releaseCapture'>, sessionId
   }
 }
 
-async function restoreAfter(stopped: Promise<boolean>, confirmStopped: () => Promise<void>): Promise<void> {
+async function restoreAfter(stopped: Promise<boolean>, dictation: Dictation): Promise<void> {
   try {
-    if (await stopped) await confirmStopped()
+    if (await stopped) await releaseMute(dictation)
   } catch (error) {
     console.warn('[nuv] restore audio after capture release failed', error)
   }

@@ -1,6 +1,7 @@
 // While the user dictates, the computer is silent. Whatever happens on the way, it gets its sound back: late
 // answers are undone, only the newest mute acts, and what is muted stands in a file until it is restored.
 import { Mutex } from 'async-mutex'
+import type { Dictation } from '../../base/dictation'
 import type { MuteLease } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
@@ -146,11 +147,8 @@ export class SystemAudioMuteLease implements MuteLease {
   }
 }
 
-/**
- * A stopped dictation names the mute that it found, so that it never takes away that of a newer dictation.
- */
-export async function releaseActiveSystemAudioMute(mute = mainState.activeSystemAudioMute): Promise<void> {
-  if (mainState.activeSystemAudioMute === mute) mainState.activeSystemAudioMute = null
+/** Settles when the computer has its sound back. The silence of a newer dictation stays. */
+export async function releaseMute({ mute }: Dictation): Promise<void> {
   if (!mute) return
   const restoring = mute.release()
   mainState.systemAudioRestoring = restoring

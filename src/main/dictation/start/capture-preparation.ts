@@ -1,48 +1,69 @@
 // Around the moment in which the microphone opens: the start cue sounds and then the computer falls silent.
 // Nothing here keeps anybody from dictating; what fails or takes too long is done without.
 import type { UserSettings } from '#shared/settings/schema'
-import type { MuteLease, StartupTelemetryRecord } from '../../base/dictation-records'
+import { type Dictation, logUnlessSuperseded } from '../../base/dictation'
+import type { MuteLease } from '../../base/dictation-records'
+import { runningSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
+import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
-import {
-  type MutePreparation,
-  releaseActiveSystemAudioMute,
-  type SystemAudio,
-} from '../sound/system-audio-mute'
+import { type MutePreparation, releaseMute } from '../sound/system-audio-mute'
+import { mark } from '../startup-record'
 import { type RaceOutcome, raceWithTimeout, START_CUE_BUDGET_MS } from './race-with-timeout'
-import { logStartupWaterfall } from './startup-record'
 
 /** For each of its two steps. */
 const MUTE_ACQUIRE_BUDGET_MS = 2_000
 
-export interface CapturePreparation {
-  startup: StartupTelemetryRecord
-  settings: Pick<UserSettings, 'recordingSoundEnabled' | 'muteOnRecord'>
-  systemAudio: SystemAudio
-  /** Throws when the start is over. */
-  assertCurrent(): void
+/** The computer is silent as long as the dictation listens; a mute that comes later is undone. */
+export async function prepareCaptureCueAndMute(
+  services: DictationServices,
+  dictation: Dictation,
+  settings: UserSettings,
+): Promise<void> {
+  try {
+    if (settings.muteOnRecord) dictation.mute = await muteAfterCue(services, dictation, settings)
+    else await playStartCue(dictation, settings)
+    if (!isListening(dictation)) await releaseMute(dictation)
+  } catch (error) {
+    logUnlessSuperseded('[nuv] system mute after capture start failed', error)
+  }
+}
+
+function isListening({ isCurrent, isMicrophoneReleased }: Dictation): boolean {
+  const state = runningSession()?.state
+  return isCurrent() && !isMicrophoneReleased && (state === 'starting' || state === 'recording')
 }
 
 /** Null when nothing was muted. */
-export async function prepareCaptureCueAndMute(context: CapturePreparation): Promise<MuteLease | null> {
-  const { startup, settings, assertCurrent } = context
-  if (!settings.muteOnRecord) {
-    await playStartCue(context)
-    assertCurrent()
-    return null
-  }
-  startup.muteAcquireStartAt = Date.now()
-  logStartupWaterfall(startup, 'system_audio_mute_start', { timeout_ms: MUTE_ACQUIRE_BUDGET_MS })
+async function muteAfterCue(
+  services: DictationServices,
+  dictation: Dictation,
+  settings: UserSettings,
+): Promise<MuteLease | null> {
+  const { startup, assertCurrent } = dictation
+  mark(startup, 'system_audio_mute_start', { timeout_ms: MUTE_ACQUIRE_BUDGET_MS })
   // It is reserved while the cue sounds, which must still be heard.
-  const preparing = prepareMute(context)
+  const preparing = raceWithTimeout(
+    signal => services.systemAudio.prepareMute(signal),
+    late => late.abandon(),
+    MUTE_ACQUIRE_BUDGET_MS,
+  )
   try {
-    await playStartCue(context)
+    await playStartCue(dictation, settings)
     assertCurrent()
     const prepared = await preparing
     assertCurrent()
-    const muted = prepared.kind === 'ok' ? await commitMute(context, prepared.value) : prepared
+    const muted = prepared.kind === 'ok' ? await commitMute(prepared.value) : prepared
     startup.muteAcquireDoneAt = Date.now()
-    return await acceptMute(context, muted)
+    if (muted.kind === 'ok') {
+      mark(startup, 'system_audio_muted')
+      return muted.value
+    }
+    const reason = muted.kind === 'timeout' ? `timeout_${MUTE_ACQUIRE_BUDGET_MS}ms` : muted.error.message
+    Object.assign(startup, { muteDegraded: true, muteFailureReason: reason })
+    mark(startup, 'system_audio_mute_degraded', { reason })
+    console.warn('[nuv] mute system audio failed before capture; starting degraded', reason)
+    return null
   } finally {
     void preparing.then(prepared => {
       if (prepared.kind === 'ok') void prepared.value.abandon()
@@ -50,11 +71,20 @@ export async function prepareCaptureCueAndMute(context: CapturePreparation): Pro
   }
 }
 
-export async function playStartCue({ startup, settings }: CapturePreparation): Promise<void> {
-  if (settings.recordingSoundEnabled) {
-    const playedAt = Date.now()
-    startup.soundCuePlayedAt = playedAt
-    logStartupWaterfall(startup, 'recording_start_cue_played')
+function commitMute(preparation: MutePreparation): Promise<RaceOutcome<MuteLease>> {
+  return raceWithTimeout<MuteLease>(
+    signal => preparation.commit(signal),
+    late => late.release(),
+    MUTE_ACQUIRE_BUDGET_MS,
+  )
+}
+
+async function playStartCue(
+  { startup }: Dictation,
+  { recordingSoundEnabled }: Pick<UserSettings, 'recordingSoundEnabled'>,
+): Promise<void> {
+  if (recordingSoundEnabled) {
+    mark(startup, 'recording_start_cue_played')
     const outcome = await raceWithTimeout(() =>
       playRecordingCue('start', { enabled: true, window: mainState.mainWindow }),
     )
@@ -62,71 +92,10 @@ export async function playStartCue({ startup, settings }: CapturePreparation): P
       console.warn('[nuv] recording start cue timed out before capture; starting degraded', {
         timeoutMs: START_CUE_BUDGET_MS,
       })
-      logStartupWaterfall(startup, 'recording_start_cue_degraded', {
-        reason: `timeout_${START_CUE_BUDGET_MS}ms`,
-      })
+      mark(startup, 'recording_start_cue_degraded', { reason: `timeout_${START_CUE_BUDGET_MS}ms` })
     }
     if (outcome.kind === 'error') console.warn('[nuv] recording start cue failed', outcome.error)
-    startup.soundCueDoneAt = Date.now()
-    logStartupWaterfall(startup, 'recording_start_cue_done', {
-      duration_ms: startup.soundCueDoneAt - playedAt,
-    })
+    mark(startup, 'recording_start_cue_done')
   }
   startup.readyCueHandled = true
-}
-
-function prepareMute({
-  systemAudio,
-  assertCurrent,
-}: CapturePreparation): Promise<RaceOutcome<MutePreparation>> {
-  return raceWithTimeout(
-    async signal => {
-      assertCurrent()
-      await releaseActiveSystemAudioMute()
-      assertCurrent()
-      return systemAudio.prepareMute(signal)
-    },
-    late => late.abandon(),
-    MUTE_ACQUIRE_BUDGET_MS,
-  )
-}
-
-function commitMute(
-  { assertCurrent }: CapturePreparation,
-  preparation: MutePreparation,
-): Promise<RaceOutcome<MuteLease>> {
-  return raceWithTimeout<MuteLease>(
-    async signal => {
-      assertCurrent()
-      return preparation.commit(signal)
-    },
-    late => late.release(),
-    MUTE_ACQUIRE_BUDGET_MS,
-  )
-}
-
-async function acceptMute(
-  { startup, assertCurrent }: CapturePreparation,
-  muted: RaceOutcome<MuteLease>,
-): Promise<MuteLease | null> {
-  if (muted.kind === 'ok') {
-    try {
-      assertCurrent()
-    } catch (error) {
-      await muted.value.release()
-      throw error
-    }
-    startup.muteReadyAt = startup.muteAcquireDoneAt
-    logStartupWaterfall(startup, 'system_audio_muted', {
-      duration_ms: Date.now() - startup.muteAcquireStartAt!,
-    })
-    return muted.value
-  }
-  assertCurrent()
-  const reason = muted.kind === 'timeout' ? `timeout_${MUTE_ACQUIRE_BUDGET_MS}ms` : muted.error.message
-  startup.muteDegraded = true
-  startup.muteFailureReason = reason
-  logStartupWaterfall(startup, 'system_audio_mute_degraded', { reason })
-  console.warn('[nuv] mute system audio failed before capture; starting degraded', reason)
-  return null
 }

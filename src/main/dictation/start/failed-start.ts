@@ -1,57 +1,83 @@
+// A dictation that has not come to record ends here, with a notice.
 import type { ClassifiedError } from '#shared/errors/classify'
-import { broadcastSessionSnapshot } from '../../base/host'
-import { showNoticeInHud } from '../../base/notices'
-import { clearPendingHudSession } from '../../base/pending-session'
-import { isSessionSuperseded } from '../../base/session-lifecycle'
+import { type Dictation, isSessionSuperseded } from '../../base/dictation'
+import { classifyWsClose } from '../../base/errors'
+import { mt } from '../../base/language'
+import { mainLog } from '../../base/log'
 import { mainState } from '../../base/state'
-import { clearActiveSession } from '../active-session'
+import type { WireEvents } from '../../runtime/wire-events'
 import type { DictationServices } from '../collaborators'
-import { releaseActiveSystemAudioMute } from '../sound/system-audio-mute'
-import { discardCapture, endAbandonedCapture } from './abandoned-capture'
-import type { StartAttempt } from './start-attempt'
+import { discardCapture, keepAbandonedCapture } from '../ending/abandoned-capture'
+import { endDictation } from '../ending/end-dictation'
+import { releaseMute } from '../sound/system-audio-mute'
+import { markStartupFailed, type StartupFailureStage } from '../startup-record'
 import { mapRecordingStartError, StartRefusedError } from './start-errors'
-import { forgetStartup, markStartupFailed } from './startup-record'
 
-/** Nothing of the start survives. What a newer dictation has begun meanwhile is left alone. */
-export async function cleanUpFailedStart(
+const STARTUP_GIVE_UP_MS = 10_000
+
+/** Nothing of the start survives. */
+export async function failStart(
   services: DictationServices,
-  attempt: StartAttempt,
+  dictation: Dictation,
   error: Error,
 ): Promise<void> {
-  attempt.abort(error)
-  await releaseActiveSystemAudioMute(await attempt.pendingMute).catch(reason =>
-    console.warn('[nuv] dispose mute after start failure', reason),
-  )
-  if (!attempt.isLatest) return
+  dictation.abort(error)
+  await dictation.silencing
+  await releaseMute(dictation).catch(reason => console.warn('[nuv] dispose mute after start failure', reason))
+  if (dictation.cancelled || dictation.phase === 'over') return
 
-  const { startup } = attempt
-  markStartupFailed(services.telemetry, startup, startup.runtimeStartCalledAt ? 'runtime' : 'unknown')
-  forgetStartup(startup.sessionId)
-  clearPendingHudSession()
-  if (!isSessionSuperseded(error)) {
-    const notice = mapRecordingStartError(error)
-    endActiveSession(services, startup.sessionId, error, notice)
-    if (!mainState.hudNotice) showNoticeInHud({ kind: 'error', ...notice })
+  markStartupFailed(services.telemetry, dictation.startup)
+  if (isSessionSuperseded(error)) return endDictation(services, dictation)
+  const notice = mapRecordingStartError(error)
+  const { activeSession, hudNotice } = mainState
+  if (activeSession) {
+    const ending =
+      error instanceof StartRefusedError
+        ? discardCapture(services, activeSession.sessionId)
+        : keepAbandonedCapture(services, { dictation, session: activeSession }, notice)
+    ending.catch(reason => console.warn('[nuv] cancel runtime session after start failure failed', reason))
   }
-  broadcastSessionSnapshot()
-
-  if (!attempt.hasClaimedWarmSession) return
-  services.warm.clearWarmRebuildDeadline()
-  void services.warm.triggerWarmRefresh()
+  endDictation(services, dictation, hudNotice ? {} : { notice: { kind: 'error', ...notice } })
 }
 
-function endActiveSession(
+/** The back end listens to a session only when its speech stream has come about. */
+export function failWithoutStream(
   services: DictationServices,
   sessionId: string,
-  error: Error,
+  stage: StartupFailureStage,
   notice: ClassifiedError,
 ): void {
-  const { activeSession } = mainState
-  if (activeSession?.sessionId !== sessionId) return
-  const ending =
-    error instanceof StartRefusedError
-      ? discardCapture(services, sessionId)
-      : endAbandonedCapture(services, { session: activeSession, spokenText: '' }, notice)
-  ending.catch(reason => console.warn('[nuv] cancel runtime session after start failure failed', reason))
-  clearActiveSession()
+  const { activeSession, dictation } = mainState
+  const isStarting = activeSession?.sessionId === sessionId && activeSession.state === 'starting'
+  if (!isStarting || dictation?.phase !== 'running') return
+  // The start may still be on its way: it sees that it is over.
+  dictation.abort()
+  markStartupFailed(services.telemetry, dictation.startup, stage)
+  keepAbandonedCapture(services, { dictation, session: activeSession }, notice).catch(error =>
+    console.warn('[nuv] cancel failed after startup failure', error),
+  )
+  endDictation(services, dictation, { notice: { kind: 'error', ...notice } })
+}
+
+export function failStartupOnWsClose(services: DictationServices, close: WireEvents['ws-close']): void {
+  failWithoutStream(services, close.sessionId, startupWsCloseStage(close), classifyWsClose(close))
+}
+
+function startupWsCloseStage({ code, reason }: WireEvents['ws-close']): StartupFailureStage {
+  if (reason === 'protocol_error') return 'start_frame'
+  const isUnreachable = reason === 'connection_error' || reason === 'connection_lost' || code === 0
+  return isUnreachable ? 'ws_connect' : 'runtime'
+}
+
+export function giveUpUnlessReady(services: DictationServices, sessionId: string): void {
+  setTimeout(() => {
+    const { activeSession } = mainState
+    if (activeSession?.sessionId !== sessionId || activeSession.state !== 'starting') return
+    mainLog(`[nuv] session ${sessionId} still starting after ${STARTUP_GIVE_UP_MS}ms; giving up`, 'warn')
+    failWithoutStream(services, sessionId, 'ws_connect', {
+      message: mt('无法连接语音识别服务，请检查网络'),
+      category: 'connection',
+      severity: 'transient',
+    })
+  }, STARTUP_GIVE_UP_MS).unref()
 }

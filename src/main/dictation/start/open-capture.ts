@@ -1,19 +1,18 @@
 // Opens the microphone of a dictation: that of the computer, of a phone or of a watch.
 import type { DictationSession } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
+import { type Dictation, isSessionSuperseded, SessionSupersededError } from '../../base/dictation'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mainLog } from '../../base/log'
-import { updatePendingHudSession } from '../../base/pending-session'
 import { type DictationSource, phoneAudioDeviceId } from '../../base/phone-microphone'
-import { isSessionSuperseded, SessionSupersededError } from '../../base/session-lifecycle'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { CaptureRequest } from '../../runtime/commands'
 import type { DictationServices } from '../collaborators'
+import { markStartupFailed } from '../startup-record'
 import { ensureMicrophoneAccess } from './microphone-access'
 import { phoneCodeForDevice, phoneErrorCodeOf } from './phone-errors'
-import type { StartAttempt } from './start-attempt'
 import { CaptureStartError } from './start-errors'
-import { markStartupFailed } from './startup-record'
 
 export type UsableSource = Exclude<DictationSource, { kind: 'unavailable' }>
 type PhoneSource = Extract<DictationSource, { kind: 'phone' }>
@@ -34,7 +33,7 @@ interface OpenedCapture {
 
 export async function openCapture(
   services: DictationServices,
-  attempt: StartAttempt,
+  dictation: Dictation,
   { source, mayFallBack, localDeviceId, settings }: CapturePlan,
 ): Promise<OpenedCapture> {
   const request = { mode: 'both', language: settings.speechLanguage } as const
@@ -46,7 +45,7 @@ export async function openCapture(
         audioDeviceId: phoneAudioDeviceId(deviceId),
         phoneCaptureId: captureId,
       }
-      const session = await capture(services, attempt, phoneRequest).catch(error => {
+      const session = await capture(services, dictation, phoneRequest).catch(error => {
         const failure = phoneCaptureFailure(services, source, error)
         if (mayFallBack && isPhoneMissing(failure)) return null
         throw failure
@@ -55,14 +54,14 @@ export async function openCapture(
       mainLog('[nuv] phone microphone unavailable at start; falling back to the Mac microphone', 'warn')
       showLocalSource()
       await ensureMicrophoneAccess()
-      attempt.assertCurrent()
+      dictation.assertCurrent()
     }
-    const session = await capture(services, attempt, { ...request, audioDeviceId: localDeviceId })
+    const session = await capture(services, dictation, { ...request, audioDeviceId: localDeviceId })
     return { session, source: source.kind === 'phone' ? { kind: 'local', phoneOffline: true } : source }
   } catch (error) {
     markStartupFailed(
       services.telemetry,
-      attempt.startup,
+      dictation.startup,
       isSessionSuperseded(error) ? 'cancelled' : 'runtime',
     )
     throw error
@@ -71,18 +70,18 @@ export async function openCapture(
 
 async function capture(
   { runtime }: DictationServices,
-  attempt: StartAttempt,
+  dictation: Dictation,
   request: CaptureRequest,
 ): Promise<DictationSession> {
   await mainState.microphoneIsFree
-  attempt.assertCurrent()
-  attempt.startup.runtimeStartCalledAt ??= Date.now()
+  dictation.assertCurrent()
+  dictation.startup.runtimeStartCalledAt ??= Date.now()
   const starting = runtime.startSession(request)
   mainState.microphoneIsFree = starting
-    .then(({ sessionId }) => (attempt.isOver ? runtime.cancelSession(sessionId) : undefined))
+    .then(({ sessionId }) => (dictation.isCurrent() ? undefined : runtime.cancelSession(sessionId)))
     .catch(() => {})
   const session = await starting
-  if (attempt.isOver) throw new SessionSupersededError()
+  if (!dictation.isCurrent()) throw new SessionSupersededError()
   return session
 }
 
@@ -101,6 +100,6 @@ function isPhoneMissing(error: Error): boolean {
 
 function showLocalSource(): void {
   if (mainState.pendingHudSession?.audioSource !== 'phone') return
-  updatePendingHudSession({ audioSource: undefined })
+  updateSession({ audioSource: undefined })
   broadcastSessionSnapshot()
 }

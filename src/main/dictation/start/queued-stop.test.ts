@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cancelSession, startSession } from '../../base/host'
-import { queuePendingStop } from '../../base/session-lifecycle'
+import { cancelSession, startSession, stopSession } from '../../base/host'
 import { mainState } from '../../base/state'
 import { FakeDictation } from '../testing/fake-dictation'
 
@@ -20,37 +19,34 @@ afterEach(async () => {
 
 test('a stop before the microphone is open closes it as soon as it is, and gives the sound back', async () => {
   const starting = startSession()
-  queuePendingStop('click', 'hotkey-press')
+  await stopSession('click')
   await starting
   expect(mainState.activeSession).toMatchObject({ state: 'starting', stopQueued: true })
   await vi.waitFor(() => expect(dictation.asked('/system-audio/restore')).toBe(1))
   expect(dictation.asked(RELEASE)).toBe(1)
-  expect(mainState.activeSystemAudioMute).toBeNull()
 
   dictation.becomeReady()
   await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
-  expect(mainState.queuedPendingStopTrigger).toBeNull()
+  expect(mainState.dictation?.queuedStop).toBeNull()
 })
 
 test('a stop of an earlier dictation doesn’t stop this one', async () => {
-  const stop = { lifecycleToken: mainState.sessionLifecycleToken, activeSessionId: null }
-  await startSession()
-  mainState.queuedPendingStopTrigger = { ...queuePendingStop('click', 'ipc-stop'), ...stop }
-  dictation.becomeReady()
-  expect(mainState).toMatchObject({
-    activeSession: { state: 'recording' },
-    queuedPendingStopTrigger: null,
-    stopping: false,
-  })
+  const first = startSession().catch(() => {})
+  await stopSession('click')
+  await cancelSession()
+  await first
+  const { sessionId } = await startSession()
+  dictation.becomeReady(sessionId)
+  expect(mainState.activeSession).toMatchObject({ state: 'recording' })
 })
 
 test('a cancel ends the recording once, for everybody who asks, and leaves nothing behind', async () => {
   await startSession()
   dictation.becomeReady()
-  await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+  await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
   await Promise.all([cancelSession(), cancelSession()])
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
-  expect(mainState).toMatchObject({ activeSession: null, stopping: false, powerSaveBlockerId: null })
+  expect(mainState).toMatchObject({ activeSession: null, powerSaveBlockerId: null })
   await vi.waitFor(() => expect(dictation.asked('/system-audio/restore')).toBe(1))
 })
 
@@ -58,5 +54,8 @@ test('a dictation that begins while the last one is being given up gets a microp
   await startSession()
   const [, next] = await Promise.all([cancelSession(), startSession()])
   expect(dictation.asked('/sessions/start')).toBe(2)
-  expect(mainState).toMatchObject({ activeSession: { sessionId: next.sessionId }, stopping: false })
+  expect(mainState).toMatchObject({
+    activeSession: { sessionId: next.sessionId },
+    dictation: { phase: 'running' },
+  })
 })

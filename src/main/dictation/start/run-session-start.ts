@@ -1,37 +1,36 @@
 import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
+import type { Dictation } from '../../base/dictation'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot, buildAuthState } from '../../base/host'
 import { mt } from '../../base/language'
-import { updatePendingHudSession } from '../../base/pending-session'
-import { isSessionTokenCurrent, logUnlessSuperseded } from '../../base/session-lifecycle'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { SelectionReply } from '../../runtime/commands'
 import type { DictationServices } from '../collaborators'
+import { finalizeStartupSoon, mark } from '../startup-record'
 import { prepareCaptureCueAndMute } from './capture-preparation'
 import { attachSpeechChannel } from './channel-attach'
 import { ensureMicrophoneAccess } from './microphone-access'
 import { openCapture, type UsableSource } from './open-capture'
-import { adoptPendingMute, publishSession } from './publish-session'
+import { publishSession } from './publish-session'
 import { upgradeToEditSelection } from './selection-upgrade'
-import type { StartAttempt } from './start-attempt'
 import { StartRefusedError } from './start-errors'
 import { phoneCaptureOf, type StartOptions } from './start-options'
-import { finalizeStartupSoon, logStartupWaterfall } from './startup-record'
 
 /** The microphone opens as early as it can. Everything that can wait is done beside it or after it. */
 export async function runSessionStart(
   services: DictationServices,
-  attempt: StartAttempt,
+  dictation: Dictation,
   purpose: SessionPurpose,
   options: StartOptions,
 ): Promise<DictationSession> {
-  const { startup, token } = attempt
+  const { startup, assertCurrent } = dictation
   mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
   // Before anything else: another window may come to the front, one of ours when we have just started.
-  void refreshTarget(services, token)
+  void refreshTarget(services, dictation)
   const { settings, userId } = await readPreconditions(services)
-  attempt.assertCurrent()
+  assertCurrent()
   const wanted = chooseSource(services, settings, options)
   const scope = {
     userId,
@@ -43,12 +42,12 @@ export async function runSessionStart(
   if (wanted.kind === 'local') await ensureMicrophoneAccess()
   else showPhoneSource()
   const localDeviceId = await findingDevice
-  attempt.assertCurrent()
+  assertCurrent()
 
   const readingSelection = purpose === 'dictation' ? readSelection(services, settings) : null
 
   const phoneCapture = phoneCaptureOf(options)
-  const opening = openCapture(services, attempt, {
+  const opening = openCapture(services, dictation, {
     source: wanted,
     mayFallBack: !phoneCapture && settings.phoneMic.inputSource === 'auto',
     localDeviceId,
@@ -56,30 +55,30 @@ export async function runSessionStart(
   })
   // A watch takes a while to wake up: its wearer is to hear the cue when it listens.
   const isWokenWatch = wanted.kind === 'phone' && wanted.deviceKind === 'watch' && !phoneCapture
-  if (!isWokenWatch) prepareSound(services, attempt, settings)
+  const silence = () => {
+    dictation.silencing = prepareCaptureCueAndMute(services, dictation, settings)
+  }
+  if (!isWokenWatch) silence()
   const opened = await opening
-  if (isWokenWatch) prepareSound(services, attempt, settings)
+  if (isWokenWatch) silence()
 
   // Until the session is published nothing may wait: events and the mute look for it.
   const { sessionId, audioDeviceId } = opened.session
   startup.sessionId = sessionId
-  startup.localCaptureStartedAt = Date.now()
-  mainState.startupTelemetry.set(sessionId, startup)
-  logStartupWaterfall(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
-  void adoptPendingMute(attempt, sessionId)
-  if (startup.readyCueHandled) finalizeStartupSoon(services.telemetry, sessionId)
-  publishSession(services, attempt, opened, purpose, options)
+  mark(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
+  if (startup.readyCueHandled) finalizeStartupSoon(services.telemetry, startup)
+  publishSession(services, dictation, opened, purpose, options)
   void readingSelection?.then(selection => {
-    if (upgradeToEditSelection(sessionId, selection, token)) broadcastSessionSnapshot()
+    if (upgradeToEditSelection(dictation, selection)) broadcastSessionSnapshot()
   })
-  attempt.assertCurrent()
+  assertCurrent()
 
   // Just after the application's start the answer may take its time, while the user speaks already.
   await services.versions.waitForFirstCheck()
-  attempt.assertCurrent()
+  assertCurrent()
   refuseOldVersion(services)
   const claimScope = { ...scope, audioDeviceId: localDeviceId }
-  return attachSpeechChannel(services, attempt, { session: opened.session, settings, scope: claimScope })
+  return attachSpeechChannel(services, dictation, { session: opened.session, settings, scope: claimScope })
 }
 
 async function readPreconditions(
@@ -117,7 +116,7 @@ export function hasUsableInputDevice(): boolean {
 
 function showPhoneSource(): void {
   if (mainState.pendingHudSession?.audioSource === 'phone') return
-  updatePendingHudSession({ audioSource: 'phone' })
+  updateSession({ audioSource: 'phone' })
   broadcastSessionSnapshot()
 }
 
@@ -134,25 +133,11 @@ async function readSelection(
   }
 }
 
-function prepareSound(
-  { systemAudio }: DictationServices,
-  attempt: StartAttempt,
-  settings: UserSettings,
-): void {
-  const { startup, assertCurrent } = attempt
-  attempt.pendingMute = prepareCaptureCueAndMute({ startup, settings, systemAudio, assertCurrent }).catch(
-    error => {
-      logUnlessSuperseded('[nuv] system mute after capture start failed', error)
-      return null
-    },
-  )
-}
-
 /** The user may have changed the application since the last snapshot. */
-async function refreshTarget({ runtime }: DictationServices, token: number): Promise<void> {
+async function refreshTarget({ runtime }: DictationServices, { isCurrent }: Dictation): Promise<void> {
   try {
     const target = await runtime.getActiveTarget()
-    if (!isSessionTokenCurrent(token)) return
+    if (!isCurrent()) return
     mainState.activeTarget = target
     broadcastSessionSnapshot()
   } catch (error) {

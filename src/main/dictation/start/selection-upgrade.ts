@@ -1,24 +1,17 @@
-import { isSessionTokenCurrent } from '../../base/session-lifecycle'
-import { mainState } from '../../base/state'
+import type { Dictation } from '../../base/dictation'
+import { liveSession, updateSession } from '../../base/running-session'
 import type { SelectionReply } from '../../runtime/commands'
 
 /** Text was selected when the user began to speak: the words say what to make of it. */
-export function upgradeToEditSelection(
-  sessionId: string,
-  selection: SelectionReply | null,
-  token: number,
-): boolean {
-  if (!selection || selection.isEmpty || !selection.text.trim() || !isSessionTokenCurrent(token)) return false
-  const { activeSession } = mainState
-  if (activeSession?.sessionId !== sessionId || activeSession.purpose !== 'dictation') return false
-  if (activeSession.state !== 'starting' && activeSession.state !== 'recording') return false
-  mainState.activeSession = {
-    ...activeSession,
+export function upgradeToEditSelection({ phase }: Dictation, selection: SelectionReply | null): boolean {
+  if (!selection || selection.isEmpty || !selection.text.trim()) return false
+  if (phase !== 'running' || liveSession()?.purpose !== 'dictation') return false
+  updateSession({
     purpose: 'edit-selection',
     selectedText: selection.text,
     selectionSourceApp: selection.sourceApp,
     selectionFocusSnapshot: selection.focusSnapshot,
     selectionSource: 'external-app',
-  }
+  })
   return true
 }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { authStateSchema } from '#shared/account/records'
 import type { DictationSession } from '#shared/dictation/records'
+import { isSessionSuperseded } from '../../base/dictation'
 import { cancelSession, startSession } from '../../base/host'
-import { isSessionSuperseded } from '../../base/session-lifecycle'
 import { mainState } from '../../base/state'
 import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { AsrSessionError } from '../backend/errors'
@@ -44,8 +44,8 @@ describe('a start', () => {
     expect(mainState.pendingHudSession).toMatchObject({ state: 'starting', captureBinding: 'pending' })
     expect(await starting).toMatchObject({ state: 'starting', action: 'insert', maxSessionSeconds: 300 })
     expect(mainState.pendingHudSession).toBeNull()
-    expect(mainState.activeBackendSession).toEqual({ sessionId: 'session-1', backendSessionId: 'backend-1' })
-    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+    expect(mainState.dictation?.backendSessionId).toBe('backend-1')
+    await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
 
     dictation.becomeReady()
     expect(mainState.activeSession).toMatchObject({ state: 'recording' })
@@ -82,7 +82,11 @@ describe('a start that is given up', () => {
     await vi.waitFor(() => expect(dictation.asked('/sessions/start')).toBe(1))
     await cancelSession()
     expect(isSessionSuperseded(await failure)).toBe(true)
-    expect(mainState).toMatchObject({ pendingHudSession: null, hudNotice: null, startSessionPromise: null })
+    expect(mainState).toMatchObject({
+      pendingHudSession: null,
+      hudNotice: null,
+      dictation: { phase: 'over' },
+    })
 
     // The runtime program has one microphone: the next start waits for it.
     const next = startSession()
@@ -106,7 +110,7 @@ describe('a start that is given up', () => {
     first.give(muted('speaker'))
     await next
     await vi.waitFor(() => expect(dictation.asked('/system-audio/mute')).toBe(2))
-    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
+    await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
     const restored = dictation.program.asked.filter(({ path }) => path === '/system-audio/restore')
     expect(restored.map(({ body }) => body)).toEqual([{ record: muted('speaker').record }])
   })
@@ -118,10 +122,9 @@ describe('a start that fails', () => {
     expect(mainState).toMatchObject({
       activeSession: null,
       pendingHudSession: null,
-      activeSystemAudioMute: null,
-      startSessionPromise: null,
       powerSaveBlockerId: null,
     })
+    expect(dictation.isSilent).toBe(false)
     return mainState.hudNotice
   }
 

@@ -3,25 +3,24 @@
 import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
+import { Dictation, SessionSupersededError } from '../../base/dictation'
 import type { NoteEditStart } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
-import { cancelSession } from '../../base/host'
+import { broadcastSessionSnapshot, cancelSession } from '../../base/host'
 import { mt } from '../../base/language'
-import { clearHudNotice, showNoticeInHud } from '../../base/notices'
-import { beginPendingHudSession } from '../../base/pending-session'
+import { clearHudNotice, NOTICE_MS, showNoticeInHud } from '../../base/notices'
+import { platformName } from '../../base/platform'
 import { isAppQuitting } from '../../base/quitting'
-import { liveSession, SessionSupersededError } from '../../base/session-lifecycle'
+import { liveSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { cleanUpFailedStart } from './failed-start'
+import { createStartupTelemetry } from '../startup-record'
+import { failStart } from './failed-start'
 import { hasUsableInputDevice, runSessionStart } from './run-session-start'
-import { beginStartAttempt, endStartAttempt } from './start-attempt'
 import { START_TIMEOUT_MESSAGE } from './start-errors'
 import { phoneCaptureOf, type StartOptions, wantedAction } from './start-options'
 
 export const SESSION_START_TIMEOUT_MS = 30_000
-
-const REFUSAL_NOTICE_MS = 3_000
 
 /** Whoever asks while a dictation runs or starts gets that one. */
 export async function startSession(
@@ -34,8 +33,8 @@ export async function startSession(
   if (isAppQuitting()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
-  const { activeSession, cancelling } = mainState
-  if (cancelling || (activeSession && !liveSession())) await cancelSession()
+  const { activeSession, dictation } = mainState
+  if (dictation?.phase === 'cancelling' || (activeSession && !liveSession())) await cancelSession()
   const begun = sessionUnderWay()
   if (begun) return begun
 
@@ -62,8 +61,8 @@ export function startEditSelectionSession(
 }
 
 function sessionUnderWay(): DictationSession | Promise<DictationSession> | null {
-  const { activeSession, pendingHudSession, startSessionPromise } = mainState
-  return activeSession ?? (pendingHudSession && startSessionPromise)
+  const { activeSession, pendingHudSession, dictation } = mainState
+  return activeSession ?? (pendingHudSession && dictation!.starting)
 }
 
 async function beginStart(
@@ -72,27 +71,50 @@ async function beginStart(
   purpose: SessionPurpose,
   options: StartOptions,
 ): Promise<DictationSession> {
-  const attempt = beginStartAttempt(requestedAt)
+  const dictation = new Dictation(createStartupTelemetry(requestedAt))
+  mainState.dictation?.abort()
+  mainState.dictation = dictation
+  showThatItStarts(purpose, options)
+  const { signal } = dictation
   const timeout = setTimeout(
-    () => attempt.abort(new Error(mt(START_TIMEOUT_MESSAGE))),
+    () => dictation.abort(new Error(mt(START_TIMEOUT_MESSAGE))),
     SESSION_START_TIMEOUT_MS,
   )
-  beginPendingHudSession(purpose, {
-    audioSource: phoneCaptureOf(options) && 'phone',
-    action: wantedAction(options),
+  const aborted = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason))
   })
-  const starting = Promise.race([attempt.aborted, runSessionStart(services, attempt, purpose, options)])
-  mainState.startSessionPromise = starting
+  dictation.starting = Promise.race([aborted, runSessionStart(services, dictation, purpose, options)])
   try {
-    return await starting
+    return await dictation.starting
   } catch (error) {
-    await cleanUpFailedStart(services, attempt, error as Error)
+    await failStart(services, dictation, error as Error)
     throw error
   } finally {
     clearTimeout(timeout)
-    endStartAttempt(attempt)
-    if (mainState.startSessionPromise === starting) mainState.startSessionPromise = null
+    dictation.starting = null
   }
+}
+
+/** Before anything that takes time has begun. */
+function showThatItStarts(purpose: SessionPurpose, options: StartOptions): void {
+  const now = new Date()
+  const target = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
+  mainState.hudDismissedSessionId = null
+  mainState.pendingHudSession = {
+    captureBinding: 'pending',
+    sessionId: `pending-${now.getTime()}`,
+    startedAt: now.toISOString(),
+    platform: platformName(),
+    targetApp: target?.processName ?? 'Unknown App',
+    audioDeviceId: 'pending',
+    mode: 'both',
+    trigger: 'click',
+    state: 'starting',
+    purpose,
+    action: wantedAction(options) ?? 'insert',
+    ...(phoneCaptureOf(options) && { audioSource: 'phone' }),
+  }
+  broadcastSessionSnapshot()
 }
 
 function refuseInDemoMode(revision: number): void {
@@ -103,13 +125,16 @@ function refuseInDemoMode(revision: number): void {
 function refuseWithoutUser(): void {
   const auth = mainState.lastBroadcastedSnapshot?.auth
   if (!auth || auth.status === 'authenticated') return
-  refuse({ message: mt('未登录，无法开始听写'), category: 'auth', severity: 'transient' }, REFUSAL_NOTICE_MS)
+  refuse(
+    { message: mt('未登录，无法开始听写'), category: 'auth', severity: 'transient' },
+    NOTICE_MS.dictationRefused,
+  )
 }
 
 function refuseWithoutMicrophone({ phoneMic }: DictationServices): void {
   const settings = mainState.lastBroadcastedSnapshot?.settings
   const source = settings && phoneMic.resolveDictationSource(settings, hasUsableInputDevice())
-  if (source?.kind === 'unavailable') refuse(classifyError({ code: source.code }), REFUSAL_NOTICE_MS)
+  if (source?.kind === 'unavailable') refuse(classifyError({ code: source.code }), NOTICE_MS.dictationRefused)
 }
 
 function refuse(notice: ClassifiedError, duration?: number): never {

@@ -65,5 +65,5 @@ test('neither a page that plays no cue nor a speaker that can’t be muted holds
   expect(mainState.mainWindow.page).toHaveProperty('sent.0.args.0.kind', 'start')
   dictation.becomeReady()
   await vi.advanceTimersByTimeAsync(350 + 2_000)
-  expect(mainState).toMatchObject({ activeSession: { state: 'recording' }, activeSystemAudioMute: null })
+  expect(mainState).toMatchObject({ activeSession: { state: 'recording' }, dictation: { mute: null } })
 })

@@ -31,9 +31,6 @@ export const SPEECH_SESSION: RealtimeAsrSession = {
   protocol: { ready_event: true },
 }
 
-/** What a test leaves unfinished must not take the next test's dictation for its own. */
-let firstToken = 0
-
 export class FakeDictation {
   readonly desktop = installFakeDesktop()
   readonly program: FakeProgram
@@ -53,8 +50,6 @@ export class FakeDictation {
   ) {
     this.program = program ?? this.#obedientProgram()
     this.runtime = new RuntimeClient(() => this.program)
-    firstToken += 1_000
-    mainState.sessionLifecycleToken = firstToken
     const settings = { read: async () => this.settings, update: async () => this.settings }
     const telemetry = new Telemetry(settings, this.desktop.app)
     telemetry.send = record => void this.told.push(record)
@@ -103,6 +98,10 @@ export class FakeDictation {
   async remove(): Promise<void> {
     await this.feature?.flush?.()
     await this.feature?.stop?.()
+    // What a test leaves unfinished must not take the next test's dictation for its own.
+    const { dictation } = mainState
+    if (dictation) dictation.phase = 'over'
+    dictation?.abort()
     rmSync(this.folder, { recursive: true, force: true })
   }
 
@@ -127,6 +126,17 @@ export class FakeDictation {
   becomeReady(sessionId = 'session-1'): void {
     const now = Date.now()
     this.runtime.emit('asr-ready', { sessionId, wsConnectedAt: now, startFrameSentAt: now, readyAt: now })
+  }
+
+  /** Somebody speaks, and sees their words. */
+  hear(text: string, sessionId = 'session-1'): void {
+    const words = { visibleText: text, committedText: text, partialText: '' }
+    this.runtime.emit('asr-visible', { sessionId, ...words })
+  }
+
+  get isSilent(): boolean {
+    const isMuted = this.asked('/system-audio/mute') > this.asked('/system-audio/restore')
+    return isMuted && Boolean(mainState.dictation?.mute)
   }
 
   #obedientProgram(): FakeProgram {

@@ -11,8 +11,6 @@ export const withoutWarmSessions: WarmSessions = {
   channelSession: () => null,
   renewChannelSession() {},
   armWarmRebuildDeadline() {},
-  clearWarmRebuildDeadline() {},
-  async triggerWarmRefresh() {},
   dictationEnded() {},
   channelReady() {},
   channelUnavailable() {},

@@ -3,6 +3,7 @@
 import type { UserSettings } from '#shared/settings/schema'
 import { isDemoModeActive } from '../../base/demo-state'
 import type { PrewarmedAsrSession } from '../../base/dictation-records'
+import { runningSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { WireEvents } from '../../runtime/wire-events'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
@@ -28,10 +29,7 @@ export class WarmSessionManager implements WarmSessions {
   readonly pause = createWarmPauseController({
     isManagerRunning: () => mainState.warmSessionManagerRunning,
     isRuntimeReady: () => this.#services.runtime.isReady,
-    isDictationActive: () =>
-      mainState.activeSession !== null ||
-      mainState.startSessionPromise !== null ||
-      mainState.pendingHudSession !== null,
+    isDictationActive: () => runningSession() !== null,
     isForegroundHoldingAsrSlot: foregroundHoldsAsrSlot,
     dropWarm: () => this.dropWarmSession(),
     keepWhileIdle: () => this.#channel.isOffered,
@@ -209,6 +207,7 @@ export class WarmSessionManager implements WarmSessions {
   /** Until then no stream could be opened ahead, only a credential be had. */
   async dictationEnded(): Promise<void> {
     if (foregroundHoldsAsrSlot()) return
+    this.clearWarmRebuildDeadline()
     await mainState.prewarmInFlight
     await this.prewarmAsrSession()
   }

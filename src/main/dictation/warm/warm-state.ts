@@ -38,7 +38,5 @@ export function isDictationUnderWay(): boolean {
 
 /** The back end's place for this user is needed for a dictation: no stream may be opened ahead. */
 export function foregroundHoldsAsrSlot(): boolean {
-  return (
-    mainState.pendingHudSession !== null || mainState.startSessionPromise !== null || isDictationUnderWay()
-  )
+  return mainState.pendingHudSession !== null || isDictationUnderWay()
 }

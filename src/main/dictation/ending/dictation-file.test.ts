@@ -30,7 +30,7 @@ async function startAgain(): Promise<void> {
 }
 
 test('a dictation that the application did not survive stands in the history after the next start', async () => {
-  mainState.activePartialText = 'so we meet'
+  dictation.hear('so we meet')
   vi.advanceTimersByTime(2_000)
   await vi.waitFor(async () => expect(await stored()).toContain('so we meet'))
 

@@ -6,45 +6,40 @@ import { isSessionLimitCode } from '#shared/errors/classify'
 import { classifyError } from '../../base/errors'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
-import { showNoticeInHud } from '../../base/notices'
+import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { sendEvent } from '../../base/requests'
-import { sessionLifecycleSignal } from '../../base/session-lifecycle'
+import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import { clearActiveSession, clearPartialTexts, endSession, updateActiveSession } from '../active-session'
+import { isRetryableWriteFailure, retryablePolishOf } from '../backend/retryable-polish'
 import type { DictationServices } from '../collaborators'
 import { recordFailure, recordInHistory } from '../history-record'
+import { releaseMute } from '../sound/system-audio-mute'
 import type { StoppedDictation } from '../stopped-dictation'
-import { isRetryableWriteFailure, retryablePolishOf } from './retryable-polish'
+import { clearPartialTexts, endDictation } from './end-dictation'
 
 const ERROR_STATE_MS = 1_500
-const EMPTY_NOTICE_MS = 2_500
-const NO_TRANSCRIPT_NOTICE_MS = 3_000
 
 /** Something went wrong. What was said stays in the history, with its sound. */
 export async function failDictation(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   notice?: ClassifiedError,
 ): Promise<null> {
-  dictation.releaseMute()
+  const { dictation, sessionId, isNoteEdit } = stopped
   if (!dictation.isCurrent()) return null
-  const { sessionId } = dictation
   mainState.retryablePolish = null
   if (notice) {
-    if (dictation.isNoteEdit) tellNoteEditor(dictation, notice)
+    if (isNoteEdit) tellNoteEditor(stopped, notice)
     showNoticeInHud({ kind: 'error', ...notice })
   }
-  void recordFailure(services, dictation, notice)
+  void recordFailure(services, stopped, notice)
   services.phoneMic.reportSessionOutcome(sessionId, { phase: 'error', code: 'failed' })
-  if (mainState.activeSession) {
-    updateActiveSession({ state: 'error' })
-    clearPartialTexts()
-    broadcastSessionSnapshot()
-    await delay(ERROR_STATE_MS, undefined, { signal: sessionLifecycleSignal() }).catch(() => {})
-    if (!dictation.isCurrent()) return null
-  }
-  clearActiveSession()
+  releaseMute(dictation).catch(error => console.warn('[nuv] restore audio after dictation failed', error))
+  updateSession({ state: 'error' })
+  clearPartialTexts()
   broadcastSessionSnapshot()
+  await delay(ERROR_STATE_MS, undefined, { signal: dictation.signal }).catch(() => {})
+  if (dictation.isCurrent()) endDictation(services, dictation)
   return null
 }
 
@@ -65,89 +60,89 @@ export interface WritingFailure {
 
 export async function failWritingSession(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   failure: WritingFailure,
 ): Promise<null> {
-  dictation.releaseMute()
+  const { dictation, isNoteEdit, task } = stopped
   if (!dictation.isCurrent()) return null
-  const { sessionId, isNoteEdit, task } = dictation
   const { code, kind = 'error', outcome = 'failed', allowRetry = false } = failure
-  const notice = writingNotice(dictation, failure)
+  const notice = writingNotice(stopped, failure)
   const isRetryable = allowRetry && !isNoteEdit && isRetryableWriteFailure(code)
-  mainState.retryablePolish = isRetryable ? retryablePolishOf(sessionId, task, '') : null
-  if (outcome === 'failed') void recordFailure(services, dictation, notice)
-  endSession(services, dictation, { phase: 'error', code: outcome })
-
-  if (isNoteEdit) tellNoteEditor(dictation, notice, code)
-  if (!isNoteEdit || isSessionLimitCode(code)) showNoticeInHud({ kind, ...notice })
-  broadcastSessionSnapshot()
+  mainState.retryablePolish = isRetryable ? retryablePolishOf(dictation, task, '') : null
+  if (outcome === 'failed') void recordFailure(services, stopped, notice)
+  if (isNoteEdit) tellNoteEditor(stopped, notice, code)
+  const isShown = !isNoteEdit || isSessionLimitCode(code)
+  endDictation(services, dictation, {
+    report: { phase: 'error', code: outcome },
+    notice: isShown ? { kind, ...notice } : undefined,
+  })
   return null
 }
 
-function writingNotice(dictation: StoppedDictation, failure: WritingFailure): ClassifiedError {
+function writingNotice({ task }: StoppedDictation, failure: WritingFailure): ClassifiedError {
   const { code, category, httpStatus, says } = failure
   if (says) return { ...classifyError({ category }), message: says }
   if (code || category || httpStatus) return classifyError(failure)
-  const message = mt(dictation.task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
+  const message = mt(task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
   return { message, category: 'config', severity: 'transient' }
 }
 
 /** There were words, but nothing in them that a text could be made of. */
 export async function finishEmptyResult(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   heard?: TranscriptionResult,
 ): Promise<null> {
-  dictation.releaseMute()
+  const { dictation, isNoteEdit, stream } = stopped
   if (!dictation.isCurrent()) return null
   const code = 'polish_no_effective_content'
-  const notice = classifyError({ code, category: dictation.stream.errorCategory })
+  const notice = classifyError({ code, category: stream.errorCategory })
   mainState.lastResult = null
-  endSession(services, dictation, { phase: 'error', code: 'empty' })
   if (heard) {
     const { latencyMs: durationMs, engine } = heard
     services.telemetry.trackSessionComplete({ durationMs, engine, hadCorrection: false, state: 'error' })
   }
-  if (dictation.isNoteEdit) tellNoteEditor(dictation, notice, code)
-  else showNoticeInHud({ kind: 'info', ...notice }, EMPTY_NOTICE_MS)
-  broadcastSessionSnapshot()
+  if (isNoteEdit) tellNoteEditor(stopped, notice, code)
+  endDictation(services, dictation, {
+    report: { phase: 'error', code: 'empty' },
+    notice: isNoteEdit ? undefined : { kind: 'info', ...notice },
+    noticeMs: NOTICE_MS.nothingToWrite,
+  })
   return null
 }
 
 /** Nobody said anything: there is nothing to tell or to keep. */
-export async function finishSilence(services: DictationServices, dictation: StoppedDictation): Promise<null> {
-  if (dictation.isNoteEdit) {
+export async function finishSilence(services: DictationServices, stopped: StoppedDictation): Promise<null> {
+  if (stopped.isNoteEdit) {
     const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const
-    return failWritingSession(services, dictation, failure)
+    return failWritingSession(services, stopped, failure)
   }
-  dictation.releaseMute()
   mainState.lastResult = null
-  endSession(services, dictation, { phase: 'error', code: 'empty' })
-  broadcastSessionSnapshot()
+  endDictation(services, stopped.dictation, { report: { phase: 'error', code: 'empty' } })
   return null
 }
 
 /** Somebody spoke, and no words came of it. */
 export async function finishWithoutTranscript(
   services: DictationServices,
-  dictation: StoppedDictation,
+  stopped: StoppedDictation,
   heard: TranscriptionResult,
 ): Promise<null> {
   const message = mt('识别失败，未收到转写结果')
-  if (dictation.isNoteEdit) {
-    return failWritingSession(services, dictation, { says: message, category: 'connection' })
+  if (stopped.isNoteEdit) {
+    return failWritingSession(services, stopped, { says: message, category: 'connection' })
   }
-  dictation.releaseMute()
+  const { dictation, sessionId, session } = stopped
   mainState.lastResult = null
-  endSession(services, dictation, { phase: 'error', code: 'failed' })
-  const notice = { kind: 'error', message, category: 'connection', severity: 'transient' } as const
-  showNoticeInHud(notice, NO_TRANSCRIPT_NOTICE_MS)
-
-  const { sessionId, session, spokenText } = dictation
+  endDictation(services, dictation, {
+    report: { phase: 'error', code: 'failed' },
+    notice: { kind: 'error', message, category: 'connection', severity: 'transient' },
+    noticeMs: NOTICE_MS.noTranscript,
+  })
   recordInHistory(services, {
     sessionId,
     state: 'error',
-    rawText: spokenText,
+    rawText: dictation.spokenText,
     finalText: '',
     model: heard.engine,
     latencyMs: heard.latencyMs,

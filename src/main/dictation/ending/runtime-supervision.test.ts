@@ -14,8 +14,8 @@ beforeEach(async () => {
   dictation.start()
   await startSession()
   dictation.becomeReady()
-  await vi.waitFor(() => expect(mainState.activeSystemAudioMute).not.toBeNull())
-  mainState.activePartialText = 'so we'
+  await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
+  dictation.hear('so we')
 })
 afterEach(async () => {
   await dictation.remove()
@@ -31,7 +31,7 @@ describe('a speech stream that ends while the user speaks', () => {
     close(1000)
     expect(mainState.activeSession?.state).toBe('idle-recovered')
     expect(mainState.retryablePolish).toMatchObject({ backendSessionId: 'backend-1', fallbackText: 'so we' })
-    await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+    await vi.waitFor(() => expect(dictation.isSilent).toBe(false))
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
     expect(dictation.asked('/sessions/session-1/release-capture')).toBe(1)
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
@@ -54,7 +54,7 @@ describe('a speech stream that ends while the user speaks', () => {
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we meet' }]))
     // The program would throw the recording away.
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
-    expect(mainState.activeSystemAudioMute).toBeNull()
+    expect(dictation.isSilent).toBe(false)
   })
 
   test('leaves the words on the clipboard when the history can’t take them', async () => {
@@ -66,7 +66,7 @@ describe('a speech stream that ends while the user speaks', () => {
   })
 
   test('because the user stopped it is none of its business', () => {
-    mainState.stopping = true
+    mainState.dictation!.phase = 'stopping'
     close(1011)
     expect(mainState.activeSession?.state).toBe('recording')
   })
@@ -77,16 +77,16 @@ test.each([
   [false, 'terminal'],
 ])('a crash of the runtime program (starts again: %s) keeps what was said', async (willRestart, severity) => {
   await dictation.feature.runtimeLost?.({ willRestart })
-  expect(mainState).toMatchObject({ activeSession: null, stopping: false, hudNotice: { severity } })
+  expect(mainState).toMatchObject({ activeSession: null, hudNotice: { severity } })
   await vi.waitFor(() => expect(history()).toMatchObject([{ rawText: 'so we', hasAudio: true }]))
-  await vi.waitFor(() => expect(mainState.activeSystemAudioMute).toBeNull())
+  await vi.waitFor(() => expect(dictation.isSilent).toBe(false))
 })
 
 test.each([
   ['so we', 'updateAudioFlag', ['session-1', false]],
-  [null, 'remove', ['session-1']],
+  ['', 'remove', ['session-1']],
 ] as const)('a recording that the crash has taken is not offered: %s', async (words, change, args) => {
-  mainState.activePartialText = words
+  dictation.hear(words)
   await dictation.feature.runtimeLost?.({ willRestart: true })
   await vi.waitFor(() => expect(history()).toHaveLength(1))
   isRecorded = false
@@ -108,7 +108,7 @@ test('a crash brings nothing back that the user is just giving up', async () => 
 
 test('a dictation that ends with the sign-in stays in the history, with its sound', async () => {
   await cancelSession({ keepsWords: true })
-  expect(mainState).toMatchObject({ activeSession: null, stopping: false })
+  expect(mainState).toMatchObject({ activeSession: null, dictation: { phase: 'over' } })
   expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
 })

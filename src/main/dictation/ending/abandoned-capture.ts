@@ -1,27 +1,36 @@
+// What is left of a dictation that nobody will make a text of any more.
 import type { ClassifiedError } from '#shared/errors/classify'
+import { liveSession, runningDictation } from '../../base/running-session'
 import type { DictationServices } from '../collaborators'
-import { recordFailure } from '../history-record'
+import { type Interrupted, recordFailure } from '../history-record'
 import { releaseCaptureEarly } from '../sound/release-capture'
-import type { StopMoment } from '../stopped-dictation'
 
 /** Who hears this soon that it doesn't work has hardly begun to speak. */
 const WORTH_KEEPING_MS = 2_000
 
-/** Nobody will make a text of it any more, but the user has spoken: words and sound stay in the history. */
-export async function endAbandonedCapture(
+/** Null when there is none, or none that the history still wants. It has those that have ended. */
+export function interruptedDictation(): Interrupted | null {
+  const dictation = runningDictation()
+  const session = liveSession()
+  return session && dictation && !dictation.isGivenUp ? { dictation, session } : null
+}
+
+/** The user has spoken: words and sound stay in the history. */
+export async function keepAbandonedCapture(
   services: DictationServices,
-  interrupted: Pick<StopMoment, 'session' | 'spokenText'>,
+  interrupted: Interrupted,
   notice?: ClassifiedError,
 ): Promise<void> {
   const { runtime } = services
-  const { sessionId, startedAt } = interrupted.session
+  const { dictation, session } = interrupted
+  const { sessionId, startedAt } = session
   const hasHardlyBegun = Date.now() - Date.parse(startedAt) < WORTH_KEEPING_MS
   // A cancel would delete the recording.
   const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
-  const isReleased = await releaseCaptureEarly(runtime, sessionId).stopped
+  const isReleased = await releaseCaptureEarly(runtime, dictation).stopped
   if (!isReleased) await end()
-  // Not sooner: the first words may have come meanwhile.
-  if (hasHardlyBegun && !interrupted.spokenText) return discardCapture(services, sessionId)
+  // Not sooner: more words may have come meanwhile.
+  if (hasHardlyBegun && !dictation.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
   // Whatever the back end still says, nobody waits for it.
   if (isReleased) void end()

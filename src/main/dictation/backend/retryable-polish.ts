@@ -1,8 +1,8 @@
 // Which failed polish can be asked for again, for how long, and what it takes.
 import { isSessionLimitCode } from '#shared/errors/classify'
+import type { Dictation } from '../../base/dictation'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
-import { backendSessionIdFor } from '../../base/session-lifecycle'
-import type { PolishTask } from '../backend/polish'
+import type { PolishTask } from './polish'
 
 const RETRYABLE_POLISH_TTL_MS = 600_000
 
@@ -36,11 +36,10 @@ export function isRetryableWriteFailure(code: string | undefined): boolean {
 
 /** Null when the back end never had the session. */
 export function retryablePolishOf(
-  sessionId: string,
+  { sessionId, backendSessionId }: Dictation,
   task: PolishTask,
   fallbackText: string,
 ): RetryablePolishRecord | null {
-  const backendSessionId = backendSessionIdFor(sessionId)
   if (!backendSessionId) return null
   return {
     ...task,

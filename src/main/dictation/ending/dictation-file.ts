@@ -9,7 +9,7 @@ import { mt } from '../../base/language'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
 import { recordCrash, UNKNOWN_TARGET } from '../history-record'
-import { interruptedDictation } from '../interrupted-dictation'
+import { interruptedDictation } from './abandoned-capture'
 
 /** The words grow many times a second; this many seconds of them may be missing from the text after a crash. */
 const WORDS_SAVED_EVERY_MS = 2_000
@@ -85,8 +85,8 @@ function dictationsUnderWay(): DictationUnderWay[] {
   const target = mainState.activeTarget ?? UNKNOWN_TARGET
   return [interruptedDictation(), ...undelivered].flatMap(interrupted => {
     if (!interrupted) return []
-    const { session, spokenText } = interrupted
+    const { dictation, session } = interrupted
     const { sessionId, startedAt, action } = session
-    return { sessionId, startedAt, action, target, spokenText }
+    return { sessionId, startedAt, action, target, spokenText: dictation.spokenText }
   })
 }
