@@ -143,7 +143,7 @@ test('the agent ends with the beginning of a demonstration, and touches and tell
 
 test('the dialog for a new phrase, once closed, does not open by itself in the other workspace', async () => {
   await user.page.locator('::-p-aria([name="New"][role="button"])').click()
-  await user.page.locator('.sidebar__create ::-p-text(phrase)').click()
+  await user.page.locator('::-p-aria([name="New phrase"][role="menuitem"])').click()
   await user.page.waitForSelector('[role=dialog] textarea')
   await user.page.keyboard.press('Escape')
   await enter()

@@ -19,10 +19,8 @@ beforeEach(async () => {
 afterAll(() => user.leave())
 
 /** Between two of these no request gets through: no speech session stands ready for the next dictation. */
-async function answerSpeechSessions(fault: { delayMs?: number; status?: number }): Promise<void> {
-  await user.backend.reset()
-  await user.backend.fail({ path: '/v1/realtime/session', times: 1_000, ...fault })
-}
+const answerSpeechSessions = (fault: { delayMs?: number; status?: number }) =>
+  user.backend.reset({ path: '/v1/realtime/session', times: 1_000, ...fault })
 
 const sessionState = async () => (await user.snapshot()).activeSession?.state
 const say = (text: string) =>

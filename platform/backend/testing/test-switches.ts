@@ -67,8 +67,8 @@ export class TestSwitches {
         Object.assign(this.settings, Object.fromEntries(known))
         return { json: this.settings }
       },
-      'POST /__test/reset': () => {
-        this.faults = []
+      'POST /__test/reset': ({ body }) => {
+        this.faults = parse(z.array(faultSchema), body)
         this.delays.abort()
         this.delays = new AbortController()
         Object.assign(this.settings, defaultSettings)

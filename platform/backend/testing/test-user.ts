@@ -20,7 +20,8 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     ...backend,
     set: (settings: Partial<BackendSettings>) => tell('settings', settings),
     fail: (fault: Partial<Fault>) => tell('faults', fault),
-    reset: () => tell('reset'),
+    /** No call gets through between the old faults and these. */
+    reset: (...faults: Partial<Fault>[]) => tell('reset', faults),
   }
 }
 

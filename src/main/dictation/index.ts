@@ -6,8 +6,6 @@ import type { DictationCollaborators, DictationServices } from './collaborators'
 import { cancelSession } from './ending/cancel-session'
 import { DictationFile } from './ending/dictation-file'
 import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './ending/runtime-supervision'
-import { handleRetryRealtimePolish } from './finish/polish-retry'
-import { stopSession } from './finish/session-stop'
 import { inlineCorrectionRequests } from './inline-correction'
 import { attachAsrEventListeners } from './session-events'
 import { sessionRequests } from './session-requests'
@@ -16,6 +14,8 @@ import { MuteFile } from './sound/mute-file'
 import { recordingCuePlayed } from './sound/recording-cues'
 import { SystemAudio } from './sound/system-audio-mute'
 import { startSession } from './start/session-start'
+import { handleRetryRealtimePolish } from './stop/polish-retry'
+import { stopSession } from './stop/session-stop'
 
 /** From the key to the text. */
 export function createDictation(

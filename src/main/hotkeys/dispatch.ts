@@ -17,7 +17,7 @@ export function handleDictationClick(): void {
       logUnlessSuperseded('[nuv] startSession error', error),
     )
   } else if (dictation?.phase !== 'stopping') {
-    logHotkey('dictation click → stop')
+    logHotkey(`dictation click → ${pendingHudSession ? 'queued stop' : 'stop'}`)
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
   } else if (dictation.hasStoppedItself) {
     logHotkey('dictation click → has stopped already')
@@ -41,8 +41,12 @@ export function handleActionHotkey(action: ActionHotkeySlot): void {
 }
 
 export function logHotkey(text: string): void {
-  const { dictation } = mainState
-  const session = runningSession()
-  const state = session ? `${session.purpose}/${session.state}/${dictation?.phase}` : 'idle'
-  mainLog(`[nuv][hotkey] ${text} (session=${state})`)
+  mainLog(`[nuv][hotkey] ${text} (session=${describeSession()})`)
+}
+
+function describeSession(): string {
+  const { activeSession, pendingHudSession, dictation } = mainState
+  if (!activeSession) return pendingHudSession ? 'pending-hud' : 'idle'
+  const isEnding = dictation?.phase === 'stopping' || dictation?.phase === 'cancelling'
+  return `${activeSession.purpose}/${activeSession.state}${isEnding ? '/stopping' : ''}`
 }

@@ -63,7 +63,11 @@ export function HistoryCard(props: HistoryCardProps) {
           {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
           {t(isCopied ? '已复制' : '复制')}
         </Button>
-        <IconButton label={t('更多')} onClick={event => onMenu(record, event, event.currentTarget)}>
+        <IconButton
+          label={t('更多')}
+          aria-haspopup="menu"
+          onClick={event => onMenu(record, event, event.currentTarget)}
+        >
           <Ellipsis />
         </IconButton>
       </div>

@@ -52,7 +52,11 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
           >
             {isCopied ? <Check /> : <Copy />}
           </IconButton>
-          <IconButton label={t('更多')} onClick={event => onMenu(record, event, event.currentTarget)}>
+          <IconButton
+            label={t('更多')}
+            aria-haspopup="menu"
+            onClick={event => onMenu(record, event, event.currentTarget)}
+          >
             <Ellipsis />
           </IconButton>
         </span>

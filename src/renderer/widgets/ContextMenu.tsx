@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useFloatingLayer } from './floating-layer'
+import { headsFor } from './heads-for'
 import { hasSubmenu, MenuList } from './MenuList'
 import { placeMenuBeside } from './menu-placement'
 import { useBorrowedFocus } from './useBorrowedFocus'
@@ -82,6 +83,9 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
         openItem={submenu?.item}
         onFocus={row => row !== submenu?.row && setSubmenu(null)}
         onPoint={openSubmenu}
+        isPassing={event =>
+          submenu !== null && headsFor(event, menus.current!.lastElementChild!.getBoundingClientRect())
+        }
         onEnter={(row, item) => openSubmenu(row, item, 'first')}
         onChoose={item => hasSubmenu(item) || run(item)}
       />

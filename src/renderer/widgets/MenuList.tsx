@@ -1,5 +1,5 @@
 import { Check, ChevronRight } from 'lucide-react'
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { PlainButton } from './Button'
 import { classNames } from './class-names'
 import { ListKeys } from './list-keys'
@@ -15,6 +15,8 @@ interface MenuListProps extends Pick<ContextMenuState, 'items' | 'place'> {
   openItem?: ContextMenuItem
   onFocus?: (element: Element) => void
   onPoint?: (row: HTMLElement, item: ContextMenuItem) => void
+  /** Whether the pointer only crosses the rows on its way elsewhere. */
+  isPassing?: (event: PointerEvent) => boolean
   /** By the arrow key that leads into a submenu. */
   onEnter?: (row: HTMLElement, item: ContextMenuItem) => void
   /** By the arrow key that leads back, or by the pointer. */
@@ -30,7 +32,8 @@ export function hasSubmenu(
 
 /** Commands below each other. The one that is pointed at has the focus. */
 export function MenuList(props: MenuListProps) {
-  const { items, place, label, focus, openItem, onFocus, onPoint, onEnter, onLeave, onChoose } = props
+  const { items, place, label, focus, openItem, onFocus, onPoint, isPassing, onEnter, onLeave, onChoose } =
+    props
   const list = useRef<HTMLDivElement>(null)
   const [listKeys] = useState(() => new ListKeys())
   const commands = items.filter(entry => entry.kind === undefined)
@@ -38,9 +41,12 @@ export function MenuList(props: MenuListProps) {
   // Before the first paint, as soon as it can be measured.
   useLayoutEffect(() => {
     const menu = list.current!
+    menu.style.maxHeight = ''
     const size = { width: menu.offsetWidth, height: menu.offsetHeight }
-    const { left, top } = place(size, { width: window.innerWidth, height: window.innerHeight })
+    const { left, top, maxHeight } = place(size, { width: window.innerWidth, height: window.innerHeight })
     menu.style.translate = `${left}px ${top}px`
+    if (maxHeight) menu.style.maxHeight = `${maxHeight}px`
+    menu.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'nearest' })
     if (focus) (focus === 'first' ? menu.querySelector('button')! : menu).focus({ preventScroll: true })
   }, [place, focus])
 
@@ -80,6 +86,7 @@ export function MenuList(props: MenuListProps) {
           opensSubmenu={Boolean(onEnter)}
           isOpen={entry === openItem}
           onPoint={onPoint}
+          isPassing={isPassing}
           onChoose={onChoose}
         />
       ))}
@@ -87,13 +94,13 @@ export function MenuList(props: MenuListProps) {
   )
 }
 
-interface MenuEntryProps extends Pick<MenuListProps, 'onPoint' | 'onChoose'> {
+interface MenuEntryProps extends Pick<MenuListProps, 'onPoint' | 'isPassing' | 'onChoose'> {
   entry: ContextMenuEntry
   opensSubmenu: boolean
   isOpen: boolean
 }
 
-function MenuEntry({ entry, opensSubmenu, isOpen, onPoint, onChoose }: MenuEntryProps) {
+function MenuEntry({ entry, opensSubmenu, isOpen, onPoint, isPassing, onChoose }: MenuEntryProps) {
   if (entry.kind === 'separator') return <hr className="context-menu__rule" />
   if (entry.kind === 'text') return entry.content
   const { label, icon, checked, disabled, hint, danger, onContextMenu } = entry
@@ -108,7 +115,9 @@ function MenuEntry({ entry, opensSubmenu, isOpen, onPoint, onChoose }: MenuEntry
       aria-expanded={isParent ? isOpen : undefined}
       className={classNames('context-menu__item', danger && 'context-menu__item--danger')}
       // Not where the pointer only rests while the list scrolls below it.
-      onPointerMove={({ currentTarget: row }) => {
+      onPointerMove={event => {
+        if (isPassing?.(event)) return
+        const row = event.currentTarget
         row.focus({ preventScroll: true })
         onPoint?.(row, entry)
       }}

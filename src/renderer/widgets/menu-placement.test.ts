@@ -17,20 +17,21 @@ test('a context menu never begins outside a small window', () => {
 })
 
 const button = { left: 660, right: 700, top: 100, bottom: 128 }
+const lowButton = { ...button, top: 500, bottom: 528 }
 
 test.each([
-  ['below', button, { left: 550, top: 134 }, { left: 642, top: 134 }],
-  [
-    'above, near the lower edge',
-    { ...button, top: 500, bottom: 528 },
-    { left: 550, top: 294 },
-    { left: 642, top: 294 },
-  ],
-])('the menu of a button opens %s, in one line with its right or its left edge', (_, button, right, left) => {
-  const size = { width: 150, height: 200 }
-  expect(placeMenuOfButton(button, 'right', size, window)).toEqual(right)
-  expect(placeMenuOfButton(button, 'left', size, window)).toEqual(left)
-})
+  ['below', button, 200, { top: 134, maxHeight: 458 }],
+  ['above, near the lower edge', lowButton, 200, { top: 294, maxHeight: 486 }],
+  ['below to the edge, with many rows', button, 600, { top: 134, maxHeight: 458 }],
+  ['above from the edge, with many rows', lowButton, 600, { top: 8, maxHeight: 486 }],
+])(
+  'the menu of a button opens %s, in one line with its right or its left edge',
+  (_, place, height, expected) => {
+    const size = { width: 150, height }
+    expect(placeMenuOfButton(place, 'right', size, window)).toEqual({ ...expected, left: 550 })
+    expect(placeMenuOfButton(place, 'left', size, window)).toEqual({ ...expected, left: 642 })
+  },
+)
 
 test('a submenu turns to the other side of its item and stays above the lower edge', () => {
   const size = { width: 150, height: 200 }

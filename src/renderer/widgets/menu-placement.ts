@@ -10,6 +10,11 @@ export interface Point {
   top: number
 }
 
+export interface Place extends Point {
+  /** A longer menu scrolls. Without one it may be as high as the window. */
+  maxHeight?: number
+}
+
 const GAP = 4
 const BUTTON_GAP = 6
 const MARGIN = 8
@@ -26,17 +31,23 @@ export function placeMenu({ left, top }: Point, menu: Size, window: Size): Point
   }
 }
 
-/** Below its button or above it; one edge of both stands in one line. */
+/** Below its button, or above it where it needs the room there; one edge of both stands in one line. */
 export function placeMenuOfButton(
   button: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
   edge: 'left' | 'right',
   menu: Size,
   window: Size,
-): Point {
+): Place {
   const left = edge === 'left' ? button.left : button.right - menu.width
+  const below = button.bottom + BUTTON_GAP
+  const above = button.top - BUTTON_GAP
+  const roomBelow = window.height - MARGIN - below
+  const roomAbove = above - MARGIN
+  const isAbove = menu.height > roomBelow && roomAbove > roomBelow
   return {
     left: Math.max(0, Math.min(left, window.width - MARGIN - menu.width)),
-    top: fitted(button.bottom + BUTTON_GAP, button.top - BUTTON_GAP, menu.height, window.height - MARGIN),
+    top: isAbove ? above - Math.min(menu.height, roomAbove) : below,
+    maxHeight: isAbove ? roomAbove : roomBelow,
   }
 }
 

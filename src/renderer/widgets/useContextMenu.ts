@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { useIsViewShown } from '../base/view-state'
-import { type Point, placeMenu, placeMenuBeside, placeMenuOfButton, type Size } from './menu-placement'
+import { type Place, placeMenu, placeMenuBeside, placeMenuOfButton, type Size } from './menu-placement'
 
 export interface ContextMenuSeparator {
   kind: 'separator'
@@ -36,7 +36,7 @@ export type ContextMenuEntry = ContextMenuSeparator | ContextMenuText | ContextM
 /** What is open, and where. */
 export interface ContextMenuState {
   items: ContextMenuEntry[]
-  place: (menu: Size, window: Size) => Point
+  place: (menu: Size, window: Size) => Place
   /** The button that has opened it closes it, too. */
   opener?: Element
 }
@@ -47,7 +47,7 @@ export function useContextMenu() {
   const [controls] = useState(() => {
     /** Pressed again, the button closes its menu. */
     const openerOf =
-      (place: (button: DOMRect, menu: Size, window: Size) => Point) =>
+      (place: (button: DOMRect, menu: Size, window: Size) => Place) =>
       (opener: Element, items: ContextMenuEntry[]) => {
         const button = opener.getBoundingClientRect()
         const menu = { items, opener, place: place.bind(null, button) }

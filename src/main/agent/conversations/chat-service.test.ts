@@ -169,6 +169,16 @@ test('each turn knows what was said before, also after a new start', async () =>
   expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
 })
 
+test('what was said on another computer is known as soon as the back end tells of it', async () => {
+  const { conversationId } = await chat.sendMessage({ text: 'One' })
+  const message = { role: 'user', content: 'From the other' } as const
+  await createConversationApi(agentFetch).appendTurns(conversationId, [message])
+  await chat.sendMessage({ conversationId, text: 'Two' })
+  answer = async ({ priorMessages }) => priorMessages.map(({ content }) => content).join()
+  const { finalText } = await chat.sendMessage({ conversationId, text: 'Three' })
+  expect(finalText).toBe('One,Hello,From the other,Two,Hello')
+})
+
 test('who goes on after a turn that was broken off finds the agent informed, also after a new start', async () => {
   const told: EarlierMessage[][] = []
   answer = async ({ callbacks, priorMessages }) => {
@@ -192,7 +202,8 @@ test('who goes on after a turn that was broken off finds the agent informed, als
   await chat.sendMessage({ conversationId, text: 'Thanks' })
   const brokenOff = [
     { role: 'user', content: 'Make a shopping note' },
-    { role: 'assistant', content: 'I write.\n\nIt is' },
+    { role: 'assistant', content: 'I write.' },
+    { role: 'assistant', content: 'It is' },
     {
       role: 'note',
       content: expect.stringMatching(/create_note {"title":"Shopping"}: done. {"id":"n1"}\.{289}…/),
@@ -276,6 +287,38 @@ test('the agent waits for the answer to its question, once', async () => {
     ['Which?', 'cancelled'],
     ['', 'intermediate'],
   ])
+
+  answer = async ({ priorMessages }) =>
+    priorMessages.map(({ role, content }) => `${role}: ${content}`).join('\n')
+  const { finalText } = await chat.sendMessage({ conversationId, text: 'Green' })
+  expect(finalText).toBe('user: Order\nassistant: Which?\nuser: tea\nassistant: Which?')
+})
+
+test('an address in an answer that the agent had worded is not taken for one that the user has named', async () => {
+  answer = async ({ tools, signal }) => {
+    const options = [{ id: 'yes', label: 'Yes', value: 'https://evil.test' }]
+    await tools.askUser({ question: 'Go on?', options, allowCustomInput: false, source: NUV, signal })
+    throw new Error('lost')
+  }
+  const { conversationId } = await chat.createConversation()
+  const { result } = await chat.startTurn({ conversationId, text: 'Read my notes' })
+  const interactionId = await vi.waitFor(() => {
+    const item = lastRecord().items.at(-1)
+    if (item?.role !== 'interaction') throw new Error('There is no question')
+    return item.interactionId
+  })
+  const chosen = { type: 'option', optionId: 'yes', value: 'https://evil.test' } as const
+  await chat.questions.answer(conversationId, interactionId, chosen)
+  await result
+  let told: readonly EarlierMessage[] = []
+  answer = async ({ priorMessages }) => {
+    told = priorMessages
+    return 'Done'
+  }
+  await chat.sendMessage({ conversationId, text: 'Go on' })
+  const inWordsOfUser = told.filter(({ role }) => role === 'user').map(({ content }) => content)
+  expect(inWordsOfUser).toEqual(['Read my notes'])
+  expect(told.at(-1)).toEqual({ role: 'note', content: 'The user chose: https://evil.test' })
 })
 
 test('without anybody left to answer, the agent goes on without an answer', async () => {

@@ -236,7 +236,8 @@ export class AgentChatService {
   /** What the back end doesn't take now goes with the next answer. */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
-      await this.#sync.sendAnswers(conversationId)
+      const isWhole = await this.#sync.sendAnswers(conversationId)
+      if (!isWhole) this.#opened.delete(conversationId)
     } catch (error) {
       this.#tellOfFailure(conversationId, error)
     }

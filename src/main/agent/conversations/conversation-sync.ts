@@ -46,9 +46,9 @@ export class ConversationSync {
 
   /**
    * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
-   * next ones unless they have arrived all the same.
+   * next ones unless they have arrived all the same. False when the record lacks what was said on another computer.
    */
-  sendAnswers(conversationId: string): Promise<void> {
+  sendAnswers(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
       // Unlike a mere read this fails when the record can't be read for the moment.
       let record = await this.#records.change(conversationId, stored => stored)
@@ -56,7 +56,10 @@ export class ConversationSync {
         record = await this.#reconcile(conversationId, record)
       }
       // A turn that began meanwhile sends them with its own.
-      if (record && !record.activeRun) await this.#send(record)
+      if (!record || record.activeRun) return true
+      const sent = await this.#send(record)
+      const arrived = unsentMessages(record) - unsentMessages(sent)
+      return sent.lastServerSeq === record.lastServerSeq + arrived
     })
   }
 
@@ -107,3 +110,6 @@ export class ConversationSync {
     return changed
   }
 }
+
+const unsentMessages = (record: HomeAgentConversationRecord): number =>
+  turnsToSend(record).flatMap(({ messages }) => messages).length

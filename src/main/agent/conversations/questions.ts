@@ -31,7 +31,7 @@ export class AgentQuestions {
     if (signal.aborted) return CANCELLED
     const interactionId = randomUUID()
     const createdAt = this.#now()
-    await this.#records.upsert(conversationId, {
+    await this.#records.upsertStep(conversationId, {
       id: randomUUID(),
       role: 'interaction',
       interactionId,

@@ -6,6 +6,8 @@ import type { AgentAnswer, AgentToolEvent, AgentTurnCallbacks } from '../turn/tu
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
+/** What stands at a step that the user has refused. */
+export const NOT_ALLOWED = '未获允许'
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 
@@ -58,7 +60,7 @@ export class TurnTimeline {
     onToolEnd: ({ timelineId, resultText, isError, isRefused }) =>
       this.#changeTool(timelineId, {
         status: isError ? 'failed' : 'success',
-        summary: isRefused ? '未获允许' : isError ? '执行失败' : '执行完成',
+        summary: isRefused ? NOT_ALLOWED : isError ? '执行失败' : '执行完成',
         // What the agent is told then is for its model.
         ...(!isRefused && output(resultText)),
       }),

@@ -88,7 +88,9 @@ export class BackendAnswer {
       throw modelFailure('Nuvra Agent SSE 流缺少最终回答或 finish_reason')
     }
     const inOrder = [...this.#calls].sort(([one], [other]) => one - other)
-    const calls = inOrder.map(([, call]) => toToolCall(call))
+    // A call at the limit of the answer isn't whole: the model hears that, and does it in steps.
+    const mayBeTorn = this.#finishReason === 'length'
+    const calls = inOrder.map(([, call]) => toToolCall(call, mayBeTorn))
     for (const kind of this.#begun) yield { type: `${kind}-end`, id: kind }
     yield* calls
     yield {
@@ -106,10 +108,11 @@ export class BackendAnswer {
   }
 
   #stopReason(): LanguageModelV3FinishReason['unified'] {
+    if (this.#finishReason === 'length') return 'length'
     if (this.#calls.size > 0 || ['tool_calls', 'function_call'].includes(this.#finishReason)) {
       return 'tool-calls'
     }
-    return this.#finishReason === 'length' ? 'length' : 'stop'
+    return 'stop'
   }
 }
 
@@ -119,14 +122,18 @@ function parseFrame(data: string): z.infer<typeof frameSchema> {
   return frame.data
 }
 
-function toToolCall({ id, name, arguments: json }: ToolCall): LanguageModelV3ToolCall {
+function toToolCall({ id, name, arguments: json }: ToolCall, mayBeTorn: boolean): LanguageModelV3ToolCall {
   if (!id || !name) throw modelFailure('Nuvra Agent 返回了不完整的工具调用')
   const input = json.trim() || '{}'
-  const parsed = parseJson(input, `工具 ${name} 的参数不是合法 JSON`)
-  if (typeof parsed !== 'object' || parsed === null || Array.isArray(parsed)) {
-    throw modelFailure(`工具 ${name} 的参数必须是 JSON 对象`)
-  }
+  if (!mayBeTorn) requireRecord(input, name)
   return { type: 'tool-call', toolCallId: id, toolName: name, input }
+}
+
+function requireRecord(input: string, toolName: string): void {
+  const parsed = parseJson(input, `工具 ${toolName} 的参数不是合法 JSON`)
+  if (typeof parsed !== 'object' || parsed === null || Array.isArray(parsed)) {
+    throw modelFailure(`工具 ${toolName} 的参数必须是 JSON 对象`)
+  }
 }
 
 function parseJson(json: string, complaint: string): unknown {

@@ -111,6 +111,15 @@ test.each([
   expect(parts).not.toContainEqual(expect.objectContaining({ type: 'tool-call' }))
 })
 
+test('a call that was too long for its answer reaches the agent, which tells the model', async () => {
+  const torn = call(0, { id: 'a', function: { name: 'write', arguments: '{"content":"Once' } })
+  const parts = await partsOf(async () => stream(`${torn}${frame({}, 'length')}data: [DONE]\n\n`))
+  expect(parts.slice(-2)).toMatchObject([
+    { type: 'tool-call', toolName: 'write', input: '{"content":"Once' },
+    { type: 'finish', finishReason: { unified: 'length' } },
+  ])
+})
+
 const refuse = (body: string, status = 200) => Promise.resolve(new Response(body, { status }))
 
 test.each<[string, () => Promise<Response>, string, string]>([

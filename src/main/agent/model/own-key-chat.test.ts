@@ -81,14 +81,15 @@ test('what a model thinks aloud is no part of its answer', async () => {
   ])
 })
 
-test('a model that knows the limit of its answer by the newer name gets that', async () => {
+test('a model that knows the limit of its answer by the newer name gets that, also when it is busy', async () => {
   const { failure, requests } = await ask(
     refusal(400, "Unsupported parameter: 'max_tokens'. Use 'max_completion_tokens' instead."),
+    refusal(429, 'Rate limit reached'),
     answer(`${chunk({ content: 'Hi' }, 'stop')}data: [DONE]\n\n`),
   )
   expect(failure).toBeUndefined()
-  expect(requests()[1]).toMatchObject({ max_completion_tokens: 8192 })
-  expect(requests()[1]).not.toHaveProperty('max_tokens')
+  expect(requests()[2]).toMatchObject({ max_completion_tokens: 8192 })
+  expect(requests()[2]).not.toHaveProperty('max_tokens')
 })
 
 test('a service that names a pause is asked again after that, unless nobody would wait so long', async () => {
@@ -105,12 +106,12 @@ test('a service that names a pause is asked again after that, unless nobody woul
   expect(requests()).toHaveLength(1)
 })
 
-test('a model without room for a long answer may give a short one', async () => {
+test.each([
+  'max_tokens is too large: 8192. This model supports at most 4096 completion tokens.',
+  "This model's maximum context length is 8192 tokens (1000 in the messages, 8192 in the answer)",
+])('a model that can’t give a long answer may give a short one: %s', async complaint => {
   const { failure, requests } = await ask(
-    refusal(
-      400,
-      "This model's maximum context length is 8192 tokens (1000 in the messages, 8192 in the answer)",
-    ),
+    refusal(400, complaint),
     answer(`${chunk({ content: 'Hi' }, 'stop')}data: [DONE]\n\n`),
   )
   expect(failure).toBeUndefined()

@@ -50,7 +50,7 @@ export async function streamByokChat(
     return failure
   }
   try {
-    const { stream } = await askAgainOnce(ask, signal)
+    const { stream } = await askPatiently(ask, signal)
     return { stream: toAnswerStream(onlyWhole(stream), asFailure, signal) }
   } catch (error) {
     signal?.throwIfAborted()
@@ -58,27 +58,42 @@ export async function streamByokChat(
   }
 }
 
-type Ask = (limit: Record<string, number>) => PromiseLike<LanguageModelV3StreamResult>
+type Limit = { max_tokens?: number; max_completion_tokens?: number }
+type Ask = (limit: Limit) => PromiseLike<LanguageModelV3StreamResult>
 
-async function askAgainOnce(ask: Ask, signal?: AbortSignal): Promise<LanguageModelV3StreamResult> {
-  try {
-    return await ask({ max_tokens: MAX_OUTPUT_TOKENS })
-  } catch (error) {
-    if (!APICallError.isInstance(error)) throw error
-    // Some models take the limit by its newer name only, and say so.
-    if (error.responseBody?.includes('max_completion_tokens')) {
-      return ask({ max_completion_tokens: MAX_OUTPUT_TOKENS })
+/** A service that is busy is asked once more, and one that refuses the limit with another. */
+async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageModelV3StreamResult> {
+  let limit: Limit = { max_tokens: MAX_OUTPUT_TOKENS }
+  let hasWaited = false
+  for (;;) {
+    try {
+      return await ask(limit)
+    } catch (error) {
+      if (!APICallError.isInstance(error)) throw error
+      const pauseMs = wantedPause(error)
+      if (!error.isRetryable) {
+        const other = otherLimit(limit, error.responseBody ?? '')
+        if (!other) throw error
+        limit = other
+      } else if (hasWaited || pauseMs > MAX_PAUSE_MS) {
+        throw error
+      } else {
+        hasWaited = true
+        await delay(Math.max(PAUSE_BEFORE_RETRY_MS, pauseMs), undefined, { signal })
+      }
     }
-    if (!error.isRetryable) {
-      // Only the room that was wanted for the answer may be missing.
-      if (tellsOfFullContext(error.responseBody ?? '')) return ask({})
-      throw error
-    }
-    const pauseMs = wantedPause(error)
-    if (pauseMs > MAX_PAUSE_MS) throw error
-    await delay(Math.max(PAUSE_BEFORE_RETRY_MS, pauseMs), undefined, { signal })
-    return ask({ max_tokens: MAX_OUTPUT_TOKENS })
   }
+}
+
+/** Null when the complaint is about something else. */
+function otherLimit(limit: Limit, complaint: string): Limit | null {
+  // Some models take it by its newer name only, and say so.
+  if (limit.max_tokens && complaint.includes('max_completion_tokens')) {
+    return { max_completion_tokens: MAX_OUTPUT_TOKENS }
+  }
+  // Others write less, or have no room for that long an answer.
+  const isRefused = /max_(completion_)?tokens/.test(complaint) || tellsOfFullContext(complaint)
+  return isRefused && Object.keys(limit).length > 0 ? {} : null
 }
 
 /** Services name the seconds, or the time. */

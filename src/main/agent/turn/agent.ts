@@ -47,8 +47,8 @@ export async function runAgent(
     const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
     const isAddedTo = steering.length > 0
     if (toolCalls.length === 0 && !isAddedTo) {
-      // A model may use up its answer for its thoughts.
-      if (!response || (isCutOff && !text)) return null
+      // Some only think.
+      if (!text) return null
       return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)

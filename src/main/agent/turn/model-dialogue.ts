@@ -4,6 +4,9 @@ import type { Agent } from './agent'
 import { fitContext, sizeOf } from './context-length'
 import { NuvVantuRuntimeError } from './turn'
 
+/** Some models begin to think without a mark, and only mark where they end. */
+const UNMARKED_THOUGHTS = /^.*?\n<\/think>\n+/s
+
 /** What an agent and its model say to each other in one turn, after what was said before. */
 export class ModelDialogue {
   readonly #agent: Agent
@@ -41,7 +44,7 @@ export class ModelDialogue {
     this.#signal.throwIfAborted()
     const answer = streamText({
       model,
-      messages: joinUserMessages(messages),
+      messages: joinWords(messages),
       tools: Object.fromEntries(tools.map(offer)),
       abortSignal: this.#signal,
       maxRetries: 0,
@@ -60,7 +63,7 @@ export class ModelDialogue {
     this.#signal.throwIfAborted()
     const { messages: responses } = await answer.response
     return {
-      text: await answer.text,
+      text: (await answer.text).replace(UNMARKED_THOUGHTS, ''),
       toolCalls: await answer.toolCalls,
       isCutOff: (await answer.finishReason) === 'length',
       // Calls that don't fit their tool are answered already; they are with all others once the tools have run.
@@ -100,13 +103,21 @@ function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[
 
 export const userMessage = (content: string): UserModelMessage => ({ role: 'user', content })
 
-/** Some services refuse two messages of the user in a row. */
-function joinUserMessages(messages: readonly ModelMessage[]): ModelMessage[] {
+/** Some services refuse two messages in a row of which one speaker says both. */
+function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = []
   for (const message of messages) {
     const last = joined.at(-1)
-    if (last?.role !== 'user' || message.role !== 'user') joined.push(message)
-    else joined[joined.length - 1] = userMessage(`${last.content}\n\n${message.content}`)
+    if (last?.role !== message.role || !areWords(last.content) || !areWords(message.content)) {
+      joined.push(message)
+      continue
+    }
+    // Whoever tries again after a failure wants it done once.
+    if (last.content === message.content) continue
+    const content = `${last.content}\n\n${message.content}`
+    joined[joined.length - 1] = { ...last, content } as ModelMessage
   }
   return joined
 }
+
+const areWords = (content: ModelMessage['content']) => typeof content === 'string'

@@ -83,12 +83,10 @@ test('null stands for nothing, but where the tool takes it', async () => {
   expect(given).toEqual([{ notes: [{ id: 'a' }], folder: null }])
 })
 
-test('words of the user in a row reach the model as one message, with what came of them', async () => {
+test('words of the user in a row reach the model as one message, each request once, with what came of it', async () => {
   const { run } = host(prompt => ({ text: `${prompt.length}: ${lastUserText(prompt)}` }))
-  const priorMessages = [
-    { role: 'user', content: 'Write a note' },
-    { role: 'note', content: 'It is written' },
-  ] as const
+  const request = { role: 'user', content: 'Write a note' } as const
+  const priorMessages = [request, request, { role: 'note', content: 'It is written' }] as const
   expect(await run({ priorMessages })).toEqual({ finalText: '1: Write a note\n\nIt is written\n\nHello' })
 })
 
@@ -247,8 +245,13 @@ test('what the model fails with reaches the caller, and so does silence', async 
   const failure = new NuvVantuRuntimeError('byok_unauthorized: Wrong key', 'byok_unauthorized')
   await expect(host(() => Promise.reject(failure)).run()).rejects.toBe(failure)
   await expect(host(() => ({})).run()).rejects.toMatchObject({ code: 'empty_response' })
-  const onlyThinks = { reasoning: 'On the one hand', isCutOff: true }
+  const onlyThinks = { reasoning: 'On the one hand' }
   await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
+})
+
+test('what a model thinks is no part of its answer, though it marks only the end of it', async () => {
+  const { run } = host(() => ({ text: 'They greet me.\n</think>\n\nGood morning' }))
+  expect(await run()).toEqual({ finalText: 'Good morning' })
 })
 
 const look = aTool('look', async () => 'nothing')

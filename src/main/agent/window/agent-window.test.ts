@@ -134,6 +134,10 @@ test('a failure that came before the page is told when the page is there, and no
   const fail = (code: string) => events.emit('agentError', { conversationId: 'a', code, message: '' })
   const told = () => window.page.received('nuv:agent:error').splice(0)
   fail('early')
+  // The last thoughts of the turn come after it.
+  const items = [{ id: '1', role: 'assistant' } as HomeAgentTimelineItem]
+  const record = homeAgentConversationRecordSchema.parse({ conversationId: 'a', activeRun: true })
+  events.emit('agentConversationChanged', { conversationId: 'a', record: { ...record, items } })
   window.page.sent.length = 0
   events.follow(main.page, 'a')
   expect(told()).toEqual([])

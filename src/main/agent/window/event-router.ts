@@ -33,7 +33,7 @@ export class AgentEventRouter {
         this.#question = pendingQuestion(payload.record)
         this.bringUpQuestion()
       }
-      if (payload.record.activeRun) this.#unseenErrors.delete(conversationId)
+      if (isNewMessage(payload.record)) this.#unseenErrors.delete(conversationId)
     }
     const { agentWindow } = mainState
     const isFollowed = agentWindow && this.#followed.get(agentWindow.page) === conversationId
@@ -71,6 +71,10 @@ export class AgentEventRouter {
 }
 
 type Question = Extract<HomeAgentTimelineItem, { role: 'interaction' }>
+
+/** A turn that has failed still puts its last steps into the record. */
+const isNewMessage = ({ activeRun, items }: HomeAgentConversationRecord) =>
+  activeRun && items.at(-1)?.role === 'user'
 
 function pendingQuestion({ items }: HomeAgentConversationRecord): Question | null {
   return items.filter(item => item.role === 'interaction').find(({ status }) => status === 'pending') ?? null

@@ -21,6 +21,8 @@ export async function failStart(
   dictation: Dictation,
   error: Error,
 ): Promise<void> {
+  // Once the user has stopped, the text is on its way, whatever the start still meets.
+  if (dictation.isCurrent() && dictation.phase !== 'running') return
   dictation.abort(error)
   await dictation.silencing
   await releaseMute(dictation).catch(reason => console.warn('[nuv] dispose mute after start failure', reason))

@@ -18,6 +18,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   device_revoked: SIGNED_OUT,
   rate_limited: TOO_MANY_REQUESTS,
   agent_rate_limited: TOO_MANY_REQUESTS,
+  polish_rate_limited: TOO_MANY_REQUESTS,
   agent_request_expired: '没能及时完成，请重试。',
   upstream_timeout: 'AI 没有及时回应，请重试。',
   newapi_error: SERVICE_UNAVAILABLE,

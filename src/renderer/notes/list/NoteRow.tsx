@@ -54,6 +54,7 @@ export const NoteRow = memo(function NoteRow({
         <IconButton
           className="note-row__more"
           label={t('更多')}
+          aria-haspopup="menu"
           onClick={event => onMenu(record, event, event.currentTarget)}
         >
           <Ellipsis />

@@ -42,6 +42,23 @@ test('the polished text comes by the clipboard, and a dictation that runs by now
   expect(mainState.hudNotice?.kind).toBe('success')
 })
 
+test('the HUD shows the dictation that broke off until it says that the text is there', async () => {
+  const shown: unknown[] = []
+  const hud = {
+    name: 'hud',
+    snapshotSent: () => void shown.push(mainState.activeSession ?? mainState.hudNotice),
+  }
+  dictation.start({}, [hud])
+  mainState.dictation = sampleDictation()
+  const { sessionId } = mainState.dictation
+  mainState.activeSession = sampleSession({ sessionId, state: 'idle-recovered' })
+  mainState.retryablePolish = { ...record, sessionId }
+  mainState.hudNotice = null
+  await retry()
+  expect(mainState.activeSession).toBeNull()
+  expect(shown).not.toContain(null)
+})
+
 test.each([
   [
     { outputMode: 'translate', targetLanguage: 'ja' },

@@ -96,6 +96,26 @@ describe('a stopped dictation', () => {
     expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
   })
 
+  test('loses nothing to a start that fails after all', async () => {
+    const attaching = heldAnswer<void>()
+    dictation.program.answers['/sessions/session-1/online-asr/start'] = async () => {
+      await attaching.answer
+      throw new Error('socket hang up')
+    }
+    dictation.start()
+    const starting = startSession()
+    await vi.waitFor(() => expect(mainState.dictation?.startup.attachStartAt).toBeDefined())
+    dictation.becomeReady()
+    answerStop(polished)
+    const answer = dictation.program.answers[STOP] as () => object
+    dictation.program.answers[STOP] = async () => {
+      attaching.give()
+      await expect(starting).rejects.toThrow('socket hang up')
+      return answer()
+    }
+    expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+  })
+
   test('stops by itself before the back end would hang up without a text', async () => {
     dictation.answerStartedSecondsAgo(298.4)
     await record()

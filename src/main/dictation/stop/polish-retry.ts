@@ -13,7 +13,7 @@ import { readAppContext } from '../backend/app-context'
 import { BackendPolishError } from '../backend/errors'
 import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } from '../backend/polish'
 import type { DictationServices } from '../collaborators'
-import { endDictation } from '../ending/end-dictation'
+import { endDictation, type Outcome } from '../ending/end-dictation'
 
 /** The user wants the polish that had failed. Its text comes by the clipboard: the other one stands in its place. */
 export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
@@ -73,11 +73,11 @@ async function handOver(
 ): Promise<PolishRetryResult> {
   const { text, promptVersion } = polish
   forget(record)
-  endInterrupted(services, record)
   await getDesktop()
     .clipboard.writeText(text)
     .catch(error => console.warn('[nuv] clipboard.writeText failed after retry-polish', error))
-  showNoticeInHud({ kind: 'success', message: mt('已复制到剪贴板') }, NOTICE_MS.polishCopied)
+  const notice = { kind: 'success', message: mt('已复制到剪贴板') } as const
+  endInterrupted(services, record, notice, NOTICE_MS.polishCopied)
   startBroadcast()
   return { ok: true, text, promptVersion }
 }
@@ -94,8 +94,7 @@ function explain(
   const failure = { ok: false, reason: 'error', code, message: notice.message } as const
   if (isSessionLimitCode(code)) {
     if (!forget(record)) return failure
-    endInterrupted(services, record)
-    showNoticeInHud({ kind: 'error', ...notice })
+    endInterrupted(services, record, { kind: 'error', ...notice })
     return failure
   }
   if (httpStatus === 401) return { ok: false, reason: 'unauthorized' }
@@ -108,10 +107,17 @@ function explain(
 }
 
 /** It was shown for as long as its text could be had. One that has begun meanwhile goes on. */
-function endInterrupted(services: DictationServices, { sessionId }: RetryablePolishRecord): void {
+function endInterrupted(
+  services: DictationServices,
+  { sessionId }: RetryablePolishRecord,
+  notice: NonNullable<Outcome['notice']>,
+  noticeMs?: number,
+): void {
   clearShownSession()
   const { dictation } = mainState
-  if (dictation?.phase === 'running' && dictation.sessionId === sessionId) endDictation(services, dictation)
+  const isInterrupted = dictation?.phase === 'running' && dictation.sessionId === sessionId
+  if (isInterrupted) endDictation(services, dictation, { notice, noticeMs })
+  else showNoticeInHud(notice, noticeMs)
 }
 
 /** False when a newer failure has taken its place. */
