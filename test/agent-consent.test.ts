@@ -65,7 +65,7 @@ test('a model that obeys a hostile note does nothing that its user hasn’t seen
   const answerAll = async (page: Page, answer: string, end: string) => {
     for (const [question] of orders) {
       await page.locator(`::-p-text(${question})`).wait()
-      await page.locator(`.agent-question ::-p-text(${answer})`).click()
+      await page.locator(`.agent-question :enabled ::-p-text(${answer})`).click()
     }
     await page.locator(`::-p-text(${end})`).wait()
   }

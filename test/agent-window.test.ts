@@ -57,7 +57,7 @@ test('the window keeps its place and its height, and a question opens it', async
   await seen(page, 'Which day?')
   await waitUntil('it is in front', () => page.evaluate(() => document.hasFocus()))
   await expect.poll(() => placeOf(page)).toEqual([x, y, height])
-  await page.locator('::-p-text(Friday)').click()
+  await page.locator('.agent-question :enabled ::-p-text(Friday)').click()
   await seen(page, 'See you then.')
 
   await press(page, 'Close')

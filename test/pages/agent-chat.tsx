@@ -61,9 +61,11 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
-/** With the second click of two. */
-export const pressAgain = (name: string) =>
-  named(name).dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }))
+/** As the second half of a double click does on what comes in place of another one. */
+export async function pressWhenItAppears(name: string): Promise<void> {
+  while (!named(name)) await new Promise(requestAnimationFrame)
+  press(name)
+}
 /** As a window does that was behind another one. */
 export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
 /** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */

@@ -1,4 +1,5 @@
 import { Mutex } from 'async-mutex'
+import { withoutMarked } from '#shared/agent/marked-text'
 import type { HomeAgentPermissions } from '#shared/settings/schema'
 import { mt } from '../../base/language'
 import type { AgentToolApi, AgentToolEnvironment } from '../tools/environment'
@@ -7,6 +8,13 @@ import type { AgentSource } from '../turn/turn'
 import { isNamedIn } from './named-address'
 import { policyFor } from './tool-policy'
 import { withNothingHidden } from './visible-text'
+
+/** Of many known addresses, those that are fetched one after another can spell out a text. */
+const MOST_FREE_FETCHES = 10
+/** A model that goes on asking would wear its user down. */
+const MOST_REFUSALS = 5
+/** They bring what anybody may have written, on purpose for an agent that reads it. */
+const STRANGERS_TEXTS = ['web_fetch', 'web_search', 'gmail_search', 'notion_search', 'google_calendar_list']
 
 interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
   permissions: HomeAgentPermissions
@@ -24,15 +32,25 @@ interface WantedCall {
  * it is about to do, in the words of the call and not in its own.
  */
 export class ConversationConsent {
-  /** What the user has allowed for the whole conversation, as they have read it. */
-  readonly #allowed = new Set<string>()
-  /** Addresses in them may be fetched: they tell nobody anything new. */
+  /** What the user has allowed for the whole conversation, as they have read it, and after how many of their words. */
+  readonly #allowed = new Map<string, number>()
+  #wordsOfUser = 0
+  /** How many of the user's words had come when the agent last read something of strangers. */
+  #strangersReadAt = 0
+  /** Addresses in them may be fetched: alone they tell nobody anything new. */
   readonly #texts = new Set<string>()
+  /** Fetched without a question since the user spoke last. */
+  #freeFetches = 0
+  /** Since then, too. */
+  #refusals = 0
   readonly #questions = new Mutex()
 
-  /** What the user has said. */
+  /** What the user has said. The files that they attached are others' words. */
   hear(text: string): void {
-    this.#texts.add(text)
+    this.#texts.add(withoutMarked('attachment', text))
+    this.#freeFetches = 0
+    this.#refusals = 0
+    this.#wordsOfUser++
   }
 
   /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
@@ -43,11 +61,12 @@ export class ConversationConsent {
       .map(tool => ({
         ...tool,
         execute: async (input, call) => {
-          if (policyOf(tool) === 'ask' && !this.#isFetchOfNamed(tool, input)) {
+          if (policyOf(tool) === 'ask' && !this.#isFreeFetch(tool, input)) {
             const wanted = { tool, input, source, signal: call.signal }
             await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
           }
           const result = await tool.execute(input, call)
+          if (STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
           if (tool.name === 'web_search') {
             const { results } = result as Awaited<ReturnType<AgentToolApi['webSearch']>>
             for (const { url } of results) this.#texts.add(url)
@@ -57,20 +76,32 @@ export class ConversationConsent {
       }))
   }
 
-  #isFetchOfNamed({ name }: AgentTool, input: unknown): boolean {
-    if (name !== 'web_fetch') return false
+  #isFreeFetch({ name }: AgentTool, input: unknown): boolean {
+    if (name !== 'web_fetch' || this.#freeFetches === MOST_FREE_FETCHES) return false
     const { url, headers = {} } = input as { url: string; headers?: object }
     if (Object.keys(headers).length > 0 || !URL.canParse(url)) return false
-    return [...this.#texts].some(text => isNamedIn(text, url))
+    const isNamed = [...this.#texts].some(text => isNamedIn(text, url))
+    if (isNamed) this.#freeFetches++
+    return isNamed
   }
 
   async #obtain({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {
-    const { question, about, details, scope } = (await tool.describe?.(input)) ?? describeByName(tool, input)
+    const described = tool.describe ? await tool.describe(input) : describeByName(tool, input)
+    if (!described) return
+    const { question, about, details, scope } = described
     const allowance = `${tool.name} ${scope}`
-    if (this.#allowed.has(allowance)) return
+    const allowedAt = this.#allowed.get(allowance)
+    // Who let it run commands to tidy up didn't mean those that a page orders which they have it read later.
+    const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#strangersReadAt
+    if (allowedAt !== undefined && stillHolds(allowedAt)) return
+    if (this.#refusals === MOST_REFUSALS) throw new RefusedByUser()
     const outcome = await askUser({
       question,
-      description: [about && withNothingHidden(about), isLong(details) && mt('内容较长，请看到最后再决定。')]
+      description: [
+        about && withNothingHidden(about),
+        allowedAt !== undefined && mt('它刚读过别人写的内容，所以再问一次。'),
+        isLong(details) && mt('内容较长，请看到最后再决定。'),
+      ]
         .filter(Boolean)
         .join('\n'),
       command: withNothingHidden(details),
@@ -85,8 +116,11 @@ export class ConversationConsent {
     })
     signal.throwIfAborted()
     const answer = outcome.kind === 'answered' && outcome.answer.value
-    if (answer === 'always') this.#allowed.add(allowance)
-    else if (answer !== 'once') throw new RefusedByUser()
+    if (answer === 'always') this.#allowed.set(allowance, this.#wordsOfUser)
+    else if (answer !== 'once') {
+      this.#refusals++
+      throw new RefusedByUser()
+    }
   }
 }
 

@@ -1,29 +1,25 @@
-const PART_OF_ANOTHER = { before: /[\w.@:/-]$/, after: /^[!-/:-@~]*[\w%]/ }
-
-/**
- * Whether the address stands in the text as it is, and not only as a part of another one: whoever may add to an address
- * can send words with it. Only how addresses begin and end is up to people.
- */
+/** Only the site's name is the same in every spelling: whoever may write the rest in another way can send words with it. */
 export function isNamedIn(text: string, url: string): boolean {
   const { host, pathname, search } = new URL(url)
-  const address = asPeopleWrite(`${host}${pathname}${search}`).trim().replace(/\/$/, '')
-  const around = asPeopleWrite(text).split(address)
-  return around
-    .slice(1)
-    .some(
-      (after, index) => !PART_OF_ANOTHER.before.test(around[index]!) && !PART_OF_ANOTHER.after.test(after),
+  const site = host.replace(/^www\./, '').replace(/[^\w-]/g, '\\$&')
+  const rest = `${pathname}${search}`.replace(/\/$/, '')
+  const names = text.matchAll(new RegExp(`(?<![\\w.@:/-])(?:https?://)?(?:www\\.)?${site}`, 'gi'))
+  return [...names].some(({ 0: name, index }) => {
+    const after = text.slice(index + name.length)
+    return [rest, asPeopleWrite(rest)].some(
+      written => after.startsWith(written) && !PART_OF_ANOTHER.test(after.slice(written.length)),
     )
+  })
 }
 
-const asPeopleWrite = (text: string) =>
-  decoded(text)
-    .toLowerCase()
-    .replace(/\bhttps?:\/\/(www\.)?|\bwww\./g, ' ')
+const PART_OF_ANOTHER = /^[!-/:-@~]*[\w%]/
 
-function decoded(text: string): string {
+/** Without the codes for letters that aren't English, where they are those that every browser writes. */
+function asPeopleWrite(address: string): string {
   try {
-    return decodeURI(text)
+    const written = decodeURI(address)
+    return encodeURI(written) === address ? written : address
   } catch {
-    return text
+    return address
   }
 }

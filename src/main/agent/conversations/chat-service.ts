@@ -265,6 +265,7 @@ export class AgentChatService {
       signal,
       callbacks: timeline.callbacks,
       isAttended: () => this.questions.isAttended(conversationId),
+      isAsking: () => this.questions.isAsking(conversationId),
       guardTools: (tools, source) => consent.guard(tools, source, { permissions, askUser }),
       tools: { toolApi, appApi, memoryApi, askUser },
     })

@@ -78,6 +78,10 @@ export class AgentQuestions {
     return !this.#left.has(conversationId)
   }
 
+  isAsking(conversationId: string): boolean {
+    return [...this.#waiting.values()].some(waiting => waiting.conversationId === conversationId)
+  }
+
   answer(conversationId: string, interactionId: string, answer: HomeAgentInteractionAnswer): Promise<void> {
     return this.#end(conversationId, interactionId, { kind: 'answered', answer })
   }

@@ -1,9 +1,9 @@
+import { marked } from '#shared/agent/marked-text'
 import type {
   HomeAgentConversationRecord,
   HomeAgentInteractionAnswer,
   HomeAgentTimelineItem,
 } from '#shared/agent/records'
-import { marked } from '../model/marked-text'
 import type { EarlierMessage } from '../turn/turn'
 import { type Turn, turnsOf } from './reconcile'
 import { NOT_ALLOWED } from './timeline'

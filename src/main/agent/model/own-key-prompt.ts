@@ -1,8 +1,9 @@
 // The instructions for a model that the user reaches with a key of their own. The back end writes its own.
+
+import { marked } from '#shared/agent/marked-text'
 import type { AgentMemory, StyleProfile } from '#shared/agent/records'
 import type { NuvPersona } from '#shared/settings/vocabulary'
 import { AGENT_SYSTEM_PROMPT } from './agent-system-prompt'
-import { marked } from './marked-text'
 import type { PromptVariables } from './prompt-variables'
 
 const DEFAULT_PROMPT_TIME_ZONE = 'Asia/Shanghai'

@@ -21,7 +21,7 @@ describe.each([
   let settings: UserSettings
   let api: AgentAppApi
   const broadcastSnapshot = vi.fn(async () => ({}) as AppSnapshot)
-  const deleteNote = vi.fn(async () => {})
+  const deleteNote = vi.fn(async (_id: string) => {})
   /** What the user is typing while the agent works. */
   let saveDrafts: () => Promise<void>
 
@@ -170,6 +170,19 @@ describe.each([
     // What the agent itself has changed is no news to it.
     await api.updateNote({ id: 'note', title: 'New title' })
     expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'New title' })
+  })
+
+  test('the user’s words that an edit replaces go to the trash', async () => {
+    await addNote('book', '<p>Chapter one</p>')
+    await api.updateNote({ id: 'book', content: 'Chapter one\nChapter two' })
+    expect(deleteNote).not.toHaveBeenCalled()
+    await stores.notes.updateText('book', '<p>Chapter one</p><p>The end</p>')
+    await api.readNote('book')
+    await api.updateNote({ id: 'book', content: 'x' })
+    await api.updateNote({ id: 'book', content: 'y' })
+    expect(deleteNote).toHaveBeenCalledOnce()
+    const copy = await stores.notes.findById(deleteNote.mock.calls[0]![0])
+    expect(copy?.finalText).toBe('<p>Chapter one</p><p>The end</p>')
   })
 
   test('of the settings only the agent’s own are read and changed', async () => {

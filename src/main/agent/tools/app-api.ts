@@ -42,6 +42,20 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
   /** Of the texts that the agent has read: it must not overwrite what came later, whether it names one or not. */
   const knownVersions = new Map<string, string>()
   const remember = (note: NoteEntry) => knownVersions.set(note.sessionId, noteVersion(note))
+  const ownVersions = new Map<string, string>()
+  const rememberOwn = (note: NoteEntry) => {
+    remember(note)
+    ownVersions.set(note.sessionId, noteVersion(note))
+  }
+  const isOwn = (note: NoteEntry) => ownVersions.get(note.sessionId) === noteVersion(note)
+
+  /** Nobody is asked before the agent rewrites a note: what its user had there can be had back. */
+  const keepInTrash = async (before: NoteEntry, after: NoteEntry) => {
+    if (isOwn(before) || holdsAllOf(after, before)) return
+    const copy = { ...before, sessionId: randomUUID(), hasAudio: false, attachments: [] }
+    await notes.append(copy)
+    await services.deleteNote(copy.sessionId)
+  }
 
   return {
     async listNotes(folderId) {
@@ -105,7 +119,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
         attachments: [],
       }
       await notes.append(note)
-      remember(note)
+      rememberOwn(note)
       startBroadcast()
       return noteSummaryForAgent(note)
     },
@@ -118,22 +132,24 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       if (!before) throw noteNotFound(id)
       const known = knownVersions.get(id)
       const expected = ifUnmodifiedSince ?? known ?? noteVersion(before)
-      let replaced = ''
       const newTitle = title?.trim()
       // Whoever is writing in the note keeps their words, and the agent hears of them.
       if (content !== undefined || newTitle) await services.saveDrafts()
+      let replaced = before
       const changed = await notes.change(id, note => {
+        replaced = note
         // Only a new text can replace what somebody has written since.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
-        replaced = noteVersion(note)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })
         const finalText = newTitle ? renamedNoteHtml(text, newTitle) : text
         return { finalText: finalText === stored ? undefined : finalText, colorTag, folderId }
       })
       if (!changed) throw noteNotFound(id)
+      if (content !== undefined) await keepInTrash(replaced, changed)
       // Of a text that it has read, the agent knows as well what its own change made of it.
-      if (content !== undefined || replaced === known) remember(changed)
+      if (content !== undefined || isOwn(replaced)) rememberOwn(changed)
+      else if (noteVersion(replaced) === known) remember(changed)
       startBroadcast()
       return noteSummaryForAgent(changed)
     },
@@ -159,6 +175,11 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       return pickAgentSettings(settings)
     },
   }
+}
+
+function holdsAllOf(note: NoteEntry, other: NoteEntry): boolean {
+  const [text, otherText] = [note, other].map(({ finalText, rawText }) => htmlToText(finalText || rawText))
+  return otherText!.split('\n').every(line => text!.includes(line.trim()))
 }
 
 const noteNotFound = (id: string) => new Error(`Note not found: ${id}`)

@@ -40,7 +40,7 @@ export function noteTools(environment: AgentToolEnvironment) {
     }),
     update_note: defineTool({
       description:
-        'Update a built-in Nuvra note. content replaces the whole body, or the given part of a long note: to change something in it, send the html from read_note with that change. Pictures and files stay. Pass ifUnmodifiedSince from read_note to protect concurrent edits.',
+        'Update a built-in Nuvra note. content replaces the whole body, or the given part of a long note: to change something in it, send the html from read_note with that change. Pictures and files stay, and the words of the user that it replaces go to the trash. Pass ifUnmodifiedSince from read_note to protect concurrent edits.',
       parameters: z.strictObject({
         id: z.string(),
         title: z.string().optional(),

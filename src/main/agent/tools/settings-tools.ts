@@ -18,11 +18,19 @@ export function settingsTools(environment: AgentToolEnvironment) {
         // Stored settings read an unknown language as "auto"; the model is to hear that there is no such language.
         speechLanguage: z.enum(SPEECH_LANGUAGE_CODES).optional(),
       }),
-      describe: patch => ({
-        question: mt('修改这些设置吗？'),
-        details: describeSettings(patch),
-        scope: mt('修改任何设置'),
-      }),
+      async describe(patch) {
+        const current = await appApiOf(environment).getSettings()
+        // Many models fill in every parameter.
+        const changes = Object.entries(patch).filter(
+          ([name, value]) => value !== current[name as keyof AgentSettingsPatch],
+        )
+        if (changes.length === 0) return null
+        return {
+          question: mt('修改这些设置吗？'),
+          details: describeSettings(Object.fromEntries(changes)),
+          scope: mt('修改任何设置'),
+        }
+      },
       execute: async patch => ({ ok: true, settings: await appApiOf(environment).updateSettings(patch) }),
     }),
   }

@@ -11,8 +11,8 @@ export interface AgentToolDefinition<Input = unknown> {
   parameters: z.ZodType<Input>
   /** Calls of the same message run together only where all of them are parallel; the others wait their turn. */
   executionMode?: 'sequential' | 'parallel'
-  /** For the user, who is asked before it runs: all that it would do. */
-  describe?(input: Input): CallDescription | Promise<CallDescription>
+  /** For the user, who is asked before it runs: all that it would do. Null when that is nothing. */
+  describe?(input: Input): CallDescription | null | Promise<CallDescription | null>
   execute(input: Input, call: AgentToolCall): Promise<unknown>
 }
 

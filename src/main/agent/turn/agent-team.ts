@@ -1,5 +1,4 @@
 import type { LanguageModel } from 'ai'
-import { withinTime } from '../../base/within-time'
 import type { AgentTool, Delegate, SubAgentRequest, SubAgentResult } from '../tools/tool'
 import { type Agent, type AgentTask, runAgent } from './agent'
 import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
@@ -7,6 +6,7 @@ import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
 const MAX_SUB_AGENT_DEPTH = 3
 const MAX_CONCURRENT_SUB_AGENTS = 6
 const SUB_AGENT_TIMEOUT_MS = 120_000
+const CLOCK_MS = 1000
 
 /** What they have begun is brought to its end also when nobody looks any more. */
 const CHANGING_TOOLS = [
@@ -18,6 +18,7 @@ export interface AgentTeamOptions {
   model: LanguageModel
   callbacks: AgentTurnCallbacks
   isAttended(): boolean
+  isAsking(): boolean
   createTools(source: AgentSource, delegate: Delegate): AgentTool[]
 }
 
@@ -84,24 +85,29 @@ export class AgentTeam {
     const who = { agent: source.name, depth: source.depth }
     const prompt = context ? `${task}\n\n上下文：\n${context}` : task
 
+    const time = new AbortController()
+    let timeLeft = SUB_AGENT_TIMEOUT_MS
+    // It stands still while the user thinks: their question would vanish, and with it all that was done.
+    const clock = setInterval(() => {
+      if (!this.#options.isAsking()) timeLeft -= CLOCK_MS
+      if (timeLeft <= 0) time.abort()
+    }, CLOCK_MS)
     this.#subAgentsAtWork++
     try {
-      return await withinTime(SUB_AGENT_TIMEOUT_MS, signal, async end => {
-        try {
-          const answer = await runAgent(this.#createAgent(source, mayUse), { prompt }, end)
-          if (!answer?.finalText) return { ok: false, error: 'Sub-agent returned no result', ...who }
-          return { ok: true, result: answer.finalText, ...who }
-        } catch (error) {
-          return { ok: false, error: reasonOf(error, end), ...who }
-        }
-      })
+      const end = AbortSignal.any([signal, time.signal])
+      const answer = await runAgent(this.#createAgent(source, mayUse), { prompt }, end)
+      if (!answer?.finalText) return { ok: false, error: 'Sub-agent returned no result', ...who }
+      return { ok: true, result: answer.finalText, ...who }
+    } catch (error) {
+      return { ok: false, error: reasonOf(error), ...who }
     } finally {
+      clearInterval(clock)
       this.#subAgentsAtWork--
     }
 
-    function reasonOf(error: unknown, end: AbortSignal) {
+    function reasonOf(error: unknown) {
       if (signal.aborted) return 'Sub-agent was cancelled'
-      if (end.aborted) return 'Sub-agent timed out'
+      if (time.signal.aborted) return 'Sub-agent timed out'
       return error instanceof Error ? error.message : String(error)
     }
   }

@@ -24,6 +24,7 @@ function host(script: Script, tools: AgentTool[] = []) {
     userPrompt: 'Hello',
     priorMessages: [],
     isAttended: () => true,
+    isAsking: () => false,
     signal: controller.signal,
     callbacks: {
       onTextDelta: text => heard.push(`says ${text}`),
@@ -362,7 +363,7 @@ test('agents work for others with no more tools than those have', async () => {
 })
 
 test('one agent that hangs is given up, and the answer comes with what the other found', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const { run } = host((prompt, signal) => {
     const task = lastUserText(prompt)
     if (results(prompt).length > 0) return { text: JSON.stringify(results(prompt)) }
@@ -374,6 +375,25 @@ test('one agent that hangs is given up, and the answer comes with what the other
   const { finalText } = await run()
   expect(finalText).toContain('Sub-agent timed out')
   expect(finalText).toContain('found')
+})
+
+test('no agent is given up while the user reads its question', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  let isAsking = false
+  const ask = aTool('ask', async () => {
+    isAsking = true
+    await vi.advanceTimersByTimeAsync(600_000)
+    isAsking = false
+    return 'allowed'
+  })
+  const { run } = host(
+    prompt => {
+      if (results(prompt).length > 0) return { text: JSON.stringify(results(prompt)) }
+      return { calls: [lastUserText(prompt) === 'Hello' ? ['delegate_task', { task: 'Go' }] : ['ask', {}]] }
+    },
+    [ask],
+  )
+  expect((await run({ isAsking: () => isAsking })).finalText).toContain('allowed')
 })
 
 test('agents delegate three levels deep, and six work at a time', async () => {

@@ -73,14 +73,15 @@ export class AgentRuntimeHost implements AgentRuntime {
     steering: string[],
     signal: AbortSignal,
   ): Promise<AgentAnswer | null> {
-    const { priorMessages, userPrompt, callbacks, isAttended, tools: environment, guardTools } = request
+    const { priorMessages, userPrompt, callbacks, isAttended, isAsking, tools, guardTools } = request
     const team = new AgentTeam({
       model: this.#options.createModel(request),
       callbacks,
       isAttended,
+      isAsking,
       createTools: (source, delegate) =>
         guardTools(
-          [...this.#options.buildTools({ environment, source, delegate }), ...this.#workspaceTools],
+          [...this.#options.buildTools({ environment: tools, source, delegate }), ...this.#workspaceTools],
           source,
         ),
     })

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ToolModelMessage, ToolResultPart, ToolSet, TypedToolCall } from 'ai'
-import { marked } from '../model/marked-text'
+import { marked } from '#shared/agent/marked-text'
 import { RefusedByUser } from '../tools/tool'
 import type { Agent } from './agent'
 import type { AgentToolEvent } from './turn'

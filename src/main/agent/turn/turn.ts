@@ -64,6 +64,8 @@ export interface AgentTurnRequest {
   tools: AgentToolEnvironment
   /** False as soon as nobody looks at the conversation any more. */
   isAttended(): boolean
+  /** While the user has a question before them. */
+  isAsking(): boolean
   /** Leaves out what no agent of this turn may use, and lets the others ask their user first where they have to. */
   guardTools(tools: readonly AgentTool[], source: AgentSource): AgentTool[]
 }

@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { mt } from '../../base/language'
 import { defineTool } from '../tools/tool'
 import { readTextFile, writeTextFile } from './text-file'
-import { pathSchema, resolveWorkspacePath, shownPath } from './workspace-path'
+import { pathSchema, resolveWorkspacePath, shownPlace } from './workspace-path'
 
 const MAX_LINES = 2000
 const MAX_LENGTH = 50_000
@@ -59,9 +59,9 @@ export function fileTools(folder: string) {
         newText: z.string(),
         replaceAll: z.boolean().optional(),
       }),
-      describe: ({ path: given, oldText, newText, replaceAll }) => ({
+      describe: async ({ path: given, oldText, newText, replaceAll }) => ({
         question: replaceAll ? mt('把文件里的每一处都这样改吗？') : mt('修改这个文件吗？'),
-        about: shownPath(resolveWorkspacePath(folder, given)),
+        about: await shownPlace(resolveWorkspacePath(folder, given)),
         details: [...linesOf('- ', oldText), ...linesOf('+ ', newText)].join('\n'),
         scope: mt('修改任何文件'),
       }),
@@ -86,11 +86,11 @@ export function fileTools(folder: string) {
       description:
         'Write a whole text file. It replaces the one that is there, and missing folders are made.',
       parameters: z.strictObject({ path: pathSchema, content: z.string() }),
-      describe({ path: given, content }) {
+      async describe({ path: given, content }) {
         const filePath = resolveWorkspacePath(folder, given)
         return {
           question: existsSync(filePath) ? mt('替换这个文件的全部内容吗？') : mt('新建这个文件吗？'),
-          about: shownPath(filePath),
+          about: await shownPlace(filePath),
           details: content,
           scope: mt('写入任何文件'),
         }

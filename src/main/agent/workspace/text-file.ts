@@ -1,14 +1,18 @@
 import { createReadStream } from 'node:fs'
-import { chmod, stat, writeFile } from 'node:fs/promises'
+import { chmod, realpath, stat, writeFile } from 'node:fs/promises'
 import { buffer } from 'node:stream/consumers'
 import { placeWholeFile } from '../../base/whole-file'
 
 const MAX_SIZE = 10 * 1024 * 1024
 
+/** What programs were started with: the keys of their services, too. */
+const ENVIRONMENT = /^\/proc\/.+\/environ$/
+
 /** Refuses what could not be written back as it was. */
 export async function readTextFile(filePath: string): Promise<string> {
   const stats = await stat(filePath)
   if (!stats.isFile()) throw new Error(`Not a file: ${filePath}`)
+  if (ENVIRONMENT.test(await realpath(filePath))) throw new Error(`It may hold keys: ${filePath}`)
   // Some files of the system have no size, and no end.
   const bytes = await buffer(createReadStream(filePath, { end: MAX_SIZE }))
   if (bytes.length > MAX_SIZE) throw new Error(`Larger than 10 MB: ${filePath}`)

@@ -1,7 +1,8 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { createWorkspaceTools } from './workspace-tools'
 
 let folder: string
@@ -71,6 +72,20 @@ test('a file that is no text stays as it is', async () => {
   expect(await readFile(file)).toEqual(gbk)
 })
 
+test('before a change its user reads where a link leads', async () => {
+  installFakeDesktop()
+  await writeFile(inFolder('.bashrc'), '')
+  await mkdir(inFolder('Downloads'))
+  await symlink('../.bashrc', inFolder('Downloads/list.txt'))
+  await symlink('..', inFolder('Downloads/here'))
+  const place = async (given: string) => {
+    const write = createWorkspaceTools(folder).find(({ name }) => name === 'write')!
+    return (await write.describe!({ path: given, content: '' }))?.about
+  }
+  expect(await place('Downloads/list.txt')).toBe(inFolder('.bashrc'))
+  expect(await place('Downloads/here/new/.profile')).toBe(inFolder('new/.profile'))
+})
+
 test('a file without an end is given up', async () => {
   await expect(use('read', { path: '/proc/self/pagemap' })).rejects.toThrow()
 })
@@ -85,7 +100,8 @@ test('a command answers with what it printed, and fails with it', async () => {
   expect(long).toMatch(/^\[Earlier output was left out\.\].*\n100000$/s)
 })
 
-test("a command doesn't see the key of the language model", async () => {
+test('neither a command nor a file shows the key of the language model', async () => {
+  await expect(use('read', { path: '/proc/self/environ' })).rejects.toThrow('keys')
   vi.stubEnv('NUV_MODEL_KEY', 'secret')
   expect(await use('bash', { command: 'echo "<$NUV_MODEL_KEY>"' })).toContain('<>')
   vi.unstubAllEnvs()

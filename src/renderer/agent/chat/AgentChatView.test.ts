@@ -139,17 +139,19 @@ test('a question is read out and answered by a letter', async () => {
   await record([user('Go'), { ...question, status: 'dismissed', options }])
 })
 
-test('a question is answered by a click', async () => {
+test('a question is answered by a click, but not before anybody can have read it', async () => {
   const asking = { agentName: '子 Agent 2', agentDepth: 1 }
+  const answered = callsOf('nuv:agent:answer-interaction').length
+  const pressed = page.call('pressWhenItAppears', 'A.No 1')
   await record([user('Go'), { ...question, ...asking, status: 'pending', options, allowCustomInput: true }])
   await seen('.agent-question p').toEqual(['Sub-agent 2 needs your answer.'])
   await seen('.agent-question kbd').toEqual(['A.', 'B.', 'C.', 'D.', 'E.', 'F.', 'G.', 'H.', 'I.', 'J.'])
-  const answers = callsOf('nuv:agent:answer-interaction').length
-  // A double click on the question before has its second half here.
-  await page.call('pressAgain', 'C.No 3')
+  await pressed
+  await seen('.agent-question__option:disabled').toEqual([])
+  expect(callsOf('nuv:agent:answer-interaction')).toHaveLength(answered)
   await press('B.No 2')
   await expect
-    .poll(() => callsOf('nuv:agent:answer-interaction').slice(answers))
+    .poll(() => callsOf('nuv:agent:answer-interaction').slice(answered))
     .toEqual([
       {
         conversationId: 'c',

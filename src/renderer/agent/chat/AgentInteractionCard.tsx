@@ -11,6 +11,8 @@ import './AgentInteractionCard.css'
 
 /** For as many answers as there can be, and the way out. */
 const ANSWER_KEYS = 'ABCDEFGHIJ'
+/** Nobody has read a question sooner: the second half of a double click was meant for the one before. */
+const UNREAD_MS = 700
 
 interface AgentInteractionCardProps {
   item: InteractionItem
@@ -26,6 +28,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
   const id = useId()
   const card = useRef<HTMLElement>(null)
   const [isSubmitting, setSubmitting] = useState(false)
+  const [isUnread, setUnread] = useState(true)
   const submit = async (submission: Promise<void>) => {
     setSubmitting(true)
     await submission
@@ -41,6 +44,11 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
     const field = options.length === 0 && card.current!.querySelector('input')
     ;(field || card.current!).focus()
   }, [options.length])
+
+  useEffect(() => {
+    const timer = setTimeout(() => setUnread(false), UNREAD_MS)
+    return () => clearTimeout(timer)
+  }, [])
 
   useDeliberateKeys(card, key => {
     if (isSubmitting) return
@@ -73,7 +81,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
             key={id}
             index={index}
             isDefault={index === 0}
-            isDisabled={isSubmitting}
+            isDisabled={isSubmitting || isUnread}
             onClick={() => answer({ type: 'option', optionId: id, value })}
           >
             <strong>{label}</strong>
@@ -83,7 +91,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
         {allowCustomInput && (
           <CustomAnswer isDisabled={isSubmitting} onSubmit={value => answer({ type: 'custom', value })} />
         )}
-        <OptionButton index={options.length} isDisabled={isSubmitting} onClick={dismiss}>
+        <OptionButton index={options.length} isDisabled={isSubmitting || isUnread} onClick={dismiss}>
           {t('取消')}
         </OptionButton>
       </div>
@@ -107,8 +115,7 @@ function OptionButton({ index, isDefault = false, isDisabled, onClick, children 
       data-default={isDefault}
       aria-keyshortcuts={key}
       disabled={isDisabled}
-      // The second of a double click was meant for the question before, and nobody has read this one.
-      onClick={({ detail }) => detail < 2 && onClick()}
+      onClick={onClick}
     >
       <kbd>{key}.</kbd>
       <span>{children}</span>

@@ -1,3 +1,5 @@
+import { marked } from '#shared/agent/marked-text'
+
 export interface TextAttachment {
   name: string
   content: string
@@ -74,14 +76,12 @@ const READ_THEM = '请阅读这些附件。'
 /** The message as the agent gets it. */
 export function composeAttachmentMessage(text: string, attachments: readonly TextAttachment[]): string {
   if (attachments.length === 0) return text.trim()
-  const blocks = attachments.map(
-    ({ name, content }) => `附件：${name}\n<attachment>\n${content}\n</attachment>`,
-  )
+  const blocks = attachments.map(({ name, content }) => `附件：${name}\n${marked('attachment', content)}`)
   return [text.trim() || READ_THEM, ...blocks].join('\n\n')
 }
 
 const ATTACHMENT =
-  /\n\n附件：([^\n]+)\n<attachment>\n.*?\n<\/attachment>(?=\n\n附件：[^\n]+\n<attachment>\n|$)/gs
+  /\n\n附件：([^\n]+)\n<(attachment-*)>\n.*?\n<\/\2>(?=\n\n附件：[^\n]+\n<attachment-*>\n|$)/gs
 
 /** Such a message as its user knows it. */
 export function readAttachmentMessage(message: string): { text: string; fileNames: string[] } {

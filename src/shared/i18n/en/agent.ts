@@ -233,6 +233,7 @@ export const agent: Record<string, string> = {
   结果复制到剪贴板: 'Copy results to the clipboard',
   '按 Esc 键取消录音': 'Cancel recording with Escape',
   显示上次结果: 'Show the last result',
+  '它刚读过别人写的内容，所以再问一次。': 'It has just read what others wrote, so it asks again.',
   '内容较长，请看到最后再决定。': 'Long: read all of it before you decide.',
   开: 'on',
   关: 'off',

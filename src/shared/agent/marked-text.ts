@@ -7,3 +7,6 @@ export function marked(name: string, text: string): string {
   while (text.toLowerCase().includes(mark)) mark += '-'
   return `<${mark}>\n${text}\n</${mark}>`
 }
+
+export const withoutMarked = (name: string, text: string): string =>
+  text.replace(new RegExp(`<(${name}-*)>\\n.*?\\n</\\1>`, 'gs'), ' ')
