@@ -51,8 +51,10 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
     },
   })
   useWindowEvent('scroll', ({ target }) => {
-    // A menu that is longer than the window scrolls by itself.
-    if (!menus.current!.contains(target as Node)) onClose()
+    const scrolled = target as Node
+    // A button that stands still keeps its menu, and one that is longer than the window scrolls by itself.
+    const moves = opener ? scrolled.contains(opener) : !menus.current!.contains(scrolled)
+    if (moves) onClose()
   })
   useWindowEvent('keydown', ({ key }) => {
     if (key !== 'Tab') return
