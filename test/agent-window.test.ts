@@ -20,19 +20,26 @@ const press = (page: Page, name: string) => page.locator(`button[aria-label="${n
 const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
 const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])
 
-/** Pulls the window at a point of it until it stands as it should. */
+/** Pulls the window at a point of it until it stands as it should, and again where a busy machine hasn't followed. */
 async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: number[]) {
   const { desktop } = user
-  const [left = 0, top = 0] = await placeOf(page)
-  await desktop.movePointer(left + x, top + y)
-  await desktop.run('xdotool', 'mousedown', '1')
+  const [firstLeft = 0, firstTop = 0] = await placeOf(page)
+  const end = { x: firstLeft + x + byX, y: firstTop + y + byY }
   await waitUntil('the window has followed', async () => {
-    // The window manager goes by the moves that come after it has taken over.
-    await desktop.movePointer(left + x + byX - 5, top + y + byY)
-    await desktop.movePointer(left + x + byX, top + y + byY)
-    return isDeepStrictEqual(await boundsOf(page), bounds)
+    const [left = 0, top = 0] = await placeOf(page)
+    await desktop.movePointer(left + x, top + y)
+    await desktop.run('xdotool', 'mousedown', '1')
+    const follows = async () => {
+      // The window manager goes by the moves that come after it has taken over.
+      await desktop.movePointer(end.x - 5, end.y)
+      await desktop.movePointer(end.x, end.y)
+      return isDeepStrictEqual(await boundsOf(page), bounds)
+    }
+    await waitUntil('it follows', follows, { timeout: 8_000 }).finally(() =>
+      desktop.run('xdotool', 'mouseup', '1'),
+    )
+    return true
   })
-  await desktop.run('xdotool', 'mouseup', '1')
 }
 
 test('the window keeps its place and its height, and a question opens it', async () => {
