@@ -17,7 +17,7 @@ interface LoadedTab extends SettingsTab {
   load: () => Promise<{ default: ComponentType }>
 }
 
-/** In the order of the list. One more is an entry here, and nothing else. */
+/** In the order of the list. One more is an entry here. */
 export const SETTINGS_TABS: readonly LoadedTab[] = [
   {
     id: 'general',

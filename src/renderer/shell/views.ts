@@ -20,7 +20,7 @@ interface View {
   worksWhileHidden?: boolean
 }
 
-/** The views of the main window in the order of its sidebar. One more is an entry here, and nothing else. */
+/** The views of the main window in the order of its sidebar. One more is an entry here. */
 const ENTRIES = {
   notes: {
     label: '笔记',
