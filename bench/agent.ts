@@ -12,6 +12,8 @@ const TURNS = 40
 const TOOLS = 10
 const ROUNDS = 7
 const LONGEST_STOP = 200
+/** Whatever is answered within a frame of the screen isn't felt. */
+const LONGEST_QUESTION = 16
 const MOST_TIMES = 1.5
 
 const LONG = `in a conversation of ${TURNS} turns with ${TOOLS} tools each`
@@ -57,12 +59,10 @@ async function measureConversation(
     await pause(300)
     return { text: 'I look once more.', toolCalls: [look] }
   }
-  const idle: number[] = []
-  const atWork: number[] = []
+  const questions: number[] = []
   const stop = await medianOf(async () => {
-    idle.push(await timeQuestions(user.page))
     const turn = send()
-    atWork.push(await timeQuestions(user.page))
+    questions.push(await timeQuestions(user.page))
     const start = performance.now()
     await user.page.evaluate(id => nuv.agentStop(id), conversationId)
     const time = performance.now() - start
@@ -71,16 +71,17 @@ async function measureConversation(
   })
   return [
     measurement(`a stop ${LONG}`, stop, 'ms', LONGEST_STOP),
-    measurement(`a small question meanwhile`, median(atWork) / median(idle), 'times as long as idle'),
+    measurement('a small question to the main process meanwhile', median(questions), 'ms', LONGEST_QUESTION),
     measurement(
       `the agent’s window opens ${LONG}`,
       openingLong / openingNew,
       'times as long as with one turn',
+      MOST_TIMES,
     ),
   ]
 }
 
-function measurement(name: string, value: number, unit: string, most = MOST_TIMES): Measurement {
+function measurement(name: string, value: number, unit: string, most: number): Measurement {
   return { name, value, unit, aim: `at most ${most}`, met: value <= most }
 }
 
