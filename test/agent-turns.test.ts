@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
-import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { seen, startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { type ModelRequest, startModelServer } from './support/model-server'
 
@@ -19,10 +18,6 @@ afterAll(async () => {
   await model?.close()
 })
 
-const seen = (page: Page, words: string) =>
-  waitUntil(`"${words}" is seen`, () =>
-    page.evaluate(text => document.body?.textContent.includes(text), words).catch(() => false),
-  )
 /** All but the instructions. */
 const toldIn = ({ messages }: Pick<ModelRequest, 'messages'>) => JSON.stringify(messages.slice(1))
 

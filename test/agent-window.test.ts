@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { seen, startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
 
@@ -12,10 +12,6 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
-const seen = (page: Page, words: string) =>
-  waitUntil(`"${words}" is seen`, () =>
-    page.evaluate(text => document.body?.textContent.includes(text), words).catch(() => false),
-  )
 const press = (page: Page, name: string) => page.locator(`button[aria-label="${name}"]`).click()
 const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
 const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])

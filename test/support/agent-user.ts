@@ -1,5 +1,6 @@
 // What scenarios of the agent do as its user. No key begins a dictation for it yet: the developer tools lead one there.
 import type { Page } from 'puppeteer-core'
+import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './dictating-user'
 
 export const startAgentUser = () => DictatingUser.start({ isDevelopment: true })
@@ -21,3 +22,8 @@ export function useOwnModel({ page }: DictatingUser, url: string, key = 'sk-0123
     [url, key] as const,
   )
 }
+
+export const seen = (page: Page, words: string) =>
+  waitUntil(`"${words}" is seen`, () =>
+    page.evaluate(text => document.body?.textContent.includes(text), words).catch(() => false),
+  )

@@ -17,9 +17,9 @@ import {
   renamedNoteHtml,
   rewrittenNoteHtml,
   storedMarkup,
-} from './agent-note-html'
+} from '../note-text/agent-note-html'
+import { findPart, isEndless, LONGEST_PART, partsOfNote } from '../note-text/note-parts'
 import type { AgentAppApi } from './environment'
-import { findPart, isEndless, LONGEST_PART, partsOfNote } from './note-parts'
 import { noteSummaryForAgent, noteVersion } from './note-summary'
 
 const MOST_FOUND_NOTES = 20
