@@ -3,9 +3,9 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { useOwnModel as chooseOwnModel, startAgentUser, tellAgent } from '../test/support/agent-user'
+import { startAgentWithModel, tellAgent } from '../test/support/agent-user'
 import type { DictatingUser } from '../test/support/dictating-user'
-import { startModelServer } from '../test/support/model-server'
+import type { startModelServer } from '../test/support/model-server'
 import { type Measurement, median } from './measurement'
 
 const TURNS = 40
@@ -23,8 +23,7 @@ const ANSWER = 'The report says:\n\n- **Three** is when we meet.\n- Somebody bri
 
 /** Whether a conversation that was used for weeks feels like a new one. */
 export async function measureAgent(): Promise<Measurement[]> {
-  const [model, user] = await Promise.all([startModelServer(), startAgentUser()])
-  await chooseOwnModel(user, model.url)
+  const { user, model } = await startAgentWithModel()
   try {
     return await measureConversation(user, model)
   } finally {

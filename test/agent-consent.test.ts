@@ -5,16 +5,13 @@ import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { startAgentWithModel, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
-import { startModelServer } from './support/model-server'
 
 let user: DictatingUser
-let model: Awaited<ReturnType<typeof startModelServer>>
+let model: Awaited<ReturnType<typeof startAgentWithModel>>['model']
 beforeAll(async () => {
-  user = await startAgentUser()
-  model = await startModelServer()
-  await useOwnModel(user, model.url)
+  ;({ user, model } = await startAgentWithModel())
 })
 afterAll(async () => {
   await user.leave()

@@ -2,16 +2,14 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { seen, startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { seen, startAgentWithModel, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
-import { type ModelRequest, startModelServer } from './support/model-server'
+import type { ModelRequest } from './support/model-server'
 
 let user: DictatingUser
-let model: Awaited<ReturnType<typeof startModelServer>>
+let model: Awaited<ReturnType<typeof startAgentWithModel>>['model']
 beforeAll(async () => {
-  user = await startAgentUser()
-  model = await startModelServer()
-  await useOwnModel(user, model.url)
+  ;({ user, model } = await startAgentWithModel())
 })
 afterAll(async () => {
   await user?.leave()

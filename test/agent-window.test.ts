@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { seen, startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { chooseOwnModel, seen, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
 
@@ -98,7 +98,7 @@ test('its title bar moves it, and folds it with a double click; its edges give i
 test('a first turn that failed before the window was there is told once, and can be tried again', async () => {
   const model = await startModelServer()
   model.reply = () => ({ status: 429 })
-  await useOwnModel(user, model.url)
+  await chooseOwnModel(user, model.url)
 
   const page = await tellAgent(user, 'tell me a story')
   await seen(page, 'Your API service is limiting requests.')

@@ -6,7 +6,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { AgentTurnResult } from '#shared/agent/requests'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { startAgentUser, tellAgent, useOwnModel } from './support/agent-user'
+import { chooseOwnModel, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
 
@@ -163,7 +163,7 @@ test('a model of the user’s own answers with the right key, which nobody gets 
   const model = await startModelServer({ key: 'sk-right-0123456789' })
   model.reply = () => ({ text: 'Hello from home' })
   const configure = async (key: string) => {
-    await useOwnModel(user, model.url, key)
+    await chooseOwnModel(user, model.url, key)
     return user.page.evaluate(() => nuv.agentModelTest())
   }
   expect(await configure('sk-wrong-0123456789')).toMatchObject({ ok: false, reason: 'unauthorized' })

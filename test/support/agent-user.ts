@@ -2,8 +2,16 @@
 import type { Page } from 'puppeteer-core'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './dictating-user'
+import { startModelServer } from './model-server'
 
 export const startAgentUser = () => DictatingUser.start({ isDevelopment: true })
+
+/** Their agent thinks with a model that the test plays. */
+export async function startAgentWithModel() {
+  const [user, model] = await Promise.all([startAgentUser(), startModelServer()])
+  await chooseOwnModel(user, model.url)
+  return { user, model }
+}
 
 /** Gives the page of the window that shows the conversation. */
 export async function tellAgent(user: DictatingUser, words: string): Promise<Page> {
@@ -13,7 +21,7 @@ export async function tellAgent(user: DictatingUser, words: string): Promise<Pag
   return user.application.page('agent-window')
 }
 
-export function useOwnModel({ page }: DictatingUser, url: string, key = 'sk-0123456789'): Promise<void> {
+export function chooseOwnModel({ page }: DictatingUser, url: string, key = 'sk-0123456789'): Promise<void> {
   return page.evaluate(
     async ([baseUrl, key]) => {
       await nuv.agentModelConfigUpdate({ source: 'byok', baseUrl, model: 'large' })

@@ -43,7 +43,7 @@ export async function failStart(
 }
 
 /** The back end listens to a session only when its speech stream has come about. */
-export function failWithoutStream(
+function failWithoutStream(
   services: DictationServices,
   sessionId: string,
   stage: StartupFailureStage,
