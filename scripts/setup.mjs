@@ -27,6 +27,8 @@ const VIRTUAL_DESKTOP = {
 const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocketsphinx/test/data') }
 const TO_TEST = {
   mutter: ['mutter'],
+  xwayland: ['Xwayland'],
+  'at-spi2-core': () => existsSync('/usr/libexec/at-spi2-registryd'),
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],

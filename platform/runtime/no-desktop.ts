@@ -20,6 +20,7 @@ export function noDesktop(reason: string): DesktopAccess {
     outsideTarget: async () => null,
     targetAt: fail,
     expectText: () => {},
+    textComes: () => {},
     insert: fail,
     focusPoint: fail,
     paste: fail,

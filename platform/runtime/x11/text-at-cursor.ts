@@ -18,6 +18,10 @@ export class TextAtCursor {
     this.#last = null
   }
 
+  get text(): string {
+    return this.#last?.text ?? ''
+  }
+
   /** The text as it has to be written there, lest two sentences stick together. */
   continueWith(text: string, { id }: ApplicationWindow): string {
     return this.#last?.windowId === id && needSpace(this.#last.text, text) ? ` ${text}` : text
