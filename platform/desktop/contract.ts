@@ -628,6 +628,8 @@ export interface Permissions {
   microphone(): 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown'
   requestMicrophone(): Promise<boolean>
   isTrustedForAccessibility(prompt: boolean): boolean
+  /** What its user lacks on a desktop where no program can hear keys and type in all applications; null on others. */
+  missingForAccessibility(): 'newer-gnome' | 'other-desktop' | null
 }
 
 /** Every format that lies on the clipboard, by its system name, to be put back as it was. */

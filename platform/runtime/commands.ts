@@ -31,6 +31,7 @@ export function createCommands(parts: CommandParts): CommandTable {
       const [inputs, report] = await Promise.all([devices.list().catch(() => null), desktop.permissions()])
       return { microphone: inputs ? 'granted' : 'unknown', ...report }
     },
+    'POST /permissions/request': () => desktop.requestPermission(),
     'GET /devices': () => devices.list(),
 
     'GET /targets/active': () => desktop.activeTarget(),

@@ -6,6 +6,8 @@
 export interface DesktopAccess {
   /** Whether keys can be watched and text be typed; notes say why not, for the user to read. */
   permissions(): Promise<AccessibilityReport>
+  /** Has the desktop ask its user, where it does that, and answers when they have. Nothing else asks them. */
+  requestPermission(): Promise<AccessibilityReport>
 
   /** Reports the hotkey's presses from now on; an id registered before is replaced. */
   registerHotkey(request: HotkeyRequest): Promise<HotkeyRegistration>
@@ -53,6 +55,8 @@ export interface DesktopEvents {
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
   hotkeyRecorded(recorded: RecordedHotkey): void
   keyboardObserved(observed: ObservedKeys): void
+  /** The user has said something else about what this program may do. */
+  permissionsChanged(): void
   /** The connection to the desktop is gone; from here on every call fails. */
   lost(reason: string): void
 }
@@ -63,6 +67,8 @@ export type PermissionState = 'granted' | 'denied' | 'unknown'
 
 export interface AccessibilityReport {
   accessibility: PermissionState
+  /** The desktop asks its user; until then it is 'unknown'. */
+  isAskedByDesktop?: boolean
   notes: string[]
 }
 

@@ -9,6 +9,7 @@ export type RuntimeEvent =
   | { event: 'hotkey-recorded'; key: string; phase: 'pressed' | 'released' }
   | { event: 'keyboard-observed'; kind: string; text?: string }
   | { event: 'audio-devices-changed' }
+  | { event: 'permissions-changed' }
   | SessionEvent
   | ChannelEvent
   | PhoneEvent

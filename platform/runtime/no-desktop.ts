@@ -1,4 +1,4 @@
-import type { DesktopAccess } from './desktop-access'
+import type { AccessibilityReport, DesktopAccess } from './desktop-access'
 import { RuntimeFailure } from './failure'
 
 /** Where there is no desktop to work on, sound still is: everything else fails and says why. */
@@ -6,8 +6,10 @@ export function noDesktop(reason: string): DesktopAccess {
   const fail = async (): Promise<never> => {
     throw new RuntimeFailure('desktop_unavailable', reason, { status: 503 })
   }
+  const permissions = async (): Promise<AccessibilityReport> => ({ accessibility: 'denied', notes: [reason] })
   return {
-    permissions: async () => ({ accessibility: 'denied', notes: [reason] }),
+    permissions,
+    requestPermission: permissions,
     registerHotkey: async () => ({ ok: false, error: 'other', message: reason }),
     unregisterHotkey: async () => false,
     clearHotkeys: async () => {},

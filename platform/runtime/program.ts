@@ -88,6 +88,7 @@ async function reachDesktop(openDesktop: OpenDesktop, emit: Emit): Promise<Deskt
       hotkeyReleased: (id, durationMs, releasedAt) =>
         emit({ event: 'hotkey-released', id, duration_ms: durationMs, released_at: releasedAt }),
       hotkeyRecorded: recorded => emit({ event: 'hotkey-recorded', ...recorded }),
+      permissionsChanged: () => emit({ event: 'permissions-changed' }),
       keyboardObserved: observed => emit({ event: 'keyboard-observed', ...observed }),
       lost: reason => log(`the desktop is gone: ${reason}`),
     })

@@ -150,7 +150,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     noteAttachments({ desktop, stores, settings, files: attachmentFiles, userDataFolder }),
     trashFeature(stores, settings, filesOfNotes),
     { name: 'windows', requests: shellRequests, displaysChanged: keepMainWindowOnScreen },
-    { name: 'settings', requests: settingsRequests(desktop, settingsWriter) },
+    { name: 'settings', requests: settingsRequests(desktop, settingsWriter, runtime) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
     speechScenesFeature({ userDataFolder, settings, account }),
     statisticsFeature(account, desktop),

@@ -4,7 +4,7 @@
 import type { AppWindow, SchemeRequest } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { UserSettings } from '#shared/settings/schema'
-import type { AppSnapshot } from '#shared/snapshot/records'
+import type { AppSnapshot, PermissionState } from '#shared/snapshot/records'
 import type { Host } from './host'
 import type { PageHandlers } from './requests'
 import type { TextDestination } from './text-destination'
@@ -13,7 +13,10 @@ import type { TextDestination } from './text-destination'
 export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic'>
 
 /** What the runtime program sees around it. */
-export type Surroundings = Pick<AppSnapshot, 'devices' | 'target'>
+export interface Surroundings extends Pick<AppSnapshot, 'devices' | 'target'> {
+  /** What the user said, where the desktop asks them whether a program may hear keys and type. */
+  answerToDesktop?: PermissionState
+}
 
 export interface SettingsChange {
   before: UserSettings

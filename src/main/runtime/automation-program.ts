@@ -59,6 +59,7 @@ export class AutomationProgram implements RuntimeProgram {
     if (encodedId && command) return this.#answerSession(decodeURIComponent(encodedId), command)
     switch (path) {
       case '/permissions':
+      case '/permissions/request':
         return PERMISSIONS
       case '/devices':
         return DEVICES

@@ -264,6 +264,13 @@ export class RuntimeClient extends RuntimeEvents {
     return commands.textContextReplySchema.parse(await this.#post('/text-context/read', undefined, NO_LIMIT))
   }
 
+  /** Has the desktop ask its user all that it asks before a program hears keys and types. Answers when they have. */
+  async requestAccessibility(): Promise<boolean> {
+    await this.start()
+    const reply = await this.#post('/permissions/request', undefined, NO_LIMIT)
+    return permissionReportSchema.parse(reply).accessibility === 'granted'
+  }
+
   // Keys
 
   async registerHotkey(

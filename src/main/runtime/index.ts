@@ -49,8 +49,9 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
     live: () => ({ runtime: runtime.getStatus() }),
     async surroundings() {
       if (!runtime.isReady) return { devices: [], target: null }
-      const { devices, target } = await runtime.snapshot()
-      return { devices, target }
+      const { devices, target, permissions } = await runtime.snapshot()
+      const { accessibility, isAskedByDesktop } = permissions
+      return { devices, target, ...(isAskedByDesktop && { answerToDesktop: accessibility }) }
     },
 
     start() {
@@ -64,6 +65,7 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
           void news.lost(end)
         }),
         runtime.on('audio-devices-changed', startBroadcast),
+        runtime.on('permissions-changed', startBroadcast),
         runtime.on('log', () => {
           logTimer ??= setTimeout(() => {
             logTimer = undefined

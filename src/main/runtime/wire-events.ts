@@ -132,6 +132,7 @@ export const wireEvents = {
     .object({ code: z.string(), http_status: z.number().nullable().catch(null), attempt: z.number() })
     .transform(({ code, http_status: httpStatus, attempt }) => ({ code, httpStatus, attempt })),
   'audio-devices-changed': withoutPayload,
+  'permissions-changed': withoutPayload,
 
   'phone-mic-listener': z.object({
     listening: z.boolean().catch(false),

@@ -26,7 +26,9 @@ beforeEach(async () => {
   writer = createSettingsWriter({ ...desktop, settings, settingsChanged, languageChanged })
   const broadcastSnapshot = async () => ({ settings: await settings.read() }) as AppSnapshot
   initHost({ broadcastSnapshot } as Host)
-  answerPages(desktop.messages, { requests: settingsRequests(desktop, writer) })
+  answerPages(desktop.messages, {
+    requests: settingsRequests(desktop, writer, { requestAccessibility: async () => true }),
+  })
 })
 afterEach(async () => {
   vi.clearAllMocks()

@@ -5,6 +5,7 @@ import { mt } from '../base/language'
 import { platformName } from '../base/platform'
 import { type RequestHandlers, sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
+import type { RuntimeClient } from '../runtime/client'
 import { reconcileDraftSave, type SettingsWriter } from './apply'
 
 const WINDOWS_MICROPHONE_SETTINGS = 'ms-settings:privacy-microphone'
@@ -13,6 +14,7 @@ const MAC_PRIVACY_SETTINGS = 'x-apple.systempreferences:com.apple.preference.sec
 export function settingsRequests(
   { app, theme, dialogs, permissions, outside }: Desktop,
   { applySettings }: SettingsWriter,
+  runtime: Pick<RuntimeClient, 'requestAccessibility'>,
   platform = platformName(),
 ): RequestHandlers {
   return {
@@ -47,9 +49,10 @@ export function settingsRequests(
       return { confirmed: button === 1 }
     },
 
-    requestAccessibility: () => ({
-      granted: permissions.isTrustedForAccessibility(true),
-    }),
+    async requestAccessibility() {
+      const isTrusted = permissions.isTrustedForAccessibility(true)
+      return { granted: isTrusted && (await runtime.requestAccessibility()) }
+    },
 
     async requestMicrophone() {
       if (platform === 'macos') return { granted: await permissions.requestMicrophone() }

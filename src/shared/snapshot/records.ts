@@ -56,6 +56,8 @@ export type PermissionState = z.infer<typeof permissionStateSchema>
 export const permissionReportSchema = z.object({
   microphone: permissionStateSchema.default('unknown'),
   accessibility: permissionStateSchema.default('unknown'),
+  /** The desktop asks its user before a program hears keys and types in other applications: `requestAccessibility` has it ask. */
+  isAskedByDesktop: z.boolean().optional(),
   /** Problems to show beside the permissions, such as a hotkey that could not be registered. */
   notes: z.array(z.string()).default([]),
 })

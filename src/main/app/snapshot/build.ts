@@ -36,7 +36,7 @@ export async function buildSnapshot<Result>(
   sources: SnapshotSources,
   use: (snapshot: AppSnapshot) => Result,
 ): Promise<Result> {
-  const { devices, target } = await askForSurroundings(sources.features)
+  const { devices, target, answerToDesktop } = await askForSurroundings(sources.features)
   for (;;) {
     const demoMode = { ...getDemoModeStatus() }
     const stored = await readStores(sources)
@@ -51,7 +51,7 @@ export async function buildSnapshot<Result>(
 
     // The text of a dictation belongs where it began, whatever has come to the front since.
     if (!runningSession()) mainState.activeTarget = target
-    const permissions = reportPermissions(sources, language)
+    const permissions = reportPermissions(sources, language, answerToDesktop)
     const lists = { notes, deletedNotes: [], deletedHistory: [] }
     return use(withLiveMembers({ ...stored, ...lists, demoMode, devices, permissions }, sources.features))
   }
@@ -99,6 +99,7 @@ function countOrNone(store: { countDeleted(): number }): number {
 function reportPermissions(
   { permissions, features }: SnapshotSources,
   language: ResolvedUiLanguage,
+  answerToDesktop?: PermissionState,
 ): PermissionReport {
   const isGranted = permissions.isTrustedForAccessibility(false)
   if (mainState.lastAxGranted === false && isGranted) void tellTogether(features, 'accessibilityGranted')
@@ -106,7 +107,8 @@ function reportPermissions(
   const { hotkeyError } = mainState
   return {
     microphone: microphoneState(permissions),
-    accessibility: isGranted ? 'granted' : 'denied',
+    accessibility: answerToDesktop ?? (isGranted ? 'granted' : 'denied'),
+    ...(answerToDesktop && { isAskedByDesktop: true }),
     notes: hotkeyError ? [translateUiText(language, hotkeyError.source, hotkeyError.vars)] : [],
   }
 }

@@ -82,6 +82,7 @@ export function createFakeDesktop() {
       microphone: () => 'granted',
       requestMicrophone: async () => true,
       isTrustedForAccessibility: (): boolean => true,
+      missingForAccessibility: () => null,
     },
     clipboard: {
       readText: async () => clipboard.text,
