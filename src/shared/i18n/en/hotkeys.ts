@@ -56,8 +56,10 @@ export const hotkeys: Record<string, string> = {
     'You press this key while you type, too. Each time, in any application, it would start or end a dictation.',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
-  '当前是 Wayland 会话，快捷键只在 X11 应用中有效':
-    'This is a Wayland session: shortcuts work in X11 applications only',
+  '在这个版本的 GNOME 上，快捷键只在 X11 应用中有效。登录时请选择「GNOME on Xorg」，或升级到 GNOME 48 或更新版本。':
+    'With this version of GNOME, shortcuts work in X11 applications only. Choose “GNOME on Xorg” when you sign in, or update to GNOME 48 or newer.',
+  '在这个桌面上，快捷键只在 X11 应用中有效。请改用 GNOME 48 或更新版本、KDE Plasma 或 X11 会话。':
+    'On this desktop, shortcuts work in X11 applications only. Use GNOME 48 or newer, KDE Plasma or an X11 session.',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
   '这个键盘上没有快捷键 {{key}}': 'This keyboard has no {{key}}',
   '快捷键 {{key}} 已被其他程序占用': 'Another program uses the shortcut {{key}}',
