@@ -54,6 +54,13 @@ export const hotkeys: Record<string, string> = {
     'This is normally the key for “{{reason}}”. As a shortcut of Nuvra it no longer does that.',
   '打字时也会按到它：每按一次，无论在哪个应用中，都会开始或结束听写。':
     'You press this key while you type, too. Each time, in any application, it would start or end a dictation.',
+  '听写：开始和结束': 'Dictation: start and end',
+  '听写：开始和结束（备用）': 'Dictation: start and end (backup key)',
+  '听写：存为笔记': 'Dictation: save as a note',
+  '听写：翻译': 'Dictation: translate',
+  '听写：并行搜索': 'Dictation: search',
+  '听写：帮我写': 'Dictation: write for me',
+  '听写：放弃': 'Dictation: cancel',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
   '在这个版本的 GNOME 上，快捷键只在 X11 应用中有效。登录时请选择「GNOME on Xorg」，或升级到 GNOME 48 或更新版本。':
