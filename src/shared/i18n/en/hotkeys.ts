@@ -7,6 +7,7 @@ export const hotkeys: Record<string, string> = {
   快捷键不能与其他快捷键相同: 'The shortcut cannot be the same as another shortcut',
   '快速笔记快捷键只能是单个修饰键，如右 Shift':
     'The shortcut for quick notes must be a modifier key alone, like right Shift.',
+  '打字时也会按到这个键，请加上 Ctrl 或 Alt': 'You press this key while you type, too. Add Ctrl or Alt.',
   快速笔记快捷键不能与语音输入或其他快捷键相同:
     'The shortcut for quick notes cannot be that of voice input or another shortcut.',
   '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':
