@@ -24,7 +24,8 @@ export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
 export async function makeDebianPackage({ root, folder, target, version, description, maintainer }) {
   const share = path.join(folder, 'usr/share')
   await cp(path.join(files, 'nuvra'), path.join(folder, 'usr/bin/nuvra'))
-  await cp(path.join(files, 'nuvra.desktop'), path.join(share, 'applications/nuvra.desktop'))
+  for (const entry of ['org.nuvra.Nuvra.desktop', 'org.nuvra.Dictation.desktop'])
+    await cp(path.join(files, entry), path.join(share, 'applications', entry))
   await cp(path.join(root, 'build/icon.png'), path.join(share, 'icons/hicolor/256x256/apps/nuvra.png'))
   await cp(path.join(applicationIn(folder), 'licences.txt'), path.join(share, 'doc/nuvra/copyright'))
 

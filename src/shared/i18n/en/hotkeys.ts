@@ -62,6 +62,20 @@ export const hotkeys: Record<string, string> = {
   '听写：并行搜索': 'Dictation: search',
   '听写：帮我写': 'Dictation: write for me',
   '听写：放弃': 'Dictation: cancel',
+  桌面会先问你: 'Your desktop asks first',
+  '允许之后：': 'If you say yes:',
+  快捷键在每个应用里都有效: 'Your keys work in every application',
+  '「添加键盘快捷键」会出现两次，请选择「添加」。': '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
+  文字出现在光标处: 'Your words appear at the cursor',
+  '「远程桌面」：先打开「允许远程交互」，再选择「分享」。屏幕不会分享给任何人。':
+    '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
+  '「控制输入设备」：请选择始终允许。': '“Control input devices”: always allow it.',
+  都已允许: 'All allowed',
+  '没有全部允许：Nuvra 可能听不到快捷键，或者只能把文字复制到剪贴板。':
+    'Not all was allowed: Nuvra may not hear your keys, or can only copy your words to the clipboard.',
+  '请回答桌面的问题…': 'Answer your desktop’s questions…',
+  再问一次: 'Ask again',
+  现在询问: 'Ask me now',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
   '在这个版本的 GNOME 上，快捷键只在 X11 应用中有效。登录时请选择「GNOME on Xorg」，或升级到 GNOME 48 或更新版本。':
