@@ -48,6 +48,13 @@ export const hotkeys: Record<string, string> = {
   '左 Ctrl': 'Left Ctrl',
   '右 Ctrl': 'Right Ctrl',
   放弃听写: 'Cancel dictation',
+  开始和结束听写: 'Start and end a dictation',
+  '开始和结束听写（备用）': 'Start and end a dictation (second key)',
+  打开快速笔记: 'Open quick notes',
+  结束听写并存为笔记: 'End a dictation as a note',
+  结束听写并翻译: 'End a dictation with a translation',
+  结束听写并搜索: 'End a dictation with a search',
+  结束听写并代写: 'End a dictation with something written',
   '确认要使用此快捷键吗？': 'Use this shortcut?',
   仍然使用: 'Use anyway',
   '该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。':
