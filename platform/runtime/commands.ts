@@ -66,6 +66,7 @@ export function createCommands(parts: CommandParts): CommandTable {
     'POST /channel/reconnect': () => channel.reconnect(),
     'GET /channel/status': () => ({ available: channel.isAvailable }),
 
+    'POST /hotkeys/announce': body => desktop.announceHotkeys(requests.announceRequest.parse(body).hotkeys),
     'POST /hotkeys/register': body => desktop.registerHotkey(requests.hotkeyRequest.parse(body)),
     'POST /hotkeys/unregister': async body => ({
       ok: true,

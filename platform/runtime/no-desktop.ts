@@ -10,6 +10,7 @@ export function noDesktop(reason: string): DesktopAccess {
   return {
     permissions,
     requestPermission: permissions,
+    announceHotkeys: async () => {},
     registerHotkey: async () => ({ ok: false, error: 'other', message: reason }),
     unregisterHotkey: async () => false,
     clearHotkeys: async () => {},

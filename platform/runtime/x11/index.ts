@@ -125,6 +125,7 @@ export async function openX11Desktop(
     permissions,
     requestPermission: permissions,
 
+    announceHotkeys: async () => {},
     registerHotkey: request => hotkeys.register(request),
     unregisterHotkey: async id => hotkeys.unregister(id),
     clearHotkeys: async () => hotkeys.clear(),

@@ -79,6 +79,7 @@ export class AutomationProgram implements RuntimeProgram {
       case '/phone-mic/config':
       case '/phone-mic/status':
         return { listening: false }
+      case '/hotkeys/announce':
       case '/hotkeys/clear':
       case '/silent-mode/set':
       case '/phone-mic/pairing/cancel':

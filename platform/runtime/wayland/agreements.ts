@@ -1,0 +1,50 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { z } from 'zod'
+
+const agreedSchema = z.object({
+  /** Whether the user was ever asked. */
+  wereAsked: z.boolean().default(false),
+  /** Opens a keyboard without a question. */
+  keyboardToken: z.string().default(''),
+  /** For each application id the keys that it may hear, by the names that the desktop has for them. */
+  keys: z.record(z.string(), z.object({ allowed: z.array(z.string()), withdrawals: z.number() })).default({}),
+  /** The program that put the last questions about keys, and the keys that were allowed there. */
+  lastQuestions: z
+    .object({ program: z.string(), keys: z.array(z.string()) })
+    .nullable()
+    .default(null),
+})
+type Agreed = z.infer<typeof agreedSchema>
+
+/** What the user has agreed to with the desktop, which can't be asked for that without asking them again. */
+export class Agreements {
+  readonly #file: string
+  #agreed: Agreed
+
+  private constructor(file: string, agreed: Agreed) {
+    this.#file = file
+    this.#agreed = agreed
+  }
+
+  static in(folder: string): Agreements {
+    const file = path.join(folder, 'desktop-agreements.json')
+    try {
+      return new Agreements(file, agreedSchema.parse(JSON.parse(readFileSync(file, 'utf8'))))
+    } catch {
+      return new Agreements(file, agreedSchema.parse({}))
+    }
+  }
+
+  get now(): Readonly<Agreed> {
+    return this.#agreed
+  }
+
+  change(change: Partial<Agreed>): void {
+    this.#agreed = { ...this.#agreed, ...change }
+    // A few words, seldom: nothing has to wait for them, and no two writings can meet.
+    mkdirSync(path.dirname(this.#file), { recursive: true })
+    writeFileSync(`${this.#file}.new`, JSON.stringify(this.#agreed), { mode: 0o600 })
+    renameSync(`${this.#file}.new`, this.#file)
+  }
+}

@@ -1,0 +1,37 @@
+// Some desktops ask their user before a program hears a key. They are told of all keys at once, so that they ask once,
+// and what each is for.
+import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
+import { translateUiText } from '#shared/i18n/translate'
+import type { UserSettings } from '#shared/settings/schema'
+import { resolveAppUiLocale } from '../base/language'
+import type { AnnouncedHotkey } from '../runtime/commands'
+import { actionHotkeyId, CANCEL_ID, PRIMARY_HOTKEYS, type PrimaryHotkey } from './hotkey-ids'
+
+const PRIMARY_PURPOSES: Record<PrimaryHotkey['id'], string> = {
+  dictation: '开始和结束听写',
+  'dictation-alt': '开始和结束听写（备用）',
+  capsule: '打开快速笔记',
+}
+
+const ACTION_PURPOSES: Record<ActionHotkeySlot, string> = {
+  note: '结束听写并存为笔记',
+  translate: '结束听写并翻译',
+  dealer: '结束听写并搜索',
+  write: '结束听写并代写',
+}
+
+/** Of two with the same key the first has it, as when they are registered. */
+export function hotkeysToAnnounce(settings: UserSettings, hasCapsule: boolean): AnnouncedHotkey[] {
+  const language = resolveAppUiLocale(settings).resolved
+  const hotkeys: AnnouncedHotkey[] = []
+  const announce = (id: string, accelerator: string, purpose: string, isPassing: boolean) => {
+    if (!accelerator || hotkeys.some(other => other.accelerator === accelerator)) return
+    hotkeys.push({ id, accelerator, purpose: translateUiText(language, purpose), isPassing })
+  }
+  for (const { id, setting } of PRIMARY_HOTKEYS)
+    if (id !== 'capsule' || hasCapsule) announce(id, settings[setting], PRIMARY_PURPOSES[id], false)
+  for (const slot of ACTION_HOTKEY_SLOTS)
+    announce(actionHotkeyId(slot, 0), actionHotkeyOf(settings, slot), ACTION_PURPOSES[slot], true)
+  announce(CANCEL_ID, 'Escape', '放弃听写', true)
+  return hotkeys
+}
