@@ -57,13 +57,13 @@ export function DesktopQuestions({ title }: { title?: string }) {
           {accessibility === 'denied' && !isAsking && (
             <>
               <TriangleAlert size={15} aria-hidden />
-              {t('没有全部允许：Nuvra 可能听不到快捷键，或者只能把文字复制到剪贴板。')}
+              {t('没有全部允许：快捷键没有反应，或者文字只进剪贴板。')}
             </>
           )}
           {isAsking && t('请回答桌面的问题…')}
         </p>
-        {accessibility !== 'granted' && (
-          <Button variant="primary" disabled={isAsking} onClick={() => void ask()}>
+        {accessibility !== 'granted' && !isAsking && (
+          <Button variant="primary" onClick={() => void ask()}>
             {accessibility === 'denied' ? t('再问一次') : t('现在询问')}
           </Button>
         )}

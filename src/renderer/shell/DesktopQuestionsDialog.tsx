@@ -32,6 +32,7 @@ function LateStep() {
     >
       <p>{t('允许之后：')}</p>
       <DesktopQuestions />
+      {!isAllowed && <p>{t('以后也可以在设置的「通用」里允许。')}</p>}
     </Dialog>
   )
 }

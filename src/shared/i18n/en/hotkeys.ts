@@ -55,7 +55,7 @@ export const hotkeys: Record<string, string> = {
   结束听写并存为笔记: 'End a dictation as a note',
   结束听写并翻译: 'End a dictation with a translation',
   结束听写并搜索: 'End a dictation with a search',
-  结束听写并代写: 'End a dictation with something written',
+  结束听写并代写: 'End a dictation with a draft',
   '确认要使用此快捷键吗？': 'Use this shortcut?',
   仍然使用: 'Use anyway',
   '该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。':
@@ -71,8 +71,9 @@ export const hotkeys: Record<string, string> = {
     '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
   '「控制输入设备」：请选择始终允许。': '“Control input devices”: always allow it.',
   都已允许: 'All allowed',
-  '没有全部允许：Nuvra 可能听不到快捷键，或者只能把文字复制到剪贴板。':
-    'Not all was allowed: Nuvra may not hear your keys, or can only copy your words to the clipboard.',
+  '没有全部允许：快捷键没有反应，或者文字只进剪贴板。':
+    'Not all was allowed: your keys do nothing, or your words only reach the clipboard.',
+  '以后也可以在设置的「通用」里允许。': 'You can also allow it later, in the settings under “General”.',
   '请回答桌面的问题…': 'Answer your desktop’s questions…',
   再问一次: 'Ask again',
   现在询问: 'Ask me now',
