@@ -25,6 +25,7 @@ export interface InputListener {
   keyPressed(press: KeyPress): void
   keyReleased(code: number, time: number): void
   buttonPressed(time: number, isWheel: boolean): void
+  buttonReleased(isWheel: boolean): void
 }
 
 /**
@@ -51,7 +52,7 @@ export class InputWatch {
     const connection = await X11Connection.open()
     const input = await connection.extension<InputExtension>('xinput')
     const watch = new InputWatch(connection, await LiveKeyboard.open(connection), listener)
-    const mask = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
+    const mask = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress', 'RawButtonRelease']
     input.XISelectEvents(connection.root, { deviceId: input.AllMasterDevices, mask })
     return watch
   }
@@ -87,7 +88,9 @@ export class InputWatch {
   #receive(event: XEvent): void {
     const code = event.detail as number
     const time = event.time as number
-    if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time, WHEEL_BUTTONS.includes(code))
+    const isWheel = WHEEL_BUTTONS.includes(code)
+    if (event.name === 'XIRawButtonPress') this.#listener.buttonPressed(time, isWheel)
+    else if (event.name === 'XIRawButtonRelease') this.#listener.buttonReleased(isWheel)
     else if (event.name === 'XIRawKeyPress') this.#press(code, time)
     else if (event.name === 'XIRawKeyRelease') this.#release(code, time)
   }

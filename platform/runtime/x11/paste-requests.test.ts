@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { PasteRequests } from './paste-requests'
 
-const NAMES: Record<string, string> = { '?': 'TARGETS', T: 'UTF8_STRING', H: 'text/html' }
+const TEXT = 'text/plain;charset=utf-8'
+const NAMES: Record<string, string> = { '?': 'TARGETS', T: 'UTF8_STRING', P: TEXT, H: 'text/html' }
 
-// As the programs ask: "?" for what there is, "T" for the text and "H" for a formatted one.
+// As the programs ask: "?" for what there is, "T" and "P" for the text and "H" for a formatted one.
 test.each([
   ['an editor', '?T', true],
+  ['an editor of GNOME', '?P??', true],
   ['a terminal', 'T', true],
   ['the address bar of Chromium', '???T?', true],
   ['a page in Chromium that is still busy', '?T?', false],
@@ -13,7 +15,7 @@ test.each([
   ['a field of a page in Chromium', '?T??????????T????', true],
   ['whoever looks for a formatted text only', '?H', false],
 ])('%s that asks "%s" has pasted: %s', (_, requests, hasPasted) => {
-  const asked = new PasteRequests(['UTF8_STRING'])
+  const asked = new PasteRequests(['UTF8_STRING', TEXT])
   for (const request of requests) asked.add(NAMES[request]!)
   expect(asked.hasPasted).toBe(hasPasted)
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TextAtCursor } from './text-at-cursor'
+import { continueText, TextAtCursor } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 
 const editor = { id: 1 } as ApplicationWindow
@@ -13,6 +13,8 @@ test.each([
   ['Dear Ann,\n', 'we meet at three.', 'we meet at three.'],
   ['We meet ', 'at three.', 'at three.'],
   ['We meet', ', all of us.', ', all of us.'],
+  ['She said "yes"', 'and left.', ' and left.'],
+  ['She said "', 'yes', 'yes'],
   ['下午三点开会。', '带面包。', '带面包。'],
   ['他说“好”', '“Ann”来了', '“Ann”来了'],
   ['We meet at three.', '带面包。', '带面包。'],
@@ -20,5 +22,27 @@ test.each([
 ])('after %j, %j is written as %j', (before, text, written) => {
   const atCursor = new TextAtCursor()
   atCursor.remember(before, editor)
-  expect(atCursor.continueWith(text, editor)).toBe(written)
+  expect(continueText(atCursor.in(editor), text)).toBe(written)
+})
+
+/** "<" erases. */
+test.each([
+  ['', 'Shopping list', ' Please'],
+  ['', 'Shopping list ', 'Please'],
+  ['', 'Shopping listt<', ' Please'],
+  ['', 'Shopping list b<', 'Please'],
+  ['', 'Dear Ann,', ' Please'],
+  ['', 'see (', 'Please'],
+  ['', 'ann@', 'Please'],
+  ['', 'r', 'Please'],
+  ['We meet.', ' I', ' Please'],
+])('behind %j and the typed %j stands %j, and no typed letter is kept', (dictated, typed, written) => {
+  const atCursor = new TextAtCursor()
+  if (dictated) atCursor.remember(dictated, editor)
+  for (const character of typed) {
+    if (character === '<') atCursor.eraseLast()
+    else atCursor.type(character, editor)
+  }
+  expect(continueText(atCursor.in(editor), 'Please')).toBe(written)
+  expect(atCursor.in(editor).slice(dictated.length)).toMatch(/^[ a]*$/)
 })

@@ -7,18 +7,19 @@ import type { PolishTask } from '../backend/polish'
 import { createPolishStreamState } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
-import { isSpokenToNotes } from './spoken-to-notes'
+import { findTextPlace } from './text-place'
 
 /** What is to become of the words. */
 export async function readModes(
   { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,
 ): Promise<StoppedDictation> {
-  const [current, { accessToken, refreshToken }, becomesNote] = await Promise.all([
+  const [current, { accessToken, refreshToken }, { target, becomesNote }] = await Promise.all([
     settings.read().catch(() => DEFAULT_SETTINGS),
     signIn.read(),
-    isSpokenToNotes(runtime, moment),
+    findTextPlace(runtime, moment),
   ])
+  if (moment.dictation.isCurrent()) mainState.activeTarget = target
   const session = becomesNote ? { ...moment.session, action: 'note' as const } : moment.session
   return {
     ...moment,
@@ -30,7 +31,7 @@ export async function readModes(
     task: {
       ...taskOf(moment, current),
       profession: DEFAULT_PROFESSION,
-      appContext: accessToken ? appContextFromTarget(mainState.activeTarget) : null,
+      appContext: accessToken ? appContextFromTarget(target) : null,
     },
     stream: createPolishStreamState(),
   }

@@ -1,0 +1,34 @@
+import type { InsertTargetState } from '#shared/dictation/records'
+import { mainState } from '../../base/state'
+import type { RuntimeClient } from '../../runtime/client'
+import type { StopMoment } from '../stopped-dictation'
+
+interface TextPlace {
+  target: InsertTargetState | null
+  becomesNote: boolean
+}
+
+/** The window that has the keys when the user stops, also when they began to speak in another. */
+export async function findTextPlace(
+  runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
+  { session, destination }: StopMoment,
+): Promise<TextPlace> {
+  const { mainWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
+  const unchanged = { target: begun, becomesNote: false }
+  // A selection is replaced where it stands, and other features have places of their own.
+  if (destination || session.purpose === 'edit-selection') return unchanged
+  try {
+    const own = [mainWindow, debugWindow].find(window => window?.isFocused())
+    const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
+    if (takesText) return { target: here ?? begun, becomesNote: false }
+    // Who has only turned to us to stop wants the text where they were before.
+    if (here?.focusToken !== begun?.focusToken)
+      return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
+    // Whoever began to speak on the page of the notes, and has no field open there, wants a note.
+    const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'
+    return { target: begun, becomesNote }
+  } catch (error) {
+    console.warn('[nuv] where the user speaks is unknown', error)
+    return unchanged
+  }
+}
