@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { cp, mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { MENU_ENTRIES } from '../menu-entries.mjs'
 import { TO_START } from '../system-packages.mjs'
 
 const run = promisify(execFile)
@@ -24,8 +25,7 @@ export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
 export async function makeDebianPackage({ root, folder, target, version, description, maintainer }) {
   const share = path.join(folder, 'usr/share')
   await cp(path.join(files, 'nuvra'), path.join(folder, 'usr/bin/nuvra'))
-  for (const entry of ['org.nuvra.Nuvra.desktop', 'org.nuvra.Dictation.desktop'])
-    await cp(path.join(files, entry), path.join(share, 'applications', entry))
+  for (const entry of MENU_ENTRIES) await cp(path.join(files, entry), path.join(share, 'applications', entry))
   await cp(path.join(root, 'build/icon.png'), path.join(share, 'icons/hicolor/256x256/apps/nuvra.png'))
   await cp(path.join(applicationIn(folder), 'licences.txt'), path.join(share, 'doc/nuvra/copyright'))
 
