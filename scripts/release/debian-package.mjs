@@ -16,7 +16,14 @@ const DEPENDENCIES = [
   'chromium | google-chrome-stable',
   ...Object.keys(TO_START),
 ]
-const RECOMMENDATIONS = ['pipewire-pulse | pulseaudio', 'fonts-noto-cjk']
+const RECOMMENDATIONS = [
+  'pipewire-pulse | pulseaudio',
+  'fonts-noto-cjk',
+  // What a Wayland desktop takes. Where there is an X server, nothing has to be added.
+  'xwayland | xserver-xorg-core',
+  'xdg-desktop-portal-gnome | xdg-desktop-portal-kde | xserver-xorg-core',
+  'at-spi2-core',
+]
 
 /** Where the application lies in a folder that becomes a package. */
 export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
