@@ -5,6 +5,8 @@ import type { Selection } from '../../x11/clipboard'
 export interface PasteKeys {
   /** Where it takes the text from. */
   selection: Selection
+  /** It may take it from what was selected last as well. */
+  takesSelected?: boolean
   keys: ParsedHotkey
   /** For keyboards of other scripts, which may have no V. */
   keysWithoutLetters?: ParsedHotkey
@@ -19,6 +21,9 @@ export interface PasteKeys {
 }
 
 const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
+
+/** The name of one that tells nothing about itself. */
+export const UNKNOWN_APPLICATION = 'unknown'
 
 const USUAL: PasteKeys = {
   selection: 'CLIPBOARD',
@@ -37,6 +42,11 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   [
     /term(inal|inator|inology|ite|ius)?\b|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|\bhyper\b|sakura|ptyxis|kgx|org\.gnome\.console/i,
     { selection: 'CLIPBOARD', keys: parseHotkey('CommandOrControl+Shift+V'), isTerminal: true },
+  ],
+  // Every kind knows this key: most paste with it what was copied, and terminals what was selected.
+  [
+    new RegExp(`^${UNKNOWN_APPLICATION}$`),
+    { selection: 'CLIPBOARD', takesSelected: true, keys: SHIFT_INSERT, isTerminal: true },
   ],
   [
     /^emacs$/i,

@@ -79,7 +79,14 @@ export class Paste {
     const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
     const recipient = new Recipient(this.#connection, this.#windows, window, formats)
     const pasted = way.isTerminal ? { ...content, text: text?.replace(LINE_BREAKS_AT_THE_END, '') } : content
-    const loan = await clipboard.lend(pasted, (format, taker) => recipient.sees(format, taker))
+    const lend = (from: BorrowedClipboard) =>
+      from.lend(pasted, (format, taker) => recipient.sees(format, taker))
+    const loan = await lend(clipboard)
+    const selectedLoan = way.takesSelected && (await lend(this.#clipboards.PRIMARY))
+    const giveBack = async () => {
+      await loan.giveBack()
+      if (selectedLoan) await selectedLoan.giveBack()
+    }
     const keysBefore = before && way[before]
     const press = () => {
       if (keysBefore) this.#typist.press(keysBefore, window)
@@ -89,12 +96,12 @@ export class Paste {
     // Browsers drop what they are pasting when something else is copied.
     if (isTaken && leavesText === 'always') await recipient.hasPasted()
     if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
-    if (!isTaken && leavesText === 'never') await loan.giveBack()
+    if (!isTaken && leavesText === 'never') await giveBack()
     if (isTaken) {
       // Without a connection there is nothing to give back.
       this.#lastPaste = recipient
         .hasPasted()
-        .then(loan.giveBack)
+        .then(giveBack)
         .catch(() => {})
     }
     return isTaken
