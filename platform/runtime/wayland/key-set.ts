@@ -238,10 +238,12 @@ export class KeySet {
   }
 
   async #beginAgain(): Promise<void> {
+    const session = this.#session
     this.#portal?.close()
     this.#portal = null
     this.#lose()
     await delay(TRY_AGAIN_MS)
+    if (session) await (await this.#connect()).closeAbandoned(session)
     await this.#follow()
   }
 }
