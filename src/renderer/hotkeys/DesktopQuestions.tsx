@@ -13,7 +13,7 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   'add-shortcuts': {
     Icon: Keyboard,
     benefit: '快捷键在每个应用里都有效',
-    answer: '「添加键盘快捷键」会出现两次，请选择「添加」。',
+    answer: '「添加键盘快捷键」（Add Keyboard Shortcuts）会出现两次，请选择「添加」（Add）。',
   },
   'remote-desktop': {
     Icon: TextCursorInput,

@@ -65,7 +65,8 @@ export const hotkeys: Record<string, string> = {
   桌面会先问你: 'Your desktop asks first',
   '允许之后：': 'If you say yes:',
   快捷键在每个应用里都有效: 'Your keys work in every application',
-  '「添加键盘快捷键」会出现两次，请选择「添加」。': '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
+  '「添加键盘快捷键」（Add Keyboard Shortcuts）会出现两次，请选择「添加」（Add）。':
+    '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
   文字出现在光标处: 'Your words appear at the cursor',
   '「远程桌面」：先打开「允许远程交互」，再选择「分享」。屏幕不会分享给任何人。':
     '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
