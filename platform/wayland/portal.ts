@@ -83,7 +83,9 @@ export class Portal {
     const answered = new Promise<Results>((resolve, reject) => {
       this.#questions.set(path, {
         answer(code, results) {
-          if (code !== 0) reject(new Error(`${member} was refused (${code})`))
+          // GNOME 48 says no to keys and gives them all the same.
+          if (code !== 0 && Object.keys(results).length === 0)
+            reject(new Error(`${member} was refused (${code})`))
           resolve(Object.fromEntries(Object.entries(results).map(([name, { value }]) => [name, value])))
         },
         fail: reject,

@@ -2,13 +2,21 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
 
+const agreedKeysSchema = z.object({
+  /** By the names that the desktop has for them. */
+  allowed: z.array(z.string()),
+  /** How often the user has taken all of them back. */
+  withdrawals: z.number(),
+})
+export type AgreedKeys = z.infer<typeof agreedKeysSchema>
+
 const agreedSchema = z.object({
   /** Whether the user was ever asked. */
   wereAsked: z.boolean().default(false),
   /** Opens a keyboard without a question. */
   keyboardToken: z.string().default(''),
-  /** For each application id the keys that it may hear, by the names that the desktop has for them. */
-  keys: z.record(z.string(), z.object({ allowed: z.array(z.string()), withdrawals: z.number() })).default({}),
+  /** By application ids. */
+  keys: z.record(z.string(), agreedKeysSchema).default({}),
   /** The program that put the last questions about keys, and the keys that were allowed there. */
   lastQuestions: z
     .object({ program: z.string(), keys: z.array(z.string()) })

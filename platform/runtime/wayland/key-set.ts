@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
 import { Portal } from '../../wayland/portal'
 import { log, messageOf } from '../diagnostics'
-import type { Agreements } from './agreements'
+import type { AgreedKeys, Agreements } from './agreements'
 
 /** GNOME's program for questions about keys. It ends when it had none for a minute. */
 const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
@@ -100,7 +100,7 @@ export class KeySet {
     this.#portal?.close()
   }
 
-  get #agreed() {
+  get #agreed(): AgreedKeys {
     return this.#agreements.now.keys[this.#application] ?? { allowed: [], withdrawals: 0 }
   }
 
@@ -150,27 +150,32 @@ export class KeySet {
   }
 
   async #remember(keys: PortalKey[], portal: Portal): Promise<void> {
-    const { lastQuestions, keys: all } = this.#agreements.now
     const { allowed: before, withdrawals } = this.#agreed
     const allowed = keys.map(key => this.#nameOf(key))
     const added = allowed.filter(name => !before.includes(name))
-    if (added.length > 0) {
-      const program = await portal.ownerOf(ASKING_PROGRAM)
-      const earlier = lastQuestions?.program === program ? lastQuestions.keys : []
-      this.#agreements.change({ lastQuestions: { program, keys: [...earlier, ...added] } })
-    }
-    // The desktop, too, remembers only those of the last time.
-    if (added.length > 0 || before.length > allowed.length)
-      this.#agreements.change({ keys: { ...all, [this.#application]: { allowed, withdrawals } } })
+    if (added.length > 0) await this.#rememberQuestion(added, portal)
+    // The desktop, too, remembers only those that it was asked for last.
+    if (allowed.join() !== before.join()) this.#agree({ allowed, withdrawals })
+  }
+
+  async #rememberQuestion(added: string[], portal: Portal): Promise<void> {
+    const { lastQuestions } = this.#agreements.now
+    const program = await portal.ownerOf(ASKING_PROGRAM)
+    if (!program) return
+    const earlier = lastQuestions?.program === program ? lastQuestions.keys : []
+    this.#agreements.change({ lastQuestions: { program, keys: [...earlier, ...added] } })
   }
 
   /** The user has taken them all back, in the desktop's own settings. */
   async #forget(): Promise<void> {
-    const withdrawals = this.#agreed.withdrawals + 1
-    const { keys } = this.#agreements.now
-    this.#agreements.change({ keys: { ...keys, [this.#application]: { allowed: [], withdrawals } } })
+    this.#agree({ allowed: [], withdrawals: this.#agreed.withdrawals + 1 })
     await this.#release()
     this.#events.agreementChanged()
+  }
+
+  #agree(agreed: AgreedKeys): void {
+    const { keys } = this.#agreements.now
+    this.#agreements.change({ keys: { ...keys, [this.#application]: agreed } })
   }
 
   async #release(): Promise<void> {
@@ -189,8 +194,12 @@ export class KeySet {
     if (this.#portal) return this.#portal
     const portal = await Portal.open('GlobalShortcuts', this.#application)
     this.#portal = portal
-    await portal.on('Activated', ([, name, time]) => this.#press(idOf(name), Number(time)))
-    await portal.on('Deactivated', ([, name, time]) => this.#lift(idOf(name), Number(time)))
+    await portal.on('Activated', ([session, name, time]) => {
+      if (session === this.#session) this.#press(idOf(name), Number(time))
+    })
+    await portal.on('Deactivated', ([session, name, time]) => {
+      if (session === this.#session) this.#lift(idOf(name), Number(time))
+    })
     void portal.ended.then(() => this.#beginAgain())
     return portal
   }
