@@ -4,6 +4,8 @@ import type { AnnouncedHotkey, DesktopEvents, HotkeyRegistration, HotkeyRequest 
 import type { Agreements } from './agreements'
 import { type KeyEvents, KeySet, type PortalKey } from './key-set'
 
+const MODIFIERS_FOLLOW_MS = 200
+
 type HotkeyEvents = Pick<
   DesktopEvents,
   'hotkeyPressed' | 'hotkeyReleased' | 'hotkeyRecorded' | 'permissionsChanged'
@@ -20,6 +22,7 @@ export class PortalHotkeys {
   #announced = new Map<string, AnnouncedHotkey & { hotkey: ParsedHotkey }>()
   readonly #registered = new Set<string>()
   #isSilent = false
+  #releasedAt = Number.NEGATIVE_INFINITY
 
   constructor(agreements: Agreements, events: HotkeyEvents) {
     this.#events = events
@@ -30,6 +33,11 @@ export class PortalHotkeys {
     }
     this.#standing = new KeySet('org.nuvra.Nuvra', agreements, keyEvents)
     this.#passing = new KeySet('org.nuvra.Dictation', agreements, keyEvents)
+  }
+
+  /** The desktop tells when the key came up. Its modifiers may follow a moment later. */
+  get wereJustReleased(): boolean {
+    return performance.now() - this.#releasedAt < MODIFIERS_FOLLOW_MS
   }
 
   get areAllowed(): boolean {
@@ -119,6 +127,7 @@ export class PortalHotkeys {
   }
 
   #release(id: string, durationMs: number): void {
+    this.#releasedAt = performance.now()
     if (this.#registered.has(id)) this.#events.hotkeyReleased(id, durationMs, Date.now())
   }
 }
