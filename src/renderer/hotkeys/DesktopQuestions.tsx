@@ -8,7 +8,7 @@ import { Button } from '../widgets/Button'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import './DesktopQuestions.css'
 
-/** What a yes is good for, and how the question is recognised and answered: none of them names Nuvra. */
+/** What a yes is good for, and how the question is recognised and answered. GNOME's don't even name Nuvra. */
 const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; answer: string }> = {
   'add-shortcuts': {
     Icon: Keyboard,
@@ -23,7 +23,7 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   'control-input': {
     Icon: TextCursorInput,
     benefit: '文字出现在光标处',
-    answer: '「控制输入设备」：请选择始终允许。',
+    answer: '「远程控制」：勾选「允许在未来会话中恢复」，再选择「同意」。',
   },
 }
 
