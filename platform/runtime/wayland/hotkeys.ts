@@ -22,6 +22,7 @@ export class PortalHotkeys {
   #announced = new Map<string, AnnouncedHotkey & { hotkey: ParsedHotkey }>()
   readonly #registered = new Set<string>()
   #isSilent = false
+  #isChoosing = false
   #releasedAt = Number.NEGATIVE_INFINITY
 
   constructor(agreements: Agreements, events: HotkeyEvents) {
@@ -40,8 +41,9 @@ export class PortalHotkeys {
     return performance.now() - this.#releasedAt < MODIFIERS_FOLLOW_MS
   }
 
+  /** Also while the desktop asks about one that its user has just chosen: that is no refusal. */
   get areAllowed(): boolean {
-    return this.#standing.isAllowed && this.#passing.isAllowed
+    return this.#isChoosing || (this.#standing.isAllowed && this.#passing.isAllowed)
   }
 
   async announce(hotkeys: AnnouncedHotkey[]): Promise<void> {
@@ -60,13 +62,16 @@ export class PortalHotkeys {
     await this.#standing.change(keysOf(false))
     await this.#passing.change(keysOf(true))
     // Somebody has just chosen another key.
-    if (!isFirst && hadAllowed && !this.areAllowed) void this.ask()
-    else await this.#followSilence()
+    if (!isFirst && hadAllowed && !this.areAllowed) {
+      this.#isChoosing = true
+      void this.ask()
+    } else await this.#followSilence()
   }
 
   /** Has the desktop ask its user. Answers whether they have agreed to all keys. */
   async ask(): Promise<boolean> {
     const isAllowed = (await this.#standing.ask()) && (await this.#passing.ask())
+    this.#isChoosing = false
     this.#events.permissionsChanged()
     return isAllowed
   }
