@@ -23,7 +23,7 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   'control-input': {
     Icon: TextCursorInput,
     benefit: '文字出现在光标处',
-    answer: '「远程控制」：勾选「允许在未来会话中恢复」，再选择「同意」。',
+    answer: '「远程控制」：勾选「总是允许声称为 nuv-runtime 的应用」，再选择「允许」。',
   },
 }
 

@@ -70,8 +70,8 @@ export const hotkeys: Record<string, string> = {
   文字出现在光标处: 'Your words appear at the cursor',
   '「远程桌面」：先打开「允许远程交互」，再选择「分享」。屏幕不会分享给任何人。':
     '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
-  '「远程控制」：勾选「允许在未来会话中恢复」，再选择「同意」。':
-    '“Remote Control”: tick “Allow restoring on future sessions”, then choose “Approve”.',
+  '「远程控制」：勾选「总是允许声称为 nuv-runtime 的应用」，再选择「允许」。':
+    '“Remote Control”: tick “Always allow apps claiming to be nuv-runtime”, then choose “Allow”.',
   都已允许: 'All allowed',
   '没有全部允许：快捷键没有反应，或者文字只进剪贴板。':
     'Not all was allowed: your keys do nothing, or your words only reach the clipboard.',
