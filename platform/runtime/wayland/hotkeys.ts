@@ -21,8 +21,8 @@ export class PortalHotkeys {
   readonly #passing: KeySet
   #announced = new Map<string, AnnouncedHotkey & { hotkey: ParsedHotkey }>()
   readonly #registered = new Set<string>()
+  #question: Promise<boolean> | null = null
   #isSilent = false
-  #isChoosing = false
   #releasedAt = Number.NEGATIVE_INFINITY
 
   constructor(agreements: Agreements, events: HotkeyEvents) {
@@ -41,39 +41,30 @@ export class PortalHotkeys {
     return performance.now() - this.#releasedAt < MODIFIERS_FOLLOW_MS
   }
 
-  /** Also while the desktop asks about one that its user has just chosen: that is no refusal. */
+  /** A question about a key that was just changed leaves the others as they are. */
   get areAllowed(): boolean {
-    return this.#isChoosing || (this.#standing.isAllowed && this.#passing.isAllowed)
+    return this.#haveAgreement || (this.#question !== null && this.#standing.hasAgreement)
   }
 
   async announce(hotkeys: AnnouncedHotkey[]): Promise<void> {
     const isFirst = this.#announced.size === 0
-    const hadAllowed = this.areAllowed
     const parsed = hotkeys.flatMap(announced => {
       const hotkey = tryParseHotkey(announced.accelerator)
       return hotkey ? [{ ...announced, hotkey }] : []
     })
     this.#announced = new Map(parsed.map(announced => [announced.id, announced]))
-    const keysOf = (isPassing: boolean): PortalKey[] =>
-      parsed.flatMap(({ id, hotkey, purpose, ...announced }) => {
-        const trigger = announced.isPassing === isPassing && triggerOf(hotkey)
-        return trigger ? [{ id, trigger, purpose }] : []
-      })
-    await this.#standing.change(keysOf(false))
-    await this.#passing.change(keysOf(true))
-    // Somebody has just chosen another key.
-    if (!isFirst && hadAllowed && !this.areAllowed) {
-      this.#isChoosing = true
-      void this.ask()
-    } else await this.#followSilence()
+    // Nobody waits for the answer to a question that stands on the screen.
+    if (this.#question) void this.#question.then(() => this.#followAnnouncement(isFirst))
+    else await this.#followAnnouncement(isFirst)
   }
 
   /** Has the desktop ask its user. Answers whether they have agreed to all keys. */
-  async ask(): Promise<boolean> {
-    const isAllowed = (await this.#standing.ask()) && (await this.#passing.ask())
-    this.#isChoosing = false
-    this.#events.permissionsChanged()
-    return isAllowed
+  ask(): Promise<boolean> {
+    this.#question ??= this.#putQuestions().finally(() => {
+      this.#question = null
+      this.#events.permissionsChanged()
+    })
+    return this.#question
   }
 
   async register({ id, accelerator }: HotkeyRequest): Promise<HotkeyRegistration> {
@@ -112,6 +103,29 @@ export class PortalHotkeys {
   end(): void {
     this.#standing.end()
     this.#passing.end()
+  }
+
+  get #haveAgreement(): boolean {
+    return this.#standing.isAllowed && this.#passing.isAllowed
+  }
+
+  async #followAnnouncement(isFirst: boolean): Promise<void> {
+    await this.#standing.change(this.#keysFor(false))
+    await this.#passing.change(this.#keysFor(true))
+    // Somebody who lets us hear keys has just chosen another one.
+    if (!isFirst && this.#standing.hasAgreement && !this.#haveAgreement) void this.ask()
+    else await this.#followSilence()
+  }
+
+  #keysFor(isPassing: boolean): PortalKey[] {
+    return [...this.#announced.values()].flatMap(({ id, hotkey, purpose, ...announced }) => {
+      const trigger = announced.isPassing === isPassing && triggerOf(hotkey)
+      return trigger ? [{ id, trigger, purpose }] : []
+    })
+  }
+
+  async #putQuestions(): Promise<boolean> {
+    return (await this.#standing.ask()) && (await this.#passing.ask())
   }
 
   async #followSilence(): Promise<void> {

@@ -7,6 +7,9 @@ import type { AgreedKeys, Agreements } from './agreements'
 /** GNOME's program for questions about keys. It ends when it had none for a minute. */
 const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
 
+/** Only a person takes so long to answer. */
+const ANSWERED_BY_PROGRAM_MS = 1000
+
 const TRY_AGAIN_MS = 1000
 
 const MODIFIER = /^(Shift|Control|Alt|Super)_[LR]$/
@@ -18,6 +21,9 @@ export interface PortalKey {
   /** What it does, for the user to read. */
   purpose: string
 }
+
+/** As the desktop tells of one. Without a description it has no key any more. */
+type Shortcut = [name: string, { trigger_description?: unknown }]
 
 export interface KeyEvents {
   pressed(id: string): void
@@ -53,6 +59,11 @@ export class KeySet {
   /** Whether the user has agreed to all of them. */
   get isAllowed(): boolean {
     return this.#allowed.length === this.#keys.length
+  }
+
+  /** Whether the user has agreed to any keys, if only to others. */
+  get hasAgreement(): boolean {
+    return this.#agreed.allowed.length > 0
   }
 
   /** Other keys from now on, of those that the user has agreed to. */
@@ -140,8 +151,10 @@ export class KeySet {
       ])
       const { shortcuts } = await portal.ask('BindShortcuts', 'oa(sa{sv})sa{sv}', [this.#session, named, ''])
       const count = (shortcuts as unknown[]).length
-      log(`${count} keys for ${this.#application} after ${Math.round(performance.now() - start)} ms`)
-      if (count > 0) await this.#remember(keys, portal)
+      const took = Math.round(performance.now() - start)
+      log(`${count} keys for ${this.#application} after ${took} ms`)
+      if (took > ANSWERED_BY_PROGRAM_MS) await this.#rememberQuestion(keys, portal)
+      if (count > 0) this.#agreeTo(keys)
       else await this.#forget()
     } catch (error) {
       log(`no keys for ${this.#application}: ${messageOf(error)}`)
@@ -149,25 +162,27 @@ export class KeySet {
     }
   }
 
-  async #remember(keys: PortalKey[], portal: Portal): Promise<void> {
+  /** The desktop, too, remembers only those that it was asked for last. */
+  #agreeTo(keys: PortalKey[]): void {
     const { allowed: before, withdrawals } = this.#agreed
     const allowed = keys.map(key => this.#nameOf(key))
-    const added = allowed.filter(name => !before.includes(name))
-    if (added.length > 0) await this.#rememberQuestion(added, portal)
-    // The desktop, too, remembers only those that it was asked for last.
     if (allowed.join() !== before.join()) this.#agree({ allowed, withdrawals })
   }
 
-  async #rememberQuestion(added: string[], portal: Portal): Promise<void> {
+  async #rememberQuestion(keys: PortalKey[], portal: Portal): Promise<void> {
     const { lastQuestions } = this.#agreements.now
     const program = await portal.ownerOf(ASKING_PROGRAM)
-    if (!program) return
+    const { allowed } = this.#agreed
+    const added = keys.map(key => this.#nameOf(key)).filter(name => !allowed.includes(name))
+    if (!program || added.length === 0) return
     const earlier = lastQuestions?.program === program ? lastQuestions.keys : []
     this.#agreements.change({ lastQuestions: { program, keys: [...earlier, ...added] } })
   }
 
   /** The user has taken them all back, in the desktop's own settings. */
   async #forget(): Promise<void> {
+    // The desktop may say so twice.
+    if (!this.#session) return
     this.#agree({ allowed: [], withdrawals: this.#agreed.withdrawals + 1 })
     await this.#release()
     this.#events.agreementChanged()
@@ -200,6 +215,10 @@ export class KeySet {
     await portal.on('Deactivated', ([session, name, time]) => {
       if (session === this.#session) this.#lift(idOf(name), Number(time))
     })
+    await portal.on('ShortcutsChanged', ([session, shortcuts]) => {
+      const hasKeys = (shortcuts as Shortcut[]).some(([, { trigger_description }]) => trigger_description)
+      if (session === this.#session && !hasKeys) void this.#forget()
+    })
     void portal.ended.then(() => this.#beginAgain())
     return portal
   }
@@ -219,10 +238,12 @@ export class KeySet {
   }
 
   async #beginAgain(): Promise<void> {
+    const session = this.#session
     this.#portal?.close()
     this.#portal = null
     this.#lose()
     await delay(TRY_AGAIN_MS)
+    if (session) await (await this.#connect()).closeAbandoned(session)
     await this.#follow()
   }
 }
