@@ -14,6 +14,8 @@ const DEPENDENCIES = [
   'libstdc++6',
   // Ubuntu's `chromium-browser` brings one that can't read the folder of our data.
   'chromium | google-chrome-stable',
+  // It says which application has the keys, where no X server can: so small, and so common, that X11 has no burden by it.
+  'at-spi2-core',
   ...Object.keys(TO_START),
 ]
 const RECOMMENDATIONS = [
@@ -22,7 +24,6 @@ const RECOMMENDATIONS = [
   // What a Wayland desktop takes. Where there is an X server, nothing has to be added.
   'xwayland | xserver-xorg-core',
   'xdg-desktop-portal-gnome | xdg-desktop-portal-kde | xserver-xorg-core',
-  'at-spi2-core',
 ]
 
 /** Where the application lies in a folder that becomes a package. */

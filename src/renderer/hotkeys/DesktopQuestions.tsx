@@ -8,12 +8,12 @@ import { Button } from '../widgets/Button'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import './DesktopQuestions.css'
 
-/** What a yes is good for, and how the question is recognised and answered: none of them names Nuvra. */
+/** What a yes is good for, and how the question is recognised and answered. GNOME's don't even name Nuvra. */
 const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; answer: string }> = {
   'add-shortcuts': {
     Icon: Keyboard,
     benefit: '快捷键在每个应用里都有效',
-    answer: '「添加键盘快捷键」会出现两次，请选择「添加」。',
+    answer: '「添加键盘快捷键」（Add Keyboard Shortcuts）会出现两次，请选择「添加」（Add）。',
   },
   'remote-desktop': {
     Icon: TextCursorInput,
@@ -23,7 +23,7 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   'control-input': {
     Icon: TextCursorInput,
     benefit: '文字出现在光标处',
-    answer: '「控制输入设备」：请选择始终允许。',
+    answer: '「远程控制」：勾选「总是允许声称为 nuv-runtime 的应用」，再选择「允许」。',
   },
 }
 

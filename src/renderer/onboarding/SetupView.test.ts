@@ -121,7 +121,7 @@ test('where the desktop asks first, the last step lets it ask, and a no keeps no
   await expect.poll(() => gnome.call('readPage')).toContain('Not all was allowed')
   expect(await gnome.call('wasSent', 'nuv:request-accessibility')).toEqual([[]])
   await gnome.click('.setup__next')
-  await expect.poll(() => gnome.call('readPage')).toContain('Press, and speak')
+  await expect.poll(() => gnome.call('readPage')).toContain('Your desktop doesn’t allow dictation yet')
   expect(await gnome.call('readPage')).not.toContain('Your desktop asks first')
   await gnome.close()
 })

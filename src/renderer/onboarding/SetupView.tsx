@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useState } from 'react'
 import type { PermissionReport } from '#shared/snapshot/records'
 import { useI18n } from '../base/i18n'
 import { useRefresh, useSnapshot } from '../base/snapshots'
+import { lacksDesktopPermission } from '../hotkeys/lacks-desktop-permission'
 import { Button } from '../widgets/Button'
 import { IS_MAC } from '../widgets/platform'
 import { StagedPage } from '../widgets/StagedPage'
@@ -46,7 +47,7 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
 
   const { title, Form, Stage } = steps[step - 1]!
   const isLast = step === steps.length
-  const isAsking = title === DESKTOP_STEP.title && permissions.accessibility !== 'granted'
+  const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
     <StagedPage stage={<Stage />} corner={<StepProgress step={step} count={steps.length} />}>
       {/* The focus stays on the button: whoever hears the page is told where it leads. */}
@@ -66,7 +67,7 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
         )}
         <Button
           size="lg"
-          variant={isAsking ? 'secondary' : 'primary'}
+          variant={isLast && lacksPermission ? 'secondary' : 'primary'}
           className="setup__next"
           disabled={step === 1 && !isPermitted(permissions)}
           onClick={isLast ? onComplete : () => setStep(step + 1)}

@@ -4,6 +4,7 @@ import { useSnapshot } from '../../base/snapshots'
 import { DesktopQuestions } from '../../hotkeys/DesktopQuestions'
 import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
+import { lacksDesktopPermission } from '../../hotkeys/lacks-desktop-permission'
 import { ACTION_LOOKS } from '../../widgets/action-looks'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { ShortcutCard } from './ShortcutCard'
@@ -14,12 +15,10 @@ const CARDS = 'settings-group__card--plain shortcut-cards'
 export function HotkeySettings() {
   const { t } = useI18n()
   const [dictation, capsule] = [t('语音输入'), t('快速笔记')]
-  const isRefused = useSnapshot(
-    ({ permissions }) => permissions.isAskedByDesktop && permissions.accessibility !== 'granted',
-  )
+  const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
     <>
-      {isRefused && <DesktopQuestions title={t('桌面会先问你')} />}
+      {lacksPermission && <DesktopQuestions title={t('桌面会先问你')} />}
       <SettingsGroup title={t('全局快捷键')} cardClassName={CARDS}>
         <ShortcutCard kind="dictation" label={dictation}>
           <HotkeySetting name="hotkey" ariaLabel={dictation} />

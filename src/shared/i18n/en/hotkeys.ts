@@ -65,11 +65,13 @@ export const hotkeys: Record<string, string> = {
   桌面会先问你: 'Your desktop asks first',
   '允许之后：': 'If you say yes:',
   快捷键在每个应用里都有效: 'Your keys work in every application',
-  '「添加键盘快捷键」会出现两次，请选择「添加」。': '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
+  '「添加键盘快捷键」（Add Keyboard Shortcuts）会出现两次，请选择「添加」（Add）。':
+    '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
   文字出现在光标处: 'Your words appear at the cursor',
   '「远程桌面」：先打开「允许远程交互」，再选择「分享」。屏幕不会分享给任何人。':
     '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
-  '「控制输入设备」：请选择始终允许。': '“Control input devices”: always allow it.',
+  '「远程控制」：勾选「总是允许声称为 nuv-runtime 的应用」，再选择「允许」。':
+    '“Remote Control”: tick “Always allow apps claiming to be nuv-runtime”, then choose “Allow”.',
   都已允许: 'All allowed',
   '没有全部允许：快捷键没有反应，或者文字只进剪贴板。':
     'Not all was allowed: your keys do nothing, or your words only reach the clipboard.',

@@ -3,6 +3,8 @@ export const onboarding: Record<string, string> = {
   选一个说话键: 'Set your voice input key',
   说话和翻译的语言: 'Languages',
   '按方向键，决定去哪儿': 'Arrow keys decide where it goes',
+  桌面还没有允许听写: 'Your desktop doesn’t allow dictation yet',
+  '请在设置的「通用」里允许。': 'Allow it in the settings, under “General”.',
   远程桌面: 'Remote Desktop',
   允许远程交互: 'Allow Remote Interaction',
   记住该选择: 'Remember This Selection',
