@@ -7,6 +7,7 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { joinLocalBackend } from './local-backend.mjs'
+import { enterMenu } from './menu-entries.mjs'
 import { readDuration } from './recording.mjs'
 import { takeTurn, tryTurn } from './turn.mjs'
 
@@ -55,7 +56,10 @@ async function start(isDevelopment) {
   const endTurn = await takeTurn('start')
   // A window that is open loads more of its files later: they stay as they are.
   const isFirst = tryTurn(isDevelopment ? 'develop' : 'use')
-  if (isFirst) prepare()
+  if (isFirst) {
+    prepare()
+    enterMenu()
+  }
   endTurn()
   const port = await joinLocalBackend().catch(error => fail(error.message))
   console.log(

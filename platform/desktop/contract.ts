@@ -630,7 +630,14 @@ export interface Permissions {
   isTrustedForAccessibility(prompt: boolean): boolean
   /** What its user lacks on a desktop where no program can hear keys and type in all applications; null on others. */
   missingForAccessibility(): 'newer-gnome' | 'other-desktop' | null
+  /** What a desktop that asks its user about that shows them, in its order. */
+  questionsForAccessibility(): DesktopQuestion[]
+  /** Then a modifier key looks as if it were pressed alone whenever somebody types with it. */
+  hidesTyping(): boolean
 }
+
+/** By what it asks for: that keys work everywhere, or that text can be typed, as GNOME and as KDE ask about it. */
+export type DesktopQuestion = 'add-shortcuts' | 'remote-desktop' | 'control-input'
 
 /** Every format that lies on the clipboard, by its system name, to be put back as it was. */
 export type ClipboardContents = Map<string, Uint8Array>

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { cp, mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { MENU_ENTRIES } from '../menu-entries.mjs'
 import { TO_START } from '../system-packages.mjs'
 
 const run = promisify(execFile)
@@ -13,9 +14,17 @@ const DEPENDENCIES = [
   'libstdc++6',
   // Ubuntu's `chromium-browser` brings one that can't read the folder of our data.
   'chromium | google-chrome-stable',
+  // It says which application has the keys, where no X server can: so small, and so common, that X11 has no burden by it.
+  'at-spi2-core',
   ...Object.keys(TO_START),
 ]
-const RECOMMENDATIONS = ['pipewire-pulse | pulseaudio', 'fonts-noto-cjk']
+const RECOMMENDATIONS = [
+  'pipewire-pulse | pulseaudio',
+  'fonts-noto-cjk',
+  // What a Wayland desktop takes. Where there is an X server, nothing has to be added.
+  'xwayland | xserver-xorg-core',
+  'xdg-desktop-portal-gnome | xdg-desktop-portal-kde | xserver-xorg-core',
+]
 
 /** Where the application lies in a folder that becomes a package. */
 export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
@@ -24,7 +33,7 @@ export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
 export async function makeDebianPackage({ root, folder, target, version, description, maintainer }) {
   const share = path.join(folder, 'usr/share')
   await cp(path.join(files, 'nuvra'), path.join(folder, 'usr/bin/nuvra'))
-  await cp(path.join(files, 'nuvra.desktop'), path.join(share, 'applications/nuvra.desktop'))
+  for (const entry of MENU_ENTRIES) await cp(path.join(files, entry), path.join(share, 'applications', entry))
   await cp(path.join(root, 'build/icon.png'), path.join(share, 'icons/hicolor/256x256/apps/nuvra.png'))
   await cp(path.join(applicationIn(folder), 'licences.txt'), path.join(share, 'doc/nuvra/copyright'))
 

@@ -1,5 +1,6 @@
-import { isGnome } from '../../wayland/desktop-name'
+import { isGnome, isKde } from '../../wayland/desktop-name'
 import { givesAllKeys } from '../../wayland/portal'
+import { isInsideWayland } from '../../x11/wayland'
 import type { Permissions } from '../contract'
 
 let missing: ReturnType<Permissions['missingForAccessibility']> = null
@@ -16,4 +17,6 @@ export const permissions: Permissions = {
   requestMicrophone: async () => true,
   isTrustedForAccessibility: () => missing === null,
   missingForAccessibility: () => missing,
+  questionsForAccessibility: () => (isKde() ? ['control-input'] : ['add-shortcuts', 'remote-desktop']),
+  hidesTyping: isInsideWayland,
 }

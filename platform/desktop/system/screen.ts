@@ -2,6 +2,7 @@ import x11, { type Reply, type XEvent, type XProperty } from 'x11'
 import type { X11Connection } from '../../x11/connection'
 import type { Display, Rectangle, Screen, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
+import { PlasmaScreens } from './plasma-screens'
 import { followPointer, type Point } from './pointer'
 import { workAreas } from './work-areas'
 
@@ -30,28 +31,49 @@ export class SystemScreen implements Screen {
    */
   #scale = 1
   #pointer: () => Point = () => ({ x: 0, y: 0 })
+  #plasma: PlasmaScreens | null = null
+  /** Plasma tells of no change by itself: it is asked whenever somebody wants to know where the user is. */
+  #askPlasma = () => {}
 
   async follow(connection: X11Connection): Promise<void> {
     const { client, root } = connection
-    const [changes, workArea, scale] = await Promise.all([
+    const [changes, workArea, scale, plasma] = await Promise.all([
       connection.extension<ChangesExtension>('randr'),
       connection.atom('_NET_WORKAREA'),
       readScale(connection),
+      PlasmaScreens.open(connection),
     ])
     this.#scale = scale
+    this.#plasma = plasma
     client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.PropertyChange! })
     changes.SelectInput(root, changes.NotifyMask.ScreenChange)
     connection.onEvent(({ name, atom }: XEvent) => {
       const isChange = name === 'RRScreenChangeNotify' || atom === workArea
       if (isChange) this.#update(connection).catch(() => {})
     })
-    this.#displays = await readDisplays(connection, scale)
+    this.#displays = await readDisplays(connection, scale, plasma)
     this.#pointer = await followPointer(connection)
+    let isAsking = false
+    this.#askPlasma = () => {
+      if (!plasma || isAsking) return
+      isAsking = true
+      void this.#update(connection)
+        .catch(() => {})
+        .finally(() => {
+          isAsking = false
+        })
+    }
   }
 
   cursorPoint(): Point {
+    this.#askPlasma()
     const { x, y } = this.#pointer()
-    return { x: Math.round(x / this.#scale), y: Math.round(y / this.#scale) }
+    const pointer = { x: Math.round(x / this.#scale), y: Math.round(y / this.#scale) }
+    const active = this.#displays.find(({ id }) => id === this.#plasma?.activeScreen)
+    if (!active || this.displayNearest(pointer) === active) return pointer
+    // Above a Wayland window nobody tells where the pointer is.
+    const { x: left, y: top, width, height } = active.bounds
+    return { x: left + Math.round(width / 2), y: top + Math.round(height / 2) }
   }
 
   displays(): Display[] {
@@ -67,7 +89,7 @@ export class SystemScreen implements Screen {
   }
 
   async #update(connection: X11Connection): Promise<void> {
-    const displays = await readDisplays(connection, this.#scale)
+    const displays = await readDisplays(connection, this.#scale, this.#plasma)
     if (JSON.stringify(displays) === JSON.stringify(this.#displays)) return
     this.#displays = displays
     this.#changed.emit()
@@ -81,7 +103,11 @@ async function readScale(connection: X11Connection): Promise<number> {
   return Number(density ?? NORMAL_DENSITY) / NORMAL_DENSITY
 }
 
-async function readDisplays(connection: X11Connection, scaleFactor: number): Promise<Display[]> {
+async function readDisplays(
+  connection: X11Connection,
+  scaleFactor: number,
+  plasma: PlasmaScreens | null,
+): Promise<Display[]> {
   const screens = await connection.extension<ScreensExtension>('xinerama')
   const [found, workArea] = await Promise.all([
     connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
@@ -92,10 +118,11 @@ async function readDisplays(connection: X11Connection, scaleFactor: number): Pro
   const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
   const common = readRectangle(workArea)
   const areas = common ? workAreas(rectangles, common) : rectangles
+  const ofPlasma = await plasma?.look(rectangles)
   return rectangles.map((rectangle, id) => ({
     id,
     bounds: scaled(rectangle, scaleFactor),
-    workArea: scaled(areas[id]!, scaleFactor),
+    workArea: ofPlasma?.[id] ?? scaled(areas[id]!, scaleFactor),
     scaleFactor,
   }))
 }

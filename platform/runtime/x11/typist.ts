@@ -5,7 +5,7 @@ import type { ScreenPoint } from '../desktop-access'
 import type { InputWatch } from './input-watch'
 import type { ApplicationWindow } from './windows'
 
-interface TestExtension {
+export interface TestExtension {
   KeyPress: number
   KeyRelease: number
   ButtonPress: number

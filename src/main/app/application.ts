@@ -37,6 +37,7 @@ export function compose(desktop: Desktop): Composition {
     folder,
     platform: process.platform,
     locale: getSystemLocale,
+    hidesTyping: permissions.hidesTyping,
     hasRunBefore: () => hasDeviceId(folder),
   })
   const undo: Unsubscribe[] = []

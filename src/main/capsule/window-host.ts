@@ -161,6 +161,11 @@ export class CapsuleWindowHost {
     return true
   }
 
+  /** The user's application has them again; the panel stays in sight. */
+  giveKeysBack(): void {
+    this.#window?.setFocusable(false)
+  }
+
   showCapsuleVisible(): void {
     if (this.#window) this.unparkCapsule()
   }

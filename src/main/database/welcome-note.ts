@@ -14,7 +14,10 @@ export function buildWelcomeNoteHtml(language: ResolvedUiLanguage): string {
     `<h2>${t('核心功能')}</h2>`,
     '<ul>',
     feature(t('语音录入'), t('按语音输入键，说话，再按左方向键（默认），在任何应用里都可以。')),
-    feature(t('快速笔记'), t('按右 Shift 键（默认），最近的笔记就出现在屏幕边上。')),
+    feature(
+      t('快速笔记'),
+      t('按右 Shift 键（默认，Wayland 上是 Ctrl+Alt+空格），最近的笔记就出现在屏幕边上。'),
+    ),
     feature(t('AI 结构化'), t('点击「AI 整理笔记」，AI 会帮你整理内容。')),
     feature(t('导出'), t('可导出为 TXT、Markdown 或 PDF。')),
     '</ul>',

@@ -1,8 +1,14 @@
 import { getDesktop } from '../base/desktop'
-import { platformName } from '../base/platform'
 
-/** Why a key may stay without effect although it is registered. On macOS the registration itself tells. */
+const WAYS_OUT = {
+  'newer-gnome':
+    '在这个版本的 GNOME 上，快捷键只在 X11 应用中有效。登录时请选择「GNOME on Xorg」，或升级到 GNOME 48 或更新版本。',
+  'other-desktop':
+    '在这个桌面上，快捷键只在 X11 应用中有效。请改用 GNOME 48 或更新版本、KDE Plasma 或 X11 会话。',
+}
+
+/** Why a key stays without effect in most applications although it is registered, and what its user can do. */
 export function hiddenKeys(): { source: string } | null {
-  const isPossible = platformName() === 'macos' || getDesktop().permissions.isTrustedForAccessibility(false)
-  return isPossible ? null : { source: '当前是 Wayland 会话，快捷键只在 X11 应用中有效' }
+  const missing = getDesktop().permissions.missingForAccessibility()
+  return missing && { source: WAYS_OUT[missing] }
 }

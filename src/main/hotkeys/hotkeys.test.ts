@@ -192,13 +192,13 @@ describe('the registration', () => {
     expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'Insert' } })
   })
 
-  test('tells the user when the desktop hides the keys of some applications', async () => {
-    desktop.permissions.isTrustedForAccessibility = () => false
+  test('tells the user what to do where the desktop hides the keys of some applications', async () => {
+    desktop.permissions.missingForAccessibility = () => 'newer-gnome'
     hotkeys.feature.afterWindows!()
-    expect(mainState.hudNotice?.message).toContain('Wayland')
+    expect(mainState.hudNotice?.message).toContain('GNOME on Xorg')
     await hotkeys.feature.runtimeReady!()
     expect(program.keys.get('dictation')).toBe(settings.hotkey)
-    expect(mainState.hotkeyError?.source).toContain('Wayland')
+    expect(mainState.hotkeyError?.source).toContain('GNOME on Xorg')
   })
 
   test('ends with the newest settings, however many changes come at once', async () => {

@@ -47,6 +47,17 @@ describe('the first read of a run', () => {
     expect(await storedSettings()).toEqual(settings)
   })
 
+  test('replaces Shift as a key where each capital letter would press it', async () => {
+    await writeFile(file, JSON.stringify({ hotkey: 'LeftShift', hotkeySecondary: 'RightControl' }))
+    const suited = {
+      hotkey: 'CommandOrControl+Shift+Space',
+      hotkeySecondary: 'RightControl',
+      capsuleHotkey: 'CommandOrControl+Alt+Space',
+    }
+    expect(await openStore({ hidesTyping: () => true }).read()).toMatchObject(suited)
+    expect(await openStore().read()).toMatchObject(suited)
+  })
+
   test('gives the settings when the disk is full, and the next change reaches the file', async () => {
     vi.spyOn(console, 'warn').mockReturnValue()
     await writeFile(file, '{"theme":"dark","outputMode":"verbatim"}')

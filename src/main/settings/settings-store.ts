@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
+import { withoutShiftAlone } from '#shared/hotkeys/shift-alone'
 import { resolveUiLanguage } from '#shared/i18n/translate'
 import { defaultSettings, type UserSettings, userSettingsSchema } from '#shared/settings/schema'
 import { normalizeSourceList } from '#shared/settings/source-list'
@@ -25,6 +26,8 @@ interface SettingsStoreOptions {
   platform: string
   /** Asked at the first read, since the desktop knows its language only once it is ready. */
   locale: () => string
+  /** The desktop keeps to itself what is typed. */
+  hidesTyping?: () => boolean
   /** Then a file that isn't there was lost, or removed to begin anew. */
   hasRunBefore?: () => boolean
   files?: Partial<FileOperations>
@@ -38,6 +41,7 @@ type SettingsChange = (
 export class SettingsStore {
   readonly #file: JsonFileStore<SettingsFile>
   readonly #locale: () => string
+  readonly #hidesTyping: () => boolean
   readonly #hasVanished: () => boolean
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
@@ -46,7 +50,7 @@ export class SettingsStore {
   /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
   #overlay: UserSettings | null = null
 
-  constructor({ folder, platform, locale, hasRunBefore, files }: SettingsStoreOptions) {
+  constructor({ folder, platform, locale, hidesTyping, hasRunBefore, files }: SettingsStoreOptions) {
     const filePath = path.join(folder, 'settings.json')
     const defaults = defaultSettings(platform)
     this.#file = new JsonFileStore<SettingsFile>(filePath, settingsFileSchema, defaults, {
@@ -54,6 +58,7 @@ export class SettingsStore {
       files,
     })
     this.#locale = locale
+    this.#hidesTyping = hidesTyping ?? (() => false)
     this.#hasVanished = () => !existsSync(filePath) && hasRunBefore?.() === true
   }
 
@@ -162,7 +167,7 @@ export class SettingsStore {
 
   #migrate(settings: UserSettings): UserSettings {
     const migrated: UserSettings = {
-      ...settings,
+      ...(this.#hidesTyping() ? withoutShiftAlone(settings) : settings),
       outputMode: 'structure',
       clickOutputMode: 'structure',
       holdOutputMode: 'structure',

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
+import { useSnapshot } from '../base/snapshots'
 import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
 import { IS_MAC } from '../widgets/platform'
@@ -61,6 +62,7 @@ export function HotkeyRecorder({
   const [isRecording, setRecording] = useState(false)
   const recording = useHotkeyRecording(isRecording, {
     scope,
+    isAskedByDesktop: useSnapshot(({ permissions }) => permissions.isAskedByDesktop),
     mayHave,
     accept: onChange,
     refuse: (accelerator, reason) => onBlocked?.(accelerator, t(reason)),

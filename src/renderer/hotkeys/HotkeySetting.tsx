@@ -1,5 +1,6 @@
 import { useI18n } from '../base/i18n'
 import { useSettings, useSettingsDraft } from '../base/settings-draft/settings'
+import { useSnapshot } from '../base/snapshots'
 import { useToast } from '../widgets/toasts'
 import { HotkeyRecorder } from './HotkeyRecorder'
 import { type HotkeySettingName, hotkeyRefusal, isGlobalHotkey, withHotkey } from './hotkey-change'
@@ -17,8 +18,9 @@ export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettin
   const { t } = useI18n()
   const toast = useToast()
   const draft = useSettingsDraft()
+  const hidesTyping = useSnapshot(({ permissions }) => permissions.hidesTyping)
   const mayHave = (accelerator: string) => {
-    const refusal = hotkeyRefusal(draft.read()!, name, accelerator)
+    const refusal = hotkeyRefusal(draft.read()!, name, accelerator, hidesTyping)
     if (refusal) toast.show(t(refusal))
     return !refusal
   }

@@ -18,6 +18,16 @@ test.each<[HotkeySettingName, string, string?]>([
   expect(hotkeyRefusal(settings, name, accelerator)).toBe(refusal ?? null),
 )
 
+test.each<[HotkeySettingName, string, boolean]>([
+  ['capsuleHotkey', 'CommandOrControl+Alt+K', true],
+  ['capsuleHotkey', 'Shift+K', false],
+  ['capsuleHotkey', 'LeftShift', false],
+  ['hotkeySecondary', 'LeftShift', false],
+  ['hotkeySecondary', 'RightControl', true],
+])('where the desktop hides typing, %s can be "%s": %s', (name, accelerator, isPossible) =>
+  expect(hotkeyRefusal(settings, name, accelerator, true) === null).toBe(isPossible),
+)
+
 test('a dictation key takes its key from an action', () => {
   expect(withHotkey(settings, 'hotkeySecondary', 'Left')).toMatchObject({
     hotkeySecondary: 'Left',

@@ -4,6 +4,8 @@ import {
   resolveActionHotkeyConflicts,
 } from '#shared/hotkeys/action-hotkeys'
 import { tryParseHotkey } from '#shared/hotkeys/grammar'
+import { isTypingHotkey } from '#shared/hotkeys/rules'
+import { isShiftAlone } from '#shared/hotkeys/shift-alone'
 
 export type HotkeySettingName = keyof HotkeySettings
 
@@ -16,12 +18,13 @@ export function isGlobalHotkey(name: HotkeySettingName): boolean {
 
 /**
  * Why a hotkey can't be chosen, as a text to be translated; null when it can. No two hotkeys are the same, but a global
- * one may take its key from an action: see `withHotkey`.
+ * one may take its key from an action: see `withHotkey`. Where the desktop hides typing, quick notes may have a combination.
  */
 export function hotkeyRefusal(
   settings: HotkeySettings,
   name: HotkeySettingName,
   accelerator: string,
+  hidesTyping = false,
 ): string | null {
   if (!accelerator) return null
   if (!isGlobalHotkey(name)) {
@@ -29,7 +32,10 @@ export function hotkeyRefusal(
     return isTaken ? '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同' : null
   }
   const isCapsule = name === 'capsuleHotkey'
-  if (isCapsule && tryParseHotkey(accelerator)?.kind !== 'bare') {
+  if (hidesTyping) {
+    const isTyped = isShiftAlone(accelerator) || (isCapsule && isTypingHotkey(accelerator))
+    if (isTyped) return '打字时也会按到这个键，请加上 Ctrl 或 Alt'
+  } else if (isCapsule && tryParseHotkey(accelerator)?.kind !== 'bare') {
     return '快速笔记快捷键只能是单个修饰键，如右 Shift'
   }
   const isTaken = GLOBAL_HOTKEYS.some(other => other !== name && settings[other] === accelerator)

@@ -7,6 +7,7 @@ function openRecorder({
   scope = 'global' as RecordingOwner['scope'],
   isConfirmed = true,
   isFree = true,
+  isAskedByDesktop = false,
 } = {}) {
   const events: string[] = []
   const ask =
@@ -25,6 +26,7 @@ function openRecorder({
   }
   const owner: RecordingOwner = {
     scope,
+    isAskedByDesktop,
     mayHave: () => isFree,
     accept: async accelerator => events.push(`accept ${accelerator}`),
     refuse: accelerator => events.push(`refuse ${accelerator}`),
@@ -188,4 +190,12 @@ test('a system that can’t read the keys ends the recording', async () => {
   api.startHotkeyRecording.mockResolvedValueOnce({ started: false, error: 'not ready' } as never)
   await recording.begin()
   expect(await outcome()).toEqual(['stop'])
+})
+
+test('a modifier alone brings up none of the questions that a desktop asks in the setup', async () => {
+  const { recording, down, up, outcome } = openRecorder({ isAskedByDesktop: true })
+  await recording.begin()
+  down('ControlRight', 'Control', { ctrlKey: true })
+  up('ControlRight')
+  expect(await outcome()).toEqual(['accept RightControl'])
 })

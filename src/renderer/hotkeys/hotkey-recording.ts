@@ -17,6 +17,8 @@ export type HotkeyScope = 'global' | 'session-action'
 
 export interface RecordingOwner {
   scope: HotkeyScope
+  /** A request for access would bring up questions there that the user expects in the setup. */
+  isAskedByDesktop?: boolean
   /** Whoever says no has told the user why. */
   mayHave(accelerator: string): boolean
   /** Stores the hotkey. The registered ones act again when it is done. */
@@ -153,7 +155,7 @@ export class HotkeyRecording {
   async #store(accelerator: string, isSingleKey: boolean): Promise<void> {
     try {
       await this.#owner.accept(accelerator)
-      if (isSingleKey) await this.#api.requestAccessibility()
+      if (isSingleKey && !this.#owner.isAskedByDesktop) await this.#api.requestAccessibility()
     } catch (error) {
       console.error('[nuv-renderer] hotkey commit failed', error)
     }

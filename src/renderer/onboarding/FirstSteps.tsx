@@ -1,5 +1,7 @@
 import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
+import { useSnapshot } from '../base/snapshots'
+import { lacksDesktopPermission } from '../hotkeys/lacks-desktop-permission'
 import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { WelcomeDemo } from './WelcomeDemo'
 import './FirstSteps.css'
@@ -8,6 +10,15 @@ import './FirstSteps.css'
 export function FirstSteps() {
   const { t } = useI18n()
   const { hotkey, hotkeySecondary, noteActionHotkey } = useSettings(settings => settings)
+  const lacksPermission = useSnapshot(lacksDesktopPermission)
+  if (lacksPermission) {
+    return (
+      <section className="first-steps">
+        <h1>{t('桌面还没有允许听写')}</h1>
+        <p>{t('请在设置的「通用」里允许。')}</p>
+      </section>
+    )
+  }
   if (!hotkey && !hotkeySecondary) {
     return (
       <section className="first-steps">

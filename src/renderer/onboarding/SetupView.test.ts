@@ -16,6 +16,24 @@ const newcomer = (microphone: AppSnapshot['permissions']['microphone']) => {
   )
 }
 
+const onGnome = (accessibility: 'unknown' | 'denied' | 'granted', setupCompleted = false) => {
+  const { settings, permissions } = sampleSnapshot()
+  const questions: AppSnapshot['permissions']['questions'] = ['add-shortcuts', 'remote-desktop']
+  return stampSnapshotRevision(
+    sampleSnapshot({
+      uiLocale: { systemLocale: 'en', resolved: 'en' },
+      settings: { ...settings, setupCompleted, onboardingVersion: 2 },
+      permissions: {
+        ...permissions,
+        microphone: 'granted',
+        accessibility,
+        isAskedByDesktop: true,
+        questions,
+      },
+    }),
+  )
+}
+
 const MAIN_WINDOW = path.join(import.meta.dirname, '../../../test/pages/main-window.tsx')
 
 let page: SourcePage
@@ -87,4 +105,37 @@ test('macOS is asked once for each permission; after that only its settings help
   await mac.click('.setup__row:nth-child(1) .btn')
   await expect.poll(asked).toEqual([[[]], [[]], [['accessibility'], ['microphone']]])
   await mac.close()
+})
+
+test('where the desktop asks first, the last step lets it ask, and a no keeps nobody from starting', async () => {
+  const gnome = await SourcePage.open(MAIN_WINDOW)
+  const unknown = onGnome('unknown')
+  await gnome.call('show', unknown, { 'nuv:refresh': unknown, 'nuv:mic-test-start': { sessionId: 'test' } })
+  await expect.poll(() => gnome.call('readPage')).toContain('1 / 5')
+  for (let step = 1; step < 5; step++) await gnome.click('.setup__next')
+  await expect.poll(() => gnome.call('readPage')).toContain('turn on “Allow Remote Interaction”')
+  expect(await gnome.call('wasSent', 'nuv:request-accessibility')).toEqual([])
+
+  await gnome.call('answer', 'nuv:refresh', onGnome('denied'))
+  await gnome.click('.desktop-questions__answer .btn')
+  await expect.poll(() => gnome.call('readPage')).toContain('Not all was allowed')
+  expect(await gnome.call('wasSent', 'nuv:request-accessibility')).toEqual([[]])
+  await gnome.click('.setup__next')
+  await expect.poll(() => gnome.call('readPage')).toContain('Your desktop doesn’t allow dictation yet')
+  expect(await gnome.call('readPage')).not.toContain('Your desktop asks first')
+  await gnome.close()
+})
+
+test('who did the setup on another desktop hears once what this one asks', async () => {
+  const gnome = await SourcePage.open(MAIN_WINDOW)
+  await gnome.call('show', onGnome('unknown', true))
+  await expect.poll(() => gnome.call('readPage')).toContain('Your desktop asks first')
+  await gnome.click('.dialog__actions .btn')
+  await expect
+    .poll(async () => {
+      const saves = (await gnome.call('wasSent', 'nuv:save-settings')) as [AppSnapshot['settings']][]
+      return saves.map(([{ onboardingVersion }]) => onboardingVersion)
+    })
+    .toContain(3)
+  await gnome.close()
 })

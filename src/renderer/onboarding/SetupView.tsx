@@ -2,11 +2,14 @@ import { type ComponentType, useEffect, useState } from 'react'
 import type { PermissionReport } from '#shared/snapshot/records'
 import { useI18n } from '../base/i18n'
 import { useRefresh, useSnapshot } from '../base/snapshots'
+import { lacksDesktopPermission } from '../hotkeys/lacks-desktop-permission'
 import { Button } from '../widgets/Button'
 import { IS_MAC } from '../widgets/platform'
 import { StagedPage } from '../widgets/StagedPage'
 import { ActionsStage } from './steps/ActionsStage'
 import { ActionsStep } from './steps/ActionsStep'
+import { DesktopStage } from './steps/DesktopStage'
+import { DesktopStep } from './steps/DesktopStep'
 import { HotkeysStage } from './steps/HotkeysStage'
 import { HotkeysStep } from './steps/HotkeysStep'
 import { LanguagesStage } from './steps/LanguagesStage'
@@ -17,24 +20,36 @@ import './SetupView.css'
 
 const REFRESH_INTERVAL_MS = 2000
 
-const STEPS: { title: string; Form: ComponentType; Stage: ComponentType }[] = [
+interface Step {
+  title: string
+  Form: ComponentType
+  Stage: ComponentType
+}
+
+const STEPS: Step[] = [
   { title: '欢迎使用 Nuvra', Form: PermissionsStep, Stage: WelcomeDemo },
   { title: '选一个说话键', Form: HotkeysStep, Stage: HotkeysStage },
   { title: '说话和翻译的语言', Form: LanguagesStep, Stage: LanguagesStage },
   { title: '按方向键，决定去哪儿', Form: ActionsStep, Stage: ActionsStage },
 ]
+/** The last one: the desktop asks about the keys that were chosen, and would ask again about each other one. */
+const DESKTOP_STEP: Step = { title: '桌面会先问你', Form: DesktopStep, Stage: DesktopStage }
 
 /** What a new user settles before the first dictation. Each choice is stored at once. */
 export function SetupView({ onComplete }: { onComplete: () => void }) {
   const { t } = useI18n()
-  const [step, setStep] = useState(1)
-  const canDictate = useSnapshot(({ permissions }) => isPermitted(permissions))
+  const permissions = useSnapshot(snapshot => snapshot.permissions)
+  const steps = permissions.isAskedByDesktop ? [...STEPS, DESKTOP_STEP] : STEPS
+  const [reached, setStep] = useState(1)
+  // Nobody knows what the desktop asks while the program that hears the keys starts anew.
+  const step = Math.min(reached, steps.length)
   useRefreshing()
 
-  const { title, Form, Stage } = STEPS[step - 1]!
-  const isLast = step === STEPS.length
+  const { title, Form, Stage } = steps[step - 1]!
+  const isLast = step === steps.length
+  const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
-    <StagedPage stage={<Stage />} corner={<StepProgress step={step} />}>
+    <StagedPage stage={<Stage />} corner={<StepProgress step={step} count={steps.length} />}>
       {/* The focus stays on the button: whoever hears the page is told where it leads. */}
       <div aria-live="polite">
         <h1 key={step} className="staged-page__step setup__title">
@@ -52,8 +67,9 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
         )}
         <Button
           size="lg"
-          variant="primary"
-          disabled={step === 1 && !canDictate}
+          variant={isLast && lacksPermission ? 'secondary' : 'primary'}
+          className="setup__next"
+          disabled={step === 1 && !isPermitted(permissions)}
           onClick={isLast ? onComplete : () => setStep(step + 1)}
         >
           {isLast ? t('开始使用') : t('继续')}
@@ -76,7 +92,7 @@ function useRefreshing(): void {
   }, [refresh])
 }
 
-function StepProgress({ step }: { step: number }) {
+function StepProgress({ step, count }: { step: number; count: number }) {
   const { t } = useI18n()
   return (
     <div
@@ -84,14 +100,15 @@ function StepProgress({ step }: { step: number }) {
       role="progressbar"
       aria-label={t('设置进度')}
       aria-valuemin={1}
-      aria-valuemax={STEPS.length}
+      aria-valuemax={count}
       aria-valuenow={step}
     >
-      {STEPS.map(({ title }, index) => (
-        <i key={title} className={index < step ? 'is-on' : undefined} />
+      {Array.from({ length: count }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+        <i key={index} className={index < step ? 'is-on' : undefined} />
       ))}
       <span>
-        {step} / {STEPS.length}
+        {step} / {count}
       </span>
     </div>
   )

@@ -52,6 +52,7 @@ function Screens() {
   // Deferred: who signs in sees the last screen until the first view can be drawn, and no sign of loading.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
   const isUnprepared = useDeferredValue(useSettings(needsSetup))
+  const isAskedByDesktop = useSnapshot(({ permissions }) => permissions.isAskedByDesktop)
   const isCompact = !isSignedIn || isUnprepared
 
   useMainTheme(useSettings(({ theme }) => theme))
@@ -60,7 +61,11 @@ function Screens() {
 
   return (
     <>
-      {isSignedIn && isUnprepared && <SetupView onComplete={() => draft.edit(withSetupCompleted)} />}
+      {isSignedIn && isUnprepared && (
+        <SetupView
+          onComplete={() => draft.edit(settings => withSetupCompleted(settings, isAskedByDesktop))}
+        />
+      )}
       {isSignedIn && !isUnprepared && <MainFrame />}
       {!isSignedIn && (
         <>

@@ -2,6 +2,7 @@ import { LoadedView } from '../base/LoadedView'
 import { RequestedTabProvider, ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateNews } from '../updates/UpdateNews'
 import { RetainedView } from '../widgets/RetainedView'
+import { DesktopQuestionsDialog } from './DesktopQuestionsDialog'
 import { MainToastBridge } from './MainToastBridge'
 import { Sidebar } from './Sidebar'
 import { useFrameNavigation } from './useFrameNavigation'
@@ -16,6 +17,7 @@ export function MainFrame() {
     <div className="frame">
       <UpdateNews />
       <MainToastBridge />
+      <DesktopQuestionsDialog />
       <Sidebar activeView={view} onShow={show} onCreate={create} />
       <main className="frame__surface">
         <RequestedTabProvider value={destination}>

@@ -53,11 +53,18 @@ export const EMPTY_RUNTIME_STATUS: RuntimeStatus = {
 export const permissionStateSchema = z.enum(['granted', 'denied', 'unknown'])
 export type PermissionState = z.infer<typeof permissionStateSchema>
 
+export const desktopQuestionSchema = z.enum(['add-shortcuts', 'remote-desktop', 'control-input'])
+export type DesktopQuestion = z.infer<typeof desktopQuestionSchema>
+
 export const permissionReportSchema = z.object({
   microphone: permissionStateSchema.default('unknown'),
   accessibility: permissionStateSchema.default('unknown'),
   /** The desktop asks its user before a program hears keys and types in other applications: `requestAccessibility` has it ask. */
   isAskedByDesktop: z.boolean().optional(),
+  /** What it shows them then. */
+  questions: z.array(desktopQuestionSchema).optional(),
+  /** The desktop tells us which keys were pressed, but not what is typed with them. */
+  hidesTyping: z.boolean().optional(),
   /** Problems to show beside the permissions, such as a hotkey that could not be registered. */
   notes: z.array(z.string()).default([]),
 })

@@ -108,7 +108,8 @@ function reportPermissions(
   return {
     microphone: microphoneState(permissions),
     accessibility: answerToDesktop ?? (isGranted ? 'granted' : 'denied'),
-    ...(answerToDesktop && { isAskedByDesktop: true }),
+    ...(answerToDesktop && { isAskedByDesktop: true, questions: permissions.questionsForAccessibility() }),
+    hidesTyping: permissions.hidesTyping(),
     notes: hotkeyError ? [translateUiText(language, hotkeyError.source, hotkeyError.vars)] : [],
   }
 }

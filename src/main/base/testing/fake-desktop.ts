@@ -82,7 +82,9 @@ export function createFakeDesktop() {
       microphone: () => 'granted',
       requestMicrophone: async () => true,
       isTrustedForAccessibility: (): boolean => true,
-      missingForAccessibility: () => null,
+      missingForAccessibility: (): 'newer-gnome' | 'other-desktop' | null => null,
+      questionsForAccessibility: () => ['add-shortcuts', 'remote-desktop'],
+      hidesTyping: (): boolean => false,
     },
     clipboard: {
       readText: async () => clipboard.text,

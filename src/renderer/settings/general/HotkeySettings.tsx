@@ -1,7 +1,10 @@
 import { ACTION_HOTKEY_KEYS, ACTION_HOTKEY_SLOTS } from '#shared/hotkeys/action-hotkeys'
 import { useI18n } from '../../base/i18n'
+import { useSnapshot } from '../../base/snapshots'
+import { DesktopQuestions } from '../../hotkeys/DesktopQuestions'
 import { HotkeyProblems } from '../../hotkeys/HotkeyProblems'
 import { HotkeySetting } from '../../hotkeys/HotkeySetting'
+import { lacksDesktopPermission } from '../../hotkeys/lacks-desktop-permission'
 import { ACTION_LOOKS } from '../../widgets/action-looks'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { ShortcutCard } from './ShortcutCard'
@@ -12,8 +15,10 @@ const CARDS = 'settings-group__card--plain shortcut-cards'
 export function HotkeySettings() {
   const { t } = useI18n()
   const [dictation, capsule] = [t('语音输入'), t('快速笔记')]
+  const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
     <>
+      {lacksPermission && <DesktopQuestions title={t('桌面会先问你')} />}
       <SettingsGroup title={t('全局快捷键')} cardClassName={CARDS}>
         <ShortcutCard kind="dictation" label={dictation}>
           <HotkeySetting name="hotkey" ariaLabel={dictation} />

@@ -1,5 +1,8 @@
 /** Short texts that several features show. */
 export const common: Record<string, string> = {
+  分享: 'Share',
+  完成: 'Done',
+  以后再说: 'Later',
   保存: 'Save',
   编辑: 'Edit',
   取消: 'Cancel',

@@ -7,6 +7,7 @@ export const hotkeys: Record<string, string> = {
   快捷键不能与其他快捷键相同: 'The shortcut cannot be the same as another shortcut',
   '快速笔记快捷键只能是单个修饰键，如右 Shift':
     'The shortcut for quick notes must be a modifier key alone, like right Shift.',
+  '打字时也会按到这个键，请加上 Ctrl 或 Alt': 'You press this key while you type, too. Add Ctrl or Alt.',
   快速笔记快捷键不能与语音输入或其他快捷键相同:
     'The shortcut for quick notes cannot be that of voice input or another shortcut.',
   '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':
@@ -54,17 +55,36 @@ export const hotkeys: Record<string, string> = {
   结束听写并存为笔记: 'End a dictation as a note',
   结束听写并翻译: 'End a dictation with a translation',
   结束听写并搜索: 'End a dictation with a search',
-  结束听写并代写: 'End a dictation with something written',
+  结束听写并代写: 'End a dictation with a draft',
   '确认要使用此快捷键吗？': 'Use this shortcut?',
   仍然使用: 'Use anyway',
   '该按键通常用于「{{reason}}」，设为快捷键后不再起这个作用。':
     'This is normally the key for “{{reason}}”. As a shortcut of Nuvra it no longer does that.',
   '打字时也会按到它：每按一次，无论在哪个应用中，都会开始或结束听写。':
     'You press this key while you type, too. Each time, in any application, it would start or end a dictation.',
+  桌面会先问你: 'Your desktop asks first',
+  '允许之后：': 'If you say yes:',
+  快捷键在每个应用里都有效: 'Your keys work in every application',
+  '「添加键盘快捷键」（Add Keyboard Shortcuts）会出现两次，请选择「添加」（Add）。':
+    '“Add Keyboard Shortcuts” comes twice. Choose “Add”.',
+  文字出现在光标处: 'Your words appear at the cursor',
+  '「远程桌面」：先打开「允许远程交互」，再选择「分享」。屏幕不会分享给任何人。':
+    '“Remote Desktop”: turn on “Allow Remote Interaction”, then choose “Share”. Nobody gets to see your screen.',
+  '「远程控制」：勾选「总是允许声称为 nuv-runtime 的应用」，再选择「允许」。':
+    '“Remote Control”: tick “Always allow apps claiming to be nuv-runtime”, then choose “Allow”.',
+  都已允许: 'All allowed',
+  '没有全部允许：快捷键没有反应，或者文字只进剪贴板。':
+    'Not all was allowed: your keys do nothing, or your words only reach the clipboard.',
+  '以后也可以在设置的「通用」里允许。': 'You can also allow it later, in the settings under “General”.',
+  '请回答桌面的问题…': 'Answer your desktop’s questions…',
+  再问一次: 'Ask again',
+  现在询问: 'Ask me now',
   '请单击 {{key}}，不要长按': 'Tap {{key}}, don’t hold it',
   '需要「辅助功能」权限后才能注册快捷键 {{key}}': 'The shortcut {{key}} needs the Accessibility permission',
-  '当前是 Wayland 会话，快捷键只在 X11 应用中有效':
-    'This is a Wayland session: shortcuts work in X11 applications only',
+  '在这个版本的 GNOME 上，快捷键只在 X11 应用中有效。登录时请选择「GNOME on Xorg」，或升级到 GNOME 48 或更新版本。':
+    'With this version of GNOME, shortcuts work in X11 applications only. Choose “GNOME on Xorg” when you sign in, or update to GNOME 48 or newer.',
+  '在这个桌面上，快捷键只在 X11 应用中有效。请改用 GNOME 48 或更新版本、KDE Plasma 或 X11 会话。':
+    'On this desktop, shortcuts work in X11 applications only. Use GNOME 48 or newer, KDE Plasma or an X11 session.',
   '快捷键格式无效 ({{key}}):{{message}}': 'Invalid shortcut ({{key}}): {{message}}',
   '这个键盘上没有快捷键 {{key}}': 'This keyboard has no {{key}}',
   '快捷键 {{key}} 已被其他程序占用': 'Another program uses the shortcut {{key}}',

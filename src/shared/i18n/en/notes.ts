@@ -7,8 +7,8 @@ export const notes: Record<string, string> = {
   语音录入: 'Voice input',
   '按语音输入键，说话，再按左方向键（默认），在任何应用里都可以。':
     'In any application, press your voice input key, speak, and press the left arrow key (by default).',
-  '按右 Shift 键（默认），最近的笔记就出现在屏幕边上。':
-    'The right Shift key (by default) brings your latest notes to the edge of the screen.',
+  '按右 Shift 键（默认，Wayland 上是 Ctrl+Alt+空格），最近的笔记就出现在屏幕边上。':
+    'The right Shift key (by default; on Wayland Ctrl+Alt+Space) brings your latest notes to the edge of the screen.',
   'AI 结构化': 'AI structuring',
   '点击「AI 整理笔记」，AI 会帮你整理内容。': 'Click “Polish note”, and AI puts your text in order.',
   导出: 'Export',

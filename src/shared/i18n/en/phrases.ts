@@ -26,7 +26,6 @@ export const phrases: Record<string, string> = {
   '已选 {{count}} 项': '{{count}} selected',
   移至分组: 'Move to group',
   '移至分组…': 'Move to group…',
-  完成: 'Done',
   已移动常用语: 'Phrases moved',
   '删除选中的 {{count}} 条常用语？': 'Delete {{count}} selected phrases?',
   '删除后会同步到已登录的所有设备。': 'This deletes from every device you are signed in to.',

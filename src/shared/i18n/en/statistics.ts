@@ -22,7 +22,6 @@ export const statistics: Record<string, string> = {
   '开始语音输入后，这里会自动记录你的听写数据。': 'Start dictating, and your days will fill in here.',
   更少: 'Less',
 
-  分享: 'Share',
   复制统计卡片: 'Copy as picture',
   保存为图片: 'Save as picture…',
   保存统计卡片: 'Save statistics',

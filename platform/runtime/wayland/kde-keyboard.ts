@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { X11Connection } from '../../x11/connection'
+import type { TestExtension, Types, Typist } from '../x11/typist'
+
+const SETTINGS = path.join(process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config'), 'kwinrc')
+const SHIFT_CODE = 50
+
+/** The program that puts the question; the system keeps no longer names. */
+const ASKING_PROGRAM = 'kwin_eis_prompter'.slice(0, 15)
+const QUESTION_COMES_IN_MS = 3000
+const LOOK_EVERY_MS = 100
+
+/**
+ * Plasma asks its user before an X11 program presses keys for other applications, and knows it by the name of its process. Only
+ * `ask` brings up the question.
+ */
+export class KdeKeyboard {
+  #isAllowedForNow = false
+
+  isAllowed = async () => this.#isAllowedForNow || isAllowedForGood()
+
+  /** Answers whether the user has agreed for good, or has done so before for this session. */
+  async ask(): Promise<boolean> {
+    // Whoever has pressed a key before the answer is not heard after it: this takes a connection of its own.
+    const connection = await X11Connection.open()
+    const { KeyPress, KeyRelease, FakeInput } = await connection.extension<TestExtension>('xtest')
+    for (const type of [KeyPress, KeyRelease]) FakeInput(type, SHIFT_CODE, 0, 0, 0, 0)
+    const deadline = performance.now() + QUESTION_COMES_IN_MS
+    let isAsking = false
+    while (!isAsking && performance.now() < deadline) {
+      await delay(LOOK_EVERY_MS)
+      isAsking = await isQuestionOpen()
+    }
+    this.#isAllowedForNow = !isAsking
+    while (await isQuestionOpen()) await delay(LOOK_EVERY_MS)
+    connection.close()
+    return this.isAllowed()
+  }
+
+  typistBeside(typist: Typist): Types {
+    const mayPress = () => this.#isAllowedForNow || isAllowedForGood()
+    return {
+      has: hotkey => typist.has(hotkey),
+      overlook: hotkey => typist.overlook(hotkey),
+      // Nobody sees parts of the hotkeys that Plasma takes.
+      pressIdleKey() {},
+      press(hotkey, window) {
+        if (mayPress()) typist.press(hotkey, window)
+      },
+      async click(point) {
+        if (mayPress()) await typist.click(point)
+      },
+    }
+  }
+
+  take = async () => {}
+  end = async () => {}
+}
+
+function isAllowedForGood(): boolean {
+  try {
+    const [, display = ''] = readFileSync(SETTINGS, 'utf8').split(/^\[Xwayland\]$/m)
+    const [settings = ''] = display.split(/^\[/m)
+    const [, programs = ''] = /^XwaylandEisNoPromptApps=(.*)$/m.exec(settings) ?? []
+    return programs.split(',').includes(process.title) || /^XwaylandEisNoPrompt=true$/m.test(settings)
+  } catch {
+    return false
+  }
+}
+
+async function isQuestionOpen(): Promise<boolean> {
+  const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name))
+  const names = await Promise.all(pids.map(pid => readFile(`/proc/${pid}/comm`, 'utf8').catch(() => '')))
+  return names.some(name => name.trim() === ASKING_PROGRAM)
+}

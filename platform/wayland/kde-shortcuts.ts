@@ -1,0 +1,98 @@
+import type { HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
+import { callMethod, type MessageBus, onSignal, openMessageBus } from '../desktop/system/message-bus'
+
+const SERVICE = {
+  destination: 'org.kde.kglobalaccel',
+  path: '/kglobalaccel',
+  interface: 'org.kde.KGlobalAccel',
+}
+const COMPONENT = 'org.kde.kglobalaccel.Component'
+/** As the desktop's settings list them. */
+const APPLICATION = { id: 'org.nuvra.Nuvra', name: 'Nuvra' }
+
+/** In force at once, and with the key that is asked for, whatever was agreed earlier. */
+const AS_ASKED = 2 | 4
+
+const NAMED_KEYS = 0x0100_0000
+const FIRST_FUNCTION_KEY = NAMED_KEYS + 0x30
+const KEYS: Record<string, number> = {
+  ...{ Escape: 0x00, Tab: 0x01, Backspace: 0x03, Enter: 0x04, Delete: 0x07, Home: 0x10, End: 0x11 },
+  ...{ Left: 0x12, Up: 0x13, Right: 0x14, Down: 0x15, PageUp: 0x16, PageDown: 0x17 },
+}
+const MODIFIERS: Record<HotkeyModifier, number | null> = {
+  Shift: 0x0200_0000,
+  CommandOrControl: 0x0400_0000,
+  Alt: 0x0800_0000,
+  Fn: null,
+}
+
+export interface ShortcutEvents {
+  pressed(id: string): void
+  released(id: string): void
+}
+
+/**
+ * Keys that Plasma takes for one program from all others, without asking its user. It doesn't notice when that program dies:
+ * what an earlier one has left is let go at the start.
+ */
+export class KdeShortcuts {
+  readonly #bus: MessageBus
+
+  private constructor(bus: MessageBus) {
+    this.#bus = bus
+  }
+
+  static async open(events: ShortcutEvents): Promise<KdeShortcuts> {
+    const bus = await openMessageBus('session')
+    if (!bus) throw new Error('There is no session bus')
+    const shortcuts = new KdeShortcuts(bus)
+    const follow = (member: string, listener: (id: string) => void) =>
+      onSignal(bus, { sender: SERVICE.destination, interface: COMPONENT, member }, ([application, id]) => {
+        if (application === APPLICATION.id) listener(id as string)
+      })
+    await follow('globalShortcutPressed', events.pressed)
+    await follow('globalShortcutReleased', events.released)
+    const left = await shortcuts.#call('allActionsForComponent', 'as', [APPLICATION.id, '', '', ''])
+    await Promise.all((left[0] as string[][]).map(([, id]) => shortcuts.release(id!)))
+    return shortcuts
+  }
+
+  /** False when another program has the key. */
+  async take(id: string, purpose: string, key: number): Promise<boolean> {
+    const action = [APPLICATION.id, id, APPLICATION.name, purpose]
+    const registered = this.#call('doRegister', 'as', action)
+    // Sent at once, so that a release that follows comes last.
+    const taken = this.#call('setShortcutKeys', 'asa(ai)u', action, [[[key, 0, 0, 0]]], AS_ASKED)
+    await registered
+    const [keys] = (await taken) as [[number[]][]]
+    return keys.some(([[first]]) => first === key)
+  }
+
+  async release(id: string): Promise<void> {
+    await this.#call('unregister', 'ss', APPLICATION.id, id)
+  }
+
+  close(): void {
+    this.#bus.disconnect()
+  }
+
+  #call(member: string, signature: string, ...body: unknown[]): Promise<unknown[]> {
+    return callMethod(this.#bus, { ...SERVICE, member, signature, body })
+  }
+}
+
+/** As Plasma counts keys; null for a modifier alone, which it gives to nobody. */
+export function kdeKeyOf(hotkey: ParsedHotkey): number | null {
+  if (hotkey.kind === 'bare') return null
+  const { key } = hotkey
+  const modifiers = hotkey.modifiers.map(name => MODIFIERS[name])
+  if (modifiers.includes(null)) return null
+  const [, functionKey] = /^F(\d+)$/.exec(key) ?? []
+  const named = KEYS[key]
+  const code = functionKey
+    ? FIRST_FUNCTION_KEY + Number(functionKey) - 1
+    : named !== undefined
+      ? NAMED_KEYS + named
+      : (key === 'Space' ? ' ' : key).charCodeAt(0)
+  return modifiers.reduce<number>((sum, modifier) => sum + modifier!, code)
+}
