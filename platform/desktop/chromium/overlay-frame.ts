@@ -9,6 +9,12 @@ import { words, X11Frame } from './x11-frame'
 const CARDINAL_TYPE = 6
 const [CLEAR, SOLID] = [0, -1]
 
+/**
+ * The display of a Wayland desktop crashes, and takes the session with it, when a window changes its size that has nothing left
+ * of its outline.
+ */
+const ONE_PIXEL = [{ x: 0, y: 0, width: 1, height: 1 }]
+
 /** Above all others, without a frame; the window manager knows nothing of it, so the focus stays where it is. */
 export class OverlayFrame extends X11Frame {
   #focusBefore: Promise<number> | null = null
@@ -57,13 +63,14 @@ export class OverlayFrame extends X11Frame {
     if (event.name === 'ReparentNotify' && this.#bounds) this.place(this.#bounds)
     // The browser takes the shape away whenever the size changes.
     const isWhole = event.name === 'ShapeNotify' && event.kind === this.shape.Kind.Bounding && !event.shaped
-    if (isWhole && this.#boxes) this.cut(this.shape.Kind.Bounding, this.#boxes)
+    if (isWhole && this.#boxes) this.#cutOut(this.#boxes)
   }
 
   #cutOut(shape: Rectangle[] | null): void {
-    this.cut(this.shape.Kind.Bounding, shape)
+    const isClosed = shape?.length === 0
+    this.cut(this.shape.Kind.Bounding, isClosed && isInsideWayland() ? ONE_PIXEL : shape)
     // GNOME on Wayland draws the whole window, whatever its outline.
-    const opacity = shape?.length === 0 ? CLEAR : SOLID
+    const opacity = isClosed ? CLEAR : SOLID
     const { _NET_WM_WINDOW_OPACITY } = this.atoms
     this.client.ChangeProperty(0, this.handle, _NET_WM_WINDOW_OPACITY, CARDINAL_TYPE, 32, words([opacity]))
   }

@@ -116,11 +116,11 @@ export class Insertion {
   async #reach(token: string, focused: ApplicationWindow | null): Promise<ApplicationWindow | null> {
     const meant = readFocusToken(token)
     if (!meant || meant.id === focused?.id) return focused
-    // Our own windows only borrow the focus, and a window that was pointed at never had to have it. While the focus is on its
-    // way back, nobody says that they have it.
-    const isOnItsWay = !focused || isKnownAs(focused, UNKNOWN_APPLICATION)
+    // Our own windows only borrow the focus, and a window that was pointed at never had to have it. Whoever isn't known to
+    // have it may be the next to tell.
+    const isTaken = focused !== null && !isKnownAs(focused, UNKNOWN_APPLICATION)
     const mayTakeFocus =
-      meant.wasPointedAt || isOnItsWay || (await descendsFrom(focused.pid, this.#parts.hostPid))
+      meant.wasPointedAt || !isTaken || (await descendsFrom(focused.pid, this.#parts.hostPid))
     const window = mayTakeFocus ? await this.#parts.windows.find(meant.id) : null
     return window && (await this.#parts.windows.activate(window)) ? this.#parts.windows.focused() : null
   }
