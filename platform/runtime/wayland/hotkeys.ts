@@ -117,7 +117,9 @@ export class PortalHotkeys {
   }
 
   async #putQuestions(): Promise<boolean> {
-    return (await this.#standing.ask()) && (await this.#passing.ask())
+    const areAllowed = (await this.#standing.ask()) && (await this.#passing.ask())
+    await this.#standing.endQuestions().catch(() => {})
+    return areAllowed
   }
 
   async #followSilence(): Promise<void> {
