@@ -137,6 +137,13 @@ export class Portal {
     return owner.then(([connection]) => connection as string).catch(() => '')
   }
 
+  /** It starts anew for whoever calls it next. */
+  async endProgram(connection: string): Promise<void> {
+    const method = { ...BUS, member: 'GetConnectionUnixProcessID', signature: 's', body: [connection] }
+    const [pid] = await callMethod(this.#bus, method)
+    process.kill(pid as number)
+  }
+
   /** Whether the desktop still knows a permission that it has given to a program. */
   async remembers(table: string, permission: string): Promise<boolean> {
     const method = { ...PERMISSIONS, member: 'Lookup', signature: 'ss', body: [table, permission] }

@@ -4,8 +4,6 @@ import type { AnnouncedHotkey, DesktopEvents, HotkeyRegistration, HotkeyRequest 
 import type { Agreements } from './agreements'
 import { type KeyEvents, KeySet, type PortalKey } from './key-set'
 
-const MODIFIERS_FOLLOW_MS = 200
-
 type HotkeyEvents = Pick<
   DesktopEvents,
   'hotkeyPressed' | 'hotkeyReleased' | 'hotkeyRecorded' | 'permissionsChanged'
@@ -23,7 +21,6 @@ export class PortalHotkeys {
   readonly #registered = new Set<string>()
   #question: Promise<boolean> | null = null
   #isSilent = false
-  #releasedAt = Number.NEGATIVE_INFINITY
 
   constructor(agreements: Agreements, events: HotkeyEvents) {
     this.#events = events
@@ -34,11 +31,6 @@ export class PortalHotkeys {
     }
     this.#standing = new KeySet('org.nuvra.Nuvra', agreements, keyEvents)
     this.#passing = new KeySet('org.nuvra.Dictation', agreements, keyEvents)
-  }
-
-  /** The desktop tells when the key came up. Its modifiers may follow a moment later. */
-  get wereJustReleased(): boolean {
-    return performance.now() - this.#releasedAt < MODIFIERS_FOLLOW_MS
   }
 
   /** A question about a key that was just changed leaves the others as they are. */
@@ -125,7 +117,9 @@ export class PortalHotkeys {
   }
 
   async #putQuestions(): Promise<boolean> {
-    return (await this.#standing.ask()) && (await this.#passing.ask())
+    const areAllowed = (await this.#standing.ask()) && (await this.#passing.ask())
+    await this.#standing.endQuestions().catch(() => {})
+    return areAllowed
   }
 
   async #followSilence(): Promise<void> {
@@ -146,7 +140,6 @@ export class PortalHotkeys {
   }
 
   #release(id: string, durationMs: number): void {
-    this.#releasedAt = performance.now()
     if (this.#registered.has(id)) this.#events.hotkeyReleased(id, durationMs, Date.now())
   }
 }

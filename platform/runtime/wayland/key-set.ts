@@ -11,6 +11,7 @@ const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
 const ANSWERED_BY_PROGRAM_MS = 1000
 
 const TRY_AGAIN_MS = 1000
+const ANSWERS_ARE_STORED_MS = 300
 
 const MODIFIER = /^(Shift|Control|Alt|Super)_[LR]$/
 
@@ -103,6 +104,18 @@ export class KeySet {
     if (!lastQuestions || !this.#allowed.some(key => lastQuestions.keys.includes(this.#nameOf(key))))
       return true
     return (await (await this.#connect()).ownerOf(ASKING_PROGRAM)) !== lastQuestions.program
+  }
+
+  /**
+   * The program that has asked stays for a minute, in which the first dictation would have neither Escape nor arrows. It has
+   * nothing else to do.
+   */
+  async endQuestions(): Promise<void> {
+    const portal = await this.#connect()
+    const program = await portal.ownerOf(ASKING_PROGRAM)
+    if (!program || program !== this.#agreements.now.lastQuestions?.program) return
+    await delay(ANSWERS_ARE_STORED_MS)
+    await portal.endProgram(program)
   }
 
   end(): void {
