@@ -138,18 +138,14 @@ test.each([
 )
 
 test('footnotes stay what they are', async () => {
-  const html = await page.call('markdownToNoteHtml', 'a[^1]\n\n[^1]: Ibid.\n[^2]: b', [], {
-    unwrapsLines: true,
-  })
+  const html = await page.call('markdownToNoteHtml', 'a[^1]\n\n[^1]: Ibid.\n[^2]: b', [], 'document')
   expect(html).toBe('<p>a[^1]</p><p>[^1]: Ibid.</p><p>[^2]: b</p>')
   expect(await page.call('noteHtmlToMarkdown', html)).toBe('a[^1]\n\n[^1]: Ibid.\n\n[^2]: b')
 })
 
 test('a document that was written to a fixed width flows in the note', async () => {
   const line = 'It watches the folder that you choose, and keeps all that is in it'
-  const html = await page.call('markdownToNoteHtml', `${line}\nin step.\n\nOne\ntwo`, [], {
-    unwrapsLines: true,
-  })
+  const html = await page.call('markdownToNoteHtml', `${line}\nin step.\n\nOne\ntwo`, [], 'document')
   expect(html).toBe(`<p>${line} in step.</p><p>One<br>two</p>`)
 })
 

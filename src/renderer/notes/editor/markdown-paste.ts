@@ -3,6 +3,7 @@ import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
+import { hasLinesOfCode } from '../../note-text/code-lines'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
 
@@ -59,7 +60,7 @@ export const markdownPaste = Extension.create({
 })
 
 export function readPastedMarkdown(text: string): string {
-  return markdownToNoteHtml(text, [], { keepsNames: true })
+  return markdownToNoteHtml(text, [], 'clipboard')
 }
 
 /** A line is a paragraph, also an empty one, which the package would leave out. */
@@ -102,15 +103,17 @@ const PATTERNS = [
   /^#{1,6} +\S.*$(?!\r?\n[a-z$@({])/m, // heading; right above a command it is a comment
   /(?<![\w*])(\*{1,3})[^\s*](?:[^*\n]*[^\s*])?\1(?![\w*])/, // italic and bold
   /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but no name
-  /\n\s*\n(?: {4}|\t)\S/, // code between paragraphs
   /~~[^\s~][^~\n]*~~/, // struck
   /`[^`\n]+`/, // code
   /\[[^\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
 ]
 
+const CODE_BETWEEN_PARAGRAPHS = /(?<=\n\s*\n)(?:(?: {4}|\t).*\S.*(?:\n|$))+/g
+
 export function looksLikeMarkdown(text: string): boolean {
   return (
     text.split(/\r?\n/).some(line => LINE_PATTERNS.some(pattern => pattern.test(line))) ||
-    PATTERNS.some(pattern => pattern.test(text))
+    PATTERNS.some(pattern => pattern.test(text)) ||
+    (text.match(CODE_BETWEEN_PARAGRAPHS)?.some(hasLinesOfCode) ?? false)
   )
 }
