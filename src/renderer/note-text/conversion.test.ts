@@ -131,7 +131,10 @@ test.each([
     'a [![b](https://a.test/b.png)](c) d',
     '<p>a</p><img class="note-att-image" src="https://a.test/b.png" alt="b"><p>d</p>',
   ],
-  ['<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)', '<p>a</p>'],
+  [
+    '<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)',
+    '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p><p>a ![b](c.png)</p>',
+  ],
   ['\ufeff', ''],
 ])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
   expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),

@@ -139,6 +139,10 @@ test('an input method composes in peace', async () => {
 test.each([
   ['- [x] done', /^<ul data-type="taskList"><li data-checked="true".*<p>done<\/p>/],
   ['[home](https://a.b) ', /^<p><a href="https:\/\/a.b">home<\/a> <\/p>$/],
+  [
+    '2 * 3 * 4 = 24, _ a _, **b** and *c*',
+    /^<p>2 \* 3 \* 4 = 24, _ a _, <strong>b<\/strong> and <em>c<\/em><\/p>$/,
+  ],
   ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
 ])('typing %s gives what it means', async (markdown, expected) => {
   await open('<p></p>')
