@@ -10,6 +10,7 @@ import { keepUnusedDefinitions } from './definitions'
 import { EMPTY_LINE, readCardLine } from './markdown-signs'
 import { arrangeNoteBlocks } from './note-blocks'
 import { unwrapLines } from './unwrap-lines'
+import { keepWholeRows } from './whole-rows'
 
 const EMPTY_LINE_SIGNS = new RegExp(`(?<=^(\\[[ xX]\\] )?)${EMPTY_LINE}|${EMPTY_LINE}$`, 'gm')
 
@@ -18,6 +19,7 @@ reader
   .use(readChineseEmphasis)
   .use(readTaskLists)
   .use(keepUnusedDefinitions)
+  .use(keepWholeRows)
   .use(keepStarsInWords)
   .use(keepLiteralSigns)
 
