@@ -1,3 +1,5 @@
+import type MarkdownIt from 'markdown-it'
+
 const CODE_LINES = [
   /[{}[\];=\\(]$|\w\(.*\)[:,;]?$|\/>$|<\/\w+>$/, // ends as a command or a part of one
   /^\s*(?:#|\/\/|\/\*|\*\/|<\/|[}\])]|\$ |@\w+$|<\w[^>]*>$)/, // begins so
@@ -14,4 +16,20 @@ export function hasLinesOfCode(text: string): boolean {
   const lines = text.split(/\s*\n/).filter(Boolean)
   const code = lines.filter(line => CODE_LINES.some(pattern => pattern.test(line)))
   return code.length / lines.length >= LEAST_CODE_SHARE
+}
+
+/** For a reader of Markdown: whoever didn't write any may have indented other texts than code. */
+export function keepIndentedText(reader: MarkdownIt): void {
+  reader.block.ruler.before('code', 'indented_text', (state, line, endLine, isProbe) => {
+    const { blkIndent, sCount } = state
+    const isIndented = (line: number) => sCount[line]! - blkIndent >= 4
+    if (isProbe || state.env.origin !== 'clipboard' || !isIndented(line)) return false
+    let end = line + 1
+    while (end < endLine && (state.isEmpty(end) || isIndented(end))) end++
+    if (hasLinesOfCode(state.getLines(line, end, blkIndent, false))) return false
+    state.blkIndent = sCount[line]!
+    state.md.block.tokenize(state, line, end)
+    state.blkIndent = blkIndent
+    return true
+  })
 }

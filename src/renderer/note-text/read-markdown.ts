@@ -1,11 +1,12 @@
 import MarkdownIt from 'markdown-it'
 import readChineseEmphasis from 'markdown-it-cjk-friendly'
 import { keepLiteralSigns, keepStarsInWords, LITERAL_SIGN_RULES } from '#shared/notes/literal-signs'
-import { readTaskLists } from '#shared/notes/markdown-renderer'
+import { imageAsText, readTaskLists } from '#shared/notes/markdown-renderer'
 import { codeLanguageClass, isSafeNoteImageSrc } from '#shared/notes/note-html'
+import { keepOwnNumbers } from '#shared/notes/own-numbers'
 import type { NoteAttachment } from '#shared/notes/records'
 import { cardAttributes } from './attachment-card'
-import { hasLinesOfCode } from './code-lines'
+import { keepIndentedText } from './code-lines'
 import { keepUnusedDefinitions } from './definitions'
 import { EMPTY_LINE, readCardLine } from './markdown-signs'
 import { arrangeNoteBlocks } from './note-blocks'
@@ -20,8 +21,10 @@ reader
   .use(readTaskLists)
   .use(keepUnusedDefinitions)
   .use(keepWholeRows)
+  .use(keepIndentedText)
   .use(keepStarsInWords)
   .use(keepLiteralSigns)
+  .use(keepOwnNumbers)
 
 // Addresses stay as they were written. Which of them a note may hold, its sanitiser says.
 reader.validateLink = () => true
@@ -71,20 +74,6 @@ reader.block.ruler.before(
   { alt: ['paragraph', 'reference', 'blockquote', 'list'] },
 )
 
-// Whoever didn't write Markdown may indent anything.
-reader.block.ruler.before('code', 'indented_text', (state, line, endLine, isProbe) => {
-  const { blkIndent, sCount } = state
-  const isIndented = (line: number) => sCount[line]! - blkIndent >= 4
-  if (isProbe || state.env.origin !== 'clipboard' || !isIndented(line)) return false
-  let end = line + 1
-  while (end < endLine && (state.isEmpty(end) || isIndented(end))) end++
-  if (hasLinesOfCode(state.getLines(line, end, blkIndent, false))) return false
-  state.blkIndent = sCount[line]!
-  state.md.block.tokenize(state, line, end)
-  state.blkIndent = blkIndent
-  return true
-})
-
 const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {
@@ -113,9 +102,8 @@ for (const [type, before, after] of [
 reader.renderer.rules.image = (tokens, index, options, { origin }: ReadingOptions, renderer) => {
   const image = tokens[index]!
   const source = image.attrGet('src')!
-  // Notes can't hold it, but its writer would miss it.
-  const isText = origin !== 'document' && !isSafeNoteImageSrc(source) && !source.startsWith('data:')
-  if (isText) return escapeHtml(`![${image.content}](${source})`)
+  const isHeld = isSafeNoteImageSrc(source) || source.startsWith('data:')
+  if (!isHeld && origin !== 'document') return imageAsText(image)
   const alt = reader.utils.unescapeAll(image.content)
   image.attrs = image.attrs!.flatMap(([name, value]) =>
     name !== 'alt' ? [[name, value]] : alt ? [[name, alt]] : [],
@@ -145,7 +133,7 @@ interface ReadingOptions {
 /** Markdown as HTML for a note editor. */
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
   reader.inline.ruler[options.origin === 'clipboard' ? 'enable' : 'disable'](LITERAL_SIGN_RULES)
-  reader.core.ruler[options.origin === 'document' ? 'disable' : 'enable']('numbers')
+  reader.core.ruler[options.origin === 'document' ? 'disable' : 'enable']('own_numbers')
   const { body } = new DOMParser().parseFromString(reader.render(markdown, { ...options }), 'text/html')
   arrangeNoteBlocks(body)
   return body.innerHTML

@@ -14,6 +14,7 @@ const UNSEEN_ELEMENTS = new Set(
 )
 /** Those that have no end tag. In a text they may be names, too, unless something is said of them. */
 const LONE_ELEMENTS = new Set(['img', 'input', 'meta', 'link', 'base', 'embed', 'source', 'col'])
+const PICTURE = /\ssrc=["']?(?:https?|data|nuv-note-attachment):/i
 const BREAKS = new Set(['br', 'hr', 'wbr'])
 
 const TAG = /<(\/?)([a-z][\w.-]*)(?=[\s/<>]|::|$)((?:"[^"]*"|'[^']*'|[^<>"'])*)(>?)/gi
@@ -45,7 +46,7 @@ export function hideForeignTags(
     const element = name.toLowerCase()
     const isMarkup =
       BREAKS.has(element) ||
-      (LONE_ELEMENTS.has(element) && attributes.includes('=')) ||
+      (LONE_ELEMENTS.has(element) && (showsAll ? PICTURE : /=/).test(attributes)) ||
       (isElement(element) && begun.has(element) && ended.has(element))
     return isMarkup && end ? tag : hide(tag, place)
   })

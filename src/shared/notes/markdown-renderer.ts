@@ -10,6 +10,7 @@ import {
   isPositiveIntegerText,
   isSafeNoteLinkHref,
 } from './note-html'
+import { keepOwnNumbers } from './own-numbers'
 
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
@@ -21,12 +22,8 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
     for (const token of tokens) keepNoteMarkup(token)
   })
 
-  // An image stays readable as its source: notes hold only images that are attached to them.
-  renderer.renderer.rules.image = (tokens, index) => {
-    const image = tokens[index]!
-    const title = image.attrGet('title')
-    return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
-  }
+  // Notes hold only images that are attached to them.
+  renderer.renderer.rules.image = (tokens, index) => imageAsText(tokens[index]!)
 
   renderer.renderer.rules.fence = (tokens, index) => {
     const { info, content } = tokens[index]!
@@ -38,9 +35,15 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
 }
 
 const renderer = createMarkdownRenderer()
-renderer.use(keepLiteralSigns)
+renderer.use(keepLiteralSigns).use(keepOwnNumbers)
 
 export const { escapeHtml } = renderer.utils
+
+/** An image that a note can't hold stays readable as its source. */
+export function imageAsText(image: Token): string {
+  const title = image.attrGet('title')
+  return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
+}
 
 /** Markdown as note HTML. HTML in the text is shown as text. */
 export function renderNoteMarkdown(markdown: string | null | undefined): string {

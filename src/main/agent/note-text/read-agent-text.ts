@@ -3,6 +3,7 @@ import { createDocument } from '@mixmark-io/domino'
 import { hideForeignTags, showForeignTags } from '#shared/notes/foreign-tags'
 import { keepLiteralSigns } from '#shared/notes/literal-signs'
 import { createMarkdownRenderer } from '#shared/notes/markdown-renderer'
+import { keepOwnNumbers } from '#shared/notes/own-numbers'
 import { isMarkup } from '#shared/text/html'
 import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
 import { bareText, straightenMarkdown } from './model-markdown'
@@ -43,7 +44,7 @@ function isWholeHtml(text: string): boolean {
 }
 
 const reader = createMarkdownRenderer().set({ html: true })
-reader.use(keepLiteralSigns)
+reader.use(keepLiteralSigns).use(keepOwnNumbers)
 
 // A line is a paragraph, as it is for somebody who types it.
 reader.core.ruler.push('note_lines', state => {
