@@ -146,6 +146,13 @@ test('footnotes stay what they are', async () => {
   expect(await page.call('noteHtmlToMarkdown', html)).toBe('a[^1]\n\n[^1]: Ibid.\n\n[^2]: b')
 })
 
+test('what a note can’t hold of a document stays as words', async () => {
+  const markdown = '![Sales in May](may.svg)\n\n```{note}\nclosed\n```\n\n<!-- for the printer -->'
+  expect(await page.call('markdownToNoteHtml', markdown, [], 'document')).toBe(
+    '<p>Sales in May</p><pre><code>{note}\nclosed</code></pre>',
+  )
+})
+
 test('a document that was written to a fixed width flows in the note', async () => {
   const lines = 'This [module](https://a.test/docs/ref/#view) exports the editor\nview, see\n`README.md`.'
   const address = 'Ada King\n12 Harbour Street'

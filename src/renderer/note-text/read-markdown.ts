@@ -78,7 +78,9 @@ const { escapeHtml } = reader.utils
 
 reader.renderer.rules.fence = (tokens, index) => {
   const { info, content } = tokens[index]!
-  return codeBlock(content, codeLanguageClass(`language-${info.trim().split(/\s+/)[0]}`))
+  const description = info.trim()
+  const language = codeLanguageClass(`language-${description.split(/\s+/)[0]}`)
+  return codeBlock(language || !description ? content : `${description}\n${content}`, language)
 }
 
 reader.renderer.rules.code_block = (tokens, index) => codeBlock(tokens[index]!.content)
@@ -103,8 +105,8 @@ reader.renderer.rules.image = (tokens, index, options, { origin }: ReadingOption
   const image = tokens[index]!
   const source = image.attrGet('src')!
   const isHeld = isSafeNoteImageSrc(source) || source.startsWith('data:')
-  if (!isHeld && origin !== 'document') return imageAsText(image)
   const alt = reader.utils.unescapeAll(image.content)
+  if (!isHeld) return origin === 'document' ? escapeHtml(alt) : imageAsText(image)
   image.attrs = image.attrs!.flatMap(([name, value]) =>
     name !== 'alt' ? [[name, value]] : alt ? [[name, alt]] : [],
   )
