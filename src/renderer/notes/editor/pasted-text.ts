@@ -11,12 +11,12 @@ export function textAsLines(text: string, place: ResolvedPos): Slice {
   )
 }
 
-/** Where empty lines divide a text, as the verses of a poem, its parts are paragraphs. */
+/** Lines stay together where empty ones divide them, as the verses of a poem, or some are indented, as in an address. */
 export function textAsParts(text: string, place: ResolvedPos): Slice {
-  const parts = text.trimEnd().split(EMPTY_LINES)
-  if (parts.length === 1) return textAsLines(text, place)
+  const lines = text.trimEnd()
+  if (!/\n\s/.test(lines)) return textAsLines(text, place)
   return paragraphs(
-    parts.map(part => part.split(LINE_BREAK)),
+    lines.split(EMPTY_LINES).map(part => part.split(LINE_BREAK)),
     place,
   )
 }
