@@ -201,6 +201,11 @@ describe('whoever writes Markdown here, or pastes a text that may be none, misse
     expect(await page.call('markdownToNoteHtml', text, [], 'clipboard')).toBe(expected),
   )
 
+  test('in a list that gets another item', async () =>
+    expect(await page.call('markdownToNoteHtml', '1. a\n2. new\n2. b')).toBe(
+      '<ol><li><p>a</p></li><li><p>new</p></li><li><p>b</p></li></ol>',
+    ))
+
   test('in a row with more cells than its table', async () =>
     expect(await page.call('markdownToNoteHtml', '|a|b|\n|-|-|\n|1|2 | `3 || 4` |')).toContain(
       '<td><p>2 | <code>3 || 4</code></p></td>',

@@ -136,7 +136,8 @@ interface ReadingOptions {
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
   reader.inline.ruler[options.origin === 'clipboard' ? 'enable' : 'disable'](LITERAL_SIGN_RULES)
   reader.core.ruler[options.origin === 'document' ? 'disable' : 'enable']('own_numbers')
-  const { body } = new DOMParser().parseFromString(reader.render(markdown, { ...options }), 'text/html')
+  const html = reader.render(markdown, { ...options, isEdited: options.origin === 'note' })
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
   arrangeNoteBlocks(body)
   return body.innerHTML
 }

@@ -8,14 +8,15 @@ const NAME = /(?<!\w)__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
 const ADDRESS =
   /(?<=\bhttps?):\/\/(?:(?!\*\*[^/])[^\s<>[\]`\\\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~)])/iy
 const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
-const STAR_IN_WORD = /(?<=[\w/])\*+(?=[\w.])/y
+/** No stars behind a word close what begins with these. */
+const STAR_IN_WORD = /(?<=[\w/])(\*+)(?=[\w.])(?![^*]*[^*\s]\1(?![\w.*]))/y
 const STAR = 0x2a
 
 const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
 
 export const LITERAL_SIGN_RULES = ['star_in_word', ...Object.keys(LITERAL_SIGNS)]
 
-/** "2*3*4", "a*b*c" and "src/*.js" have no word in italics: none begins within another, though it may end there. */
+/** "2*3*4", "a*b*c" and "src/*.js, lib/*.js" have nothing in italics. */
 export function keepStarsInWords(reader: MarkdownIt): void {
   const keep = literal(STAR_IN_WORD)
   reader.inline.ruler.before('emphasis', 'star_in_word', (state, isProbe) => {

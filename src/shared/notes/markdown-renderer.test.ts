@@ -15,6 +15,7 @@ test('tasks become what the note editor writes, each with its own check', () => 
 })
 
 test.each([
+  ['x**2 + y**2, API**key**的', '<p>x**2 + y**2, API<strong>key</strong>的</p>\n'],
   ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
   ['3. three\n\n### ~~gone~~', '<ol start="3">\n<li>three</li>\n</ol>\n<h3><s>gone</s></h3>\n'],

@@ -2,13 +2,19 @@ import type MarkdownIt from 'markdown-it'
 
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
+interface ListReading {
+  /** Whoever puts an item into a list, or takes one out, leaves the counting to the reader. */
+  isEdited?: boolean
+}
+
 /**
  * For a reader of Markdown: dates and answers have numbers of their own, as "3. June" and "17. June". A list would count them
  * anew, so they are lines of the text.
  */
 export function keepOwnNumbers(reader: MarkdownIt): void {
   reader.core.ruler.after('block', 'own_numbers', state => {
-    state.tokens = withNumbersAsWritten(state.tokens, state.Token)
+    const { isEdited = false }: ListReading = state.env
+    state.tokens = withNumbersAsWritten(state.tokens, state.Token, isEdited)
   })
 }
 
@@ -21,6 +27,7 @@ interface NumberedList {
 function withNumbersAsWritten(
   tokens: Token[],
   NewToken: new (...args: [string, string, 1 | 0 | -1]) => Token,
+  isEdited: boolean,
 ) {
   const open: NumberedList[] = []
   const dissolved = new Set<Token>()
@@ -32,7 +39,8 @@ function withNumbersAsWritten(
     if (token.type === 'list_item_open') list.numbers.push(Number(token.info))
     if (!/_list_close$/.test(token.type)) continue
     open.pop()
-    if (!isCounted(list.numbers)) for (const part of list.tokens) dissolved.add(part)
+    const isList = isCounted(list.numbers) || (isEdited && list.numbers[0] === 1)
+    if (!isList) for (const part of list.tokens) dissolved.add(part)
   }
   if (dissolved.size === 0) return tokens
   return tokens.flatMap((token, index) => {

@@ -64,6 +64,7 @@ export function NoteText(props: NoteTextProps) {
           freezeExternalSync={freezeExternalSync || isSource}
           hideBubbleMenu={hideBubbleMenu || !hasBegun}
           onUpdate={readHtml => {
+            // What was typed as Markdown will join it.
             if (!source?.isAhead()) onUpdate(readHtml)
           }}
           onEditorReady={open => {
