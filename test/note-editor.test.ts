@@ -120,11 +120,11 @@ test('the cursor stays in its word when the note is written in another way', asy
   await user.page.waitForSelector('textarea:focus')
   await user.desktop.type('X')
   await stored('<strong>boXld</strong>')
+  // Whoever writes on at once loses no letter.
   await user.desktop.press('ctrl+e')
-  await user.page.waitForSelector('.tiptap:focus')
-  expect(Math.abs((await topOf('.tiptap strong')) - top)).toBeLessThan(20)
   await user.desktop.type('Y')
   await stored('<strong>boXYld</strong>')
+  expect(Math.abs((await topOf('.tiptap strong')) - top)).toBeLessThan(20)
 })
 
 test('Ctrl+Shift+V takes a text as it is', async () => {
