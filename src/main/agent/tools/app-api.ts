@@ -32,7 +32,7 @@ export interface AgentAppServices {
   /** Into the trash, where there is one, with its recording. */
   deleteNote(sessionId: string): Promise<void>
   /** What the user types in a note is stored a moment later, or when somebody asks for it. */
-  saveDrafts(): Promise<void>
+  saveDrafts(): Promise<unknown>
 }
 
 /** What the agent may do with the user's notes and settings. Its messages are written for the model. */
