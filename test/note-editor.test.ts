@@ -19,10 +19,19 @@ async function beginNote() {
   await user.desktop.press('End', 'Return')
 }
 
-const pictureAddress = () =>
-  user.page.$eval('.tiptap img', picture => (picture as HTMLImageElement).getAttribute('src')!)
+const turnTo = {
+  Markdown: async () => {
+    await user.desktop.press('ctrl+e')
+    await user.page.waitForSelector('textarea:focus')
+  },
+  'it looks': async () => {},
+}
 
-test('a picture that was copied into another note outlives the first one', async () => {
+test.each([
+  ['it looks', 'it looks'],
+  ['Markdown', 'Markdown'],
+  ['Markdown', 'it looks'],
+] as const)('a picture that was copied as %s and pasted as %s outlives the first note', async (from, to) => {
   await beginNote()
   await user.page.evaluate(async () => {
     const canvas = new OffscreenCanvas(60, 40)
@@ -34,20 +43,25 @@ test('a picture that was copied into another note outlives the first one', async
   })
   await stored('sketch.png')
   const { sessionId: firstNote } = await newestNote()
+  await turnTo[from]()
   await user.desktop.press('ctrl+a', 'ctrl+c')
+  if (from === 'Markdown') await user.desktop.press('ctrl+e')
   await click('Back to notes')
 
   await beginNote()
+  await turnTo[to]()
   await user.desktop.press('ctrl+v')
-  await user.page.waitForSelector('.tiptap img')
-  await waitUntil('the picture is its own', async () => !(await pictureAddress()).includes(firstNote))
+  const { sessionId } = await newestNote()
+  await stored(`nuv-note-attachment://${sessionId}/`)
+  expect((await newestNote()).finalText).not.toContain(firstNote)
   await user.page.evaluate(async id => {
     await nuv.deleteNote(id)
     await nuv.permanentDeleteNote(id)
   }, firstNote)
 
-  const isThere = async (address: string) => (await fetch(address)).ok
-  expect(await user.page.evaluate(isThere, await pictureAddress())).toBe(true)
+  const [address] = /nuv-note-attachment:[^"]+/.exec((await newestNote()).finalText)!
+  expect(await user.page.evaluate(async address => (await fetch(address)).ok, address)).toBe(true)
+  if (to === 'Markdown') await user.desktop.press('ctrl+e')
   await click('Back to notes')
 })
 

@@ -27,6 +27,9 @@ const api = {
       attachment: { id, kind, fileName, filePath: `/${id}.png`, mimeType: '', sizeBytes: 3 },
     }
   },
+  copyNoteAttachment({ sessionId }: { sessionId: string }) {
+    return api.addNoteAttachment({ sessionId, fileName: 'copy.png' })
+  },
   removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
     void removedFiles.push(attachmentId),
 }

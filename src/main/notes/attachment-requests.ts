@@ -71,6 +71,15 @@ export function noteAttachments({
         return isWritten
       },
 
+      async copyNoteAttachment(_page, { sessionId, source }) {
+        const found = findAttachment(source)
+        if (typeof found === 'string') return { ok: false, reason: 'source-missing' }
+        const { fileName, mimeType, filePath: sourcePath } = found
+        const request = { sessionId, fileName, mimeType, sourcePath }
+        // The path comes from the application itself.
+        return addAttachment(request, { ...keeping, permits: { claim: path => path } })
+      },
+
       async removeNoteAttachment(_page, { sessionId, attachmentId }) {
         const demoRevision = currentDemoRevision()
         const found = attachments.findById(attachmentId)

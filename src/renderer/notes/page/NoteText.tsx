@@ -50,7 +50,9 @@ export function NoteText(props: NoteTextProps) {
   const begin = () => setBegun(true)
   return (
     <>
-      {source && <NoteSourceEditor value={source.markdown} onChange={source.change} />}
+      {source && (
+        <NoteSourceEditor value={source.markdown} onChange={source.change} readPasted={source.readPasted} />
+      )}
       <div
         className="note-page__text"
         hidden={surface !== 'editor'}

@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { useLayoutEffect, useState } from 'react'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
 import { markdownToNoteHtml } from '../../note-text/conversion'
+import { adoptLinks } from '../editor/adopt-links'
 import type { OpenEditor } from '../editor/open-editor'
 import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '../saving/save-queue'
 import { writeSource } from './text-place'
@@ -64,6 +65,15 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
       }
       source.typed = { kind: 'source-dirty', markdown, readHtml }
       getNoteSaveQueue().stage(note.sessionId, source.typed)
+    },
+    readPasted(pasted: string): Promise<string> | null {
+      const { api, reportFailure } = text.page
+      const adopting = adoptLinks({ api, reportFailure, sessionId: note.sessionId }, pasted)
+      if (!adopting) return null
+      return adopting.then(({ markdown, copies }) => {
+        source.attachments = [...source.attachments, ...copies]
+        return markdown
+      })
     },
   }
 }
