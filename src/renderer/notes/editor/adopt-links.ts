@@ -1,4 +1,4 @@
-import { buildAttachmentUrl, parseAttachmentUrl } from '#shared/notes/attachment-url'
+import { ATTACHMENT_SCHEME, buildAttachmentUrl, parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { listLinkTargets, rewriteMarkdownLinkUrls } from '#shared/notes/markdown-links'
 import type { NoteAttachment } from '#shared/notes/records'
 import { type CopyingNote, copyAttachment } from './copy-attachment'
@@ -10,6 +10,8 @@ export interface AdoptedText {
 
 /** Markdown from another note, with its files copied into this one. Null when it has none. */
 export function adoptLinks(note: CopyingNote, markdown: string): Promise<AdoptedText> | null {
+  // Most texts have none, and reading the links of a long one takes a while.
+  if (!markdown.includes(ATTACHMENT_SCHEME)) return null
   const files = listLinkTargets(markdown).flatMap(address => {
     const source = parseAttachmentUrl(address)
     return source && source.sessionId !== note.sessionId ? [{ address, source }] : []
