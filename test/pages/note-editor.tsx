@@ -33,7 +33,7 @@ const api = {
   removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
     void removedFiles.push(attachmentId),
 }
-Object.assign(globalThis, { nuv: api, fetch: async () => new Response(new Blob(['picture'])) })
+Object.assign(globalThis, { nuv: api })
 
 const snapshots = new SnapshotStore()
 snapshots.show({ notes: [] as AppSnapshot['notes'] } as AppSnapshot)
