@@ -612,6 +612,8 @@ export interface Power {
   startBlocker(): number
   isBlockerStarted(id: number): boolean
   stopBlocker(id: number): void
+  /** Has the desktop ask its user before it ends the session, and tell them why. Not every desktop does. */
+  holdSession(reason: string): Unsubscribe
 }
 
 export interface Theme {

@@ -137,7 +137,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     phoneMicrophone.feature,
     dealer.feature,
     recordings.feature,
-    notesFeature(stores, filesOfNotes),
+    notesFeature(stores, filesOfNotes, desktop.power),
     { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
     phrasesFeature({ store: stores.phrases, account, readTextReplacements: readSystemTextReplacements }),

@@ -76,6 +76,7 @@ export function createFakeDesktop() {
       startBlocker: () => 1,
       isBlockerStarted: () => true,
       stopBlocker() {},
+      holdSession: () => () => {},
     },
     network: { isOnline: () => true },
     permissions: {
