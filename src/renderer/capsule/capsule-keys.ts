@@ -15,6 +15,7 @@ export function useCapsuleKeys(
 ): void {
   const api = useDesktopApi()
   const latest = useRef<Promise<unknown>>(Promise.resolve())
+  const isEnterHeld = useRef(false)
 
   const selectNeighbour = async (step: 1 | -1) => {
     const note = neighbourOf(shownNotes, capsule.selectedNoteId, step)
@@ -43,6 +44,8 @@ export function useCapsuleKeys(
   useWindowEvent('mousedown', event => {
     if ((event.target as Element).closest('button')) event.preventDefault()
   })
+  // The browser takes a second press for a repetition when the release of the first went to another window.
+  useWindowEvent('blur', () => (isEnterHeld.current = false))
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event
     const isCopy = (event.ctrlKey || event.metaKey) && letterOfKey(event) === 'C'
@@ -50,8 +53,11 @@ export function useCapsuleKeys(
     if (key === 'Enter' && document.activeElement instanceof HTMLButtonElement) return
     event.preventDefault()
     if (key === 'Escape') return void api.hideCapsule()
-    // A key that is held must not insert a note many times.
-    if (repeat && key === 'Enter') return
+    if (key === 'Enter') {
+      // A key that is held must not insert a note many times.
+      if (repeat && isEnterHeld.current) return
+      isEnterHeld.current = true
+    }
     // One after the other: each counts from what the one before has changed.
     latest.current = latest.current.then(() => act(key, shiftKey)).catch(() => {})
   })
