@@ -108,6 +108,7 @@ export async function openX11Desktop(
   const applySilence = () =>
     hotkeys.setSilent(inFront !== null && silentApplications.some(name => isKnownAs(inFront!, name)))
   const workplace = await Workplace.follow(windows, hostPid, window => {
+    if (window?.id !== inFront?.id) events.targetChanged()
     inFront = window
     applySilence()
   })

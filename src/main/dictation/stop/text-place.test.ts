@@ -39,7 +39,9 @@ test.each<Way>([
     getActiveTarget: async () => windowOf(stops),
     getOutsideTarget: async () => windowOf('editor'),
   }
-  const moment = { session: sampleSession(purpose && { purpose }), destination: null } as StopMoment
+  const dictation = { hasTurned: began !== stops }
+  const session = sampleSession(purpose && { purpose })
+  const moment = { dictation, session, destination: null } as StopMoment
   const { target, becomesNote } = await findTextPlace(runtime, moment)
   expect(becomesNote ? 'a note' : target?.focusToken).toBe(expected)
 })

@@ -11,14 +11,16 @@ interface TextPlace {
 /** The window that has the keys when the user stops, also when they began to speak in another. */
 export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
-  { session, destination }: StopMoment,
+  { dictation, session, destination }: StopMoment,
 ): Promise<TextPlace> {
   const { mainWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
   // A selection is replaced where it stands, and other features have places of their own.
   if (destination || session.purpose === 'edit-selection') return unchanged
+  const own = [mainWindow, debugWindow].find(window => window?.isFocused())
+  // Every text would have to wait for the answer.
+  if (!own && !dictation.hasTurned) return unchanged
   try {
-    const own = [mainWindow, debugWindow].find(window => window?.isFocused())
     const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
     if (takesText) return { target: here ?? begun, becomesNote: false }
     // Who has only turned to us to stop wants the text where they were before.
