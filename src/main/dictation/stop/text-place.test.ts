@@ -18,6 +18,7 @@ interface Way {
   stops: string
   hasField?: boolean
   purpose?: SessionPurpose
+  isUnasked?: boolean
   expected: string
 }
 
@@ -29,19 +30,23 @@ test.each<Way>([
   { began: 'browser', stops: 'Nuvra', hasField: true, expected: 'Nuvra' },
   { began: 'Nuvra', stops: 'Nuvra', expected: 'a note' },
   { began: 'browser', stops: 'editor', purpose: 'edit-selection', expected: 'browser' },
-])('the text goes to its place: %j', async ({ began, stops, hasField = false, purpose, expected }) => {
-  const main = desktop.windows.create({ width: 1, height: 1, page: {} })
-  main.page.takesText = async () => hasField
-  if (stops === 'Nuvra') main.focus()
-  else main.hide()
-  Object.assign(mainState, { mainWindow: main, areNotesShown: true, activeTarget: windowOf(began) })
-  const runtime = {
-    getActiveTarget: async () => windowOf(stops),
-    getOutsideTarget: async () => windowOf('editor'),
-  }
-  const dictation = { hasTurned: began !== stops }
-  const session = sampleSession(purpose && { purpose })
-  const moment = { dictation, session, destination: null } as StopMoment
-  const { target, becomesNote } = await findTextPlace(runtime, moment)
-  expect(becomesNote ? 'a note' : target?.focusToken).toBe(expected)
-})
+  { began: 'browser', stops: 'editor', isUnasked: true, expected: 'browser' },
+])(
+  'the text goes to its place: %j',
+  async ({ began, stops, hasField = false, purpose, isUnasked, expected }) => {
+    const main = desktop.windows.create({ width: 1, height: 1, page: {} })
+    main.page.takesText = async () => hasField
+    if (stops === 'Nuvra') main.focus()
+    else main.hide()
+    Object.assign(mainState, { mainWindow: main, areNotesShown: true, activeTarget: windowOf(began) })
+    const runtime = {
+      getActiveTarget: async () => windowOf(stops),
+      getOutsideTarget: async () => windowOf('editor'),
+    }
+    const dictation = { hasTurned: began !== stops }
+    const session = sampleSession(purpose && { purpose })
+    const moment = { dictation, session, destination: null, options: { isUnasked } } as StopMoment
+    const { target, becomesNote } = await findTextPlace(runtime, moment)
+    expect(becomesNote ? 'a note' : target?.focusToken).toBe(expected)
+  },
+)

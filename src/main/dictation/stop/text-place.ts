@@ -11,7 +11,7 @@ interface TextPlace {
 /** The window that has the keys when the user stops, also when they began to speak in another. */
 export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
-  { dictation, session, destination }: StopMoment,
+  { dictation, session, destination, options }: StopMoment,
 ): Promise<TextPlace> {
   const { mainWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
@@ -22,10 +22,12 @@ export async function findTextPlace(
   if (!own && !dictation.hasTurned) return unchanged
   try {
     const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
+    const hasTurned = here !== null && here.focusToken !== begun?.focusToken
+    // Who only looks elsewhere when it stops by itself hasn't chosen that window.
+    if (hasTurned && options.isUnasked) return unchanged
     if (takesText) return { target: here ?? begun, becomesNote: false }
     // Who has only turned to us to stop wants the text where they were before.
-    if (here?.focusToken !== begun?.focusToken)
-      return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
+    if (hasTurned) return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
     // Whoever began to speak on the page of the notes, and has no field open there, wants a note.
     const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'
     return { target: begun, becomesNote }
