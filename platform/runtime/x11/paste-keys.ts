@@ -8,7 +8,7 @@ export interface PasteKeys {
   keys: ParsedHotkey
   /** For keyboards of other scripts, which may have no V. */
   keysWithoutLetters?: ParsedHotkey
-  /** Opens what is chosen, since a text would take its place, and leaves it as after typing. */
+  /** Opens what is chosen, since a text would take its place; pressed again, the arrows leave it as after typing. */
   keysAround?: ParsedHotkey
   /** Takes away what is selected: a text would stand beside it. */
   keysToReplace?: ParsedHotkey
@@ -47,7 +47,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
       repeatsText: true,
     },
   ],
-  // Lines would also become rows, after a question. The second key gives the arrows back to the table.
+  // Lines would also become rows, after a question.
   [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
   // What a key does there depends on the editor's mode.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
@@ -57,15 +57,4 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
 export function pasteKeysOf(names: readonly string[]): PasteKeys | null {
   const own = OWN_KEYS.find(([name]) => names.some(each => name.test(each)))
   return own ? own[1] : USUAL
-}
-
-/** All keys that have to be pressed, one after another, by what becomes of that which stands there. */
-export function keysInTurn(
-  { keysAround, keysToReplace }: PasteKeys,
-  keys: ParsedHotkey,
-  contents?: 'continued' | 'replaced',
-): ParsedHotkey[] {
-  if (contents === 'continued' && keysAround) return [keysAround, keys, keysAround]
-  if (contents === 'replaced' && keysToReplace) return [keysToReplace, keys]
-  return [keys]
 }
