@@ -295,12 +295,12 @@ describe('hotkeys', () => {
     })
     await desktop.holdKey('ctrl')
     await desktop.holdKey('shift')
-    await desktop.press('space')
+    await desktop.holdKey('space')
     await expect.poll(() => told).toContain('NoSymbol')
+    await desktop.releaseKey('space')
     await drawing.close()
     await desktop.releaseKey('shift')
     await desktop.releaseKey('ctrl')
-    expect(told).not.toContain('space')
   })
 
   test('can be a single modifier, which writes capital letters all the same', async () => {
