@@ -1,6 +1,7 @@
 import type { InsertTargetState } from '#shared/dictation/records'
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
+import { hasFocus } from '../delivery/foreground'
 import type { StopMoment } from '../stopped-dictation'
 
 interface TextPlace {
@@ -13,11 +14,11 @@ export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
   { dictation, session, destination, options }: StopMoment,
 ): Promise<TextPlace> {
-  const { mainWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
+  const { mainWindow, agentWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
   // A selection is replaced where it stands, and other features have places of their own.
   if (destination || session.purpose === 'edit-selection') return unchanged
-  const own = [mainWindow, debugWindow].find(window => window?.isFocused())
+  const own = [mainWindow, agentWindow, debugWindow].find(hasFocus)
   // Every text would have to wait for the answer.
   if (!own && !dictation.hasTurned) return unchanged
   try {
