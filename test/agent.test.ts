@@ -98,7 +98,7 @@ test('who is writing Markdown goes on while the agent changes another note', asy
   })
   await page.locator('::-p-text(Untitled)').click()
   // Nothing yet that could stand in a note.
-  await page.locator('.hv__note-source').fill('<!-- to do')
+  await page.locator('.hv__note-source').fill('<!---->')
   const change = { name: 'update_note', arguments: { id: noteId, content: 'At four' } }
   await backend.set({ agentReplies: [{ toolCalls: [change] }, { text: 'Changed.' }] })
   await send('Make it four')

@@ -46,7 +46,7 @@ test('a note that AI has organised keeps its files and links, and has its old wo
   expect((await newestNote()).finalText).toContain('um we meet')
   await click('Accept')
   await stored('<p>We meet at three</p>')
-  expect((await newestNote()).finalText).toMatch(/href="https:\/\/example.com\/".*plan\.pdf/)
+  expect((await newestNote()).finalText).toMatch(/plan\.pdf.*Meeting.*href="https:\/\/example.com\/"/)
 
   await user.desktop.press('ctrl+z')
   await shows('um we meet at three')

@@ -35,6 +35,12 @@ const showsFooter = (text: string) =>
   expect.poll(() => user.page.$eval('.phrases-footer', footer => footer.textContent)).toContain(text)
 const spoken = () => user.page.$eval('[id^=DndLiveRegion]', region => region.textContent)
 
+async function readPhrase(text: string) {
+  const message = await user.page.evaluate(() => nuv.phrasesGetState())
+  const { phrases } = new SnapshotEnvelopeDecoder<PhrasesSnapshot>().decode(message)!
+  return phrases.find(phrase => phrase.text === text)!
+}
+
 async function handleOf(text: string) {
   const row = await user.page.waitForSelector(`.phrase-row ::-p-text(${text})`)
   const handle = await row!.evaluateHandle(
@@ -165,12 +171,24 @@ test('without a network they wait, and go up once it is back', async () => {
 test('a phrase that another computer deletes while it is edited comes back with the new words', async () => {
   await user.page.locator('.phrase-row ::-p-text(okay)').click()
   await typeOver(user.page, 'textarea', 'okay then')
-  const message = await user.page.evaluate(() => nuv.phrasesGetState())
-  const { phrases } = new SnapshotEnvelopeDecoder<PhrasesSnapshot>().decode(message)!
-  await user.page.evaluate(id => nuv.phrasesDelete([id]), phrases.find(({ text }) => text === 'okay')!.id)
+  await user.page.evaluate(id => nuv.phrasesDelete([id]), (await readPhrase('okay')).id)
   await showsRows(['Kind regards', '12 Harbour Street', '重要通知：九点开会'])
   await save()
   await showsRows(['Kind regards', 'okay then', '12 Harbour Street', '重要通知：九点开会'])
+})
+
+test('words that were left in the editor come back, and leave the phrase as pinned as it is by then', async () => {
+  const open = () => user.page.locator('.phrase-row ::-p-text(12 Harbour Street)').click()
+  await open()
+  await write(', London')
+  await press('Escape')
+  await user.page.waitForSelector('textarea', { hidden: true })
+  await user.page.evaluate(id => nuv.phrasesTogglePin(id), (await readPhrase('12 Harbour Street')).id)
+  await open()
+  await user.page.waitForSelector('textarea:focus')
+  await save()
+  await user.page.locator('.phrase-row ::-p-text(12 Harbour Street, London)').wait()
+  expect(await readPhrase('12 Harbour Street, London')).toMatchObject({ isPinned: true })
 })
 
 test('what finds no room among the phrases stays in the editor', async () => {

@@ -61,6 +61,24 @@ test('a page can save its drafts before the application quits', async () => {
   expect((await readSettings()).attachmentMaxMB).toBe(7)
 })
 
+test('who would lose what they have written is asked, whoever wants the application to end', async () => {
+  await (await application.page()).evaluate(() => nuv.onSaveDrafts(() => nuv.notifyDraftsSaved(false)))
+  const isAsked = async () => (await desktop.focusedWindow()).title.endsWith(' Nuvra')
+  const isInWindow = async () => (await desktop.focusedWindow()).title === 'Nuvra'
+  for (const ask of [() => desktop.press('alt+F4'), () => process.kill(application.pid, 'SIGTERM')]) {
+    await waitUntil('the main window has the focus', isInWindow)
+    await ask()
+    await waitUntil('the user is asked', isAsked)
+    await desktop.press('Escape')
+  }
+  await waitUntil('the main window has the focus', isInWindow)
+  const ended = application.quit()
+  await waitUntil('the user is asked', isAsked)
+  await desktop.press('Tab', 'Return')
+  await ended
+  application = await RunningApplication.start(desktop)
+})
+
 test('a second start brings the window of the first to the front and ends', async () => {
   const editor = await desktop.openEditor()
   expect(await editor.hasFocus()).toBe(true)

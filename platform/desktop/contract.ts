@@ -75,6 +75,8 @@ export interface Application {
    * A code other than 0 tells whoever started the application that it failed.
    */
   quit(exitCode?: number): void
+  /** Gives up a quit that a listener has held, and whatever was to follow it. */
+  stay(): void
   /** Marks a new start for after the exit; follow it by `quit`. Not when the system has asked for an end meanwhile. */
   relaunch(): void
   onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe
@@ -610,6 +612,8 @@ export interface Power {
   startBlocker(): number
   isBlockerStarted(id: number): boolean
   stopBlocker(id: number): void
+  /** Has the desktop ask its user before it ends the session, and tell them why. Not every desktop does. */
+  holdSession(reason: string): Unsubscribe
 }
 
 export interface Theme {

@@ -46,8 +46,11 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
 /** A page that keeps no drafts has saved them all. */
 function buildDraftSavingApi(host: BridgeHost): DraftSavingApi {
   let saveDrafts: Parameters<DraftSavingApi['onSaveDrafts']>[0] | null = null
-  const notifyDraftsSaved = () => host.send(DRAFTS_SAVED, [])
-  host.on(SAVE_DRAFTS, isPageEnding => (saveDrafts ?? notifyDraftsSaved)(isPageEnding as boolean))
+  const notifyDraftsSaved = (areAllSaved = true) => host.send(DRAFTS_SAVED, [areAllSaved])
+  host.on(SAVE_DRAFTS, isPageEnding => {
+    if (saveDrafts) saveDrafts(isPageEnding as boolean)
+    else notifyDraftsSaved()
+  })
   return {
     notifyDraftsSaved,
     onSaveDrafts(listener) {

@@ -27,10 +27,13 @@ const api = {
       attachment: { id, kind, fileName, filePath: `/${id}.png`, mimeType: '', sizeBytes: 3 },
     }
   },
+  copyNoteAttachment({ sessionId }: { sessionId: string }) {
+    return api.addNoteAttachment({ sessionId, fileName: 'copy.png' })
+  },
   removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
     void removedFiles.push(attachmentId),
 }
-Object.assign(globalThis, { nuv: api, fetch: async () => new Response(new Blob(['picture'])) })
+Object.assign(globalThis, { nuv: api })
 
 const snapshots = new SnapshotStore()
 snapshots.show({ notes: [] as AppSnapshot['notes'] } as AppSnapshot)

@@ -12,6 +12,9 @@ import { hasLoginItem, setLoginItem } from '../system/login-item'
 import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
+/** Sooner than that nobody has given up waiting. */
+const IMPATIENCE_MS = 1_000
+
 export interface ApplicationOptions {
   name: string
   version: string
@@ -40,6 +43,7 @@ export class ChromiumApplication implements Application {
   #isExiting = false
   #startsAgain = false
   #isToStayEnded = false
+  readonly #signalledAt = new Map<NodeJS.Signals, number>()
 
   constructor(options: ApplicationOptions, system: SystemApplication, windows: ChromiumWindows) {
     this.#options = options
@@ -92,8 +96,22 @@ export class ChromiumApplication implements Application {
     queueMicrotask(() => this.#requestQuit())
   }
 
-  /** The system wants the application to end, whatever was to follow. */
-  quitForGood(): void {
+  stay(): void {
+    this.#exitCode = 0
+    this.#startsAgain = false
+    this.#isToStayEnded = false
+    this.#signalledAt.clear()
+  }
+
+  /**
+   * The system wants the application to end, whatever was to follow. A session that ends sends several signals at once. Who
+   * sends the same one again later means at once.
+   */
+  quitOnSignal(signal: NodeJS.Signals): void {
+    const now = performance.now()
+    const first = this.#signalledAt.get(signal) ?? now
+    if (now - first >= IMPATIENCE_MS) this.#options.exit(1)
+    this.#signalledAt.set(signal, first)
     this.#isToStayEnded = true
     this.quit()
   }

@@ -16,9 +16,6 @@ import { ChromiumTheme } from './theme'
 import { ChromiumWindows } from './windows'
 import { X11Frames } from './x11-frames'
 
-/** Sooner than that nobody has given up waiting. */
-const IMPATIENCE_MS = 1_000
-
 export interface DesktopOptions {
   name: string
   version: string
@@ -164,15 +161,7 @@ export function createDesktop(
     windows,
   )
 
-  const askedAt = new Map<NodeJS.Signals, number>()
-  /** A session that ends sends several signals at once. Who sends the same one again later means at once. */
-  const quitOnSignal = (signal: NodeJS.Signals) => {
-    const now = performance.now()
-    const first = askedAt.get(signal) ?? now
-    if (now - first >= IMPATIENCE_MS) exit(1)
-    askedAt.set(signal, first)
-    app.quitForGood()
-  }
+  const quitOnSignal = (signal: NodeJS.Signals) => app.quitOnSignal(signal)
 
   const updates = createUpdates(app, options.updates)
   return {

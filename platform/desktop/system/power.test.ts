@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
 import type { PowerEvent } from '../contract'
 import { serveObject } from './bus-service'
+import { onSignal } from './message-bus'
 import { SystemPower } from './power'
 
 let desktop: VirtualDesktop
@@ -57,6 +58,28 @@ test('sleep and lock are told as the login manager tells them', async () => {
   await expect.poll(() => events.slice(-3)).toEqual(['suspend', 'resume', 'unlock-screen'])
 
   power.close()
+  bus.disconnect()
+})
+
+test('the session is held with a reason, until that is gone', async () => {
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.environment.DBUS_SESSION_BUS_ADDRESS)
+  const bus = sessionBus()
+  const held: unknown[][] = []
+  await serveObject(bus, '/org/gnome/SessionManager', {
+    interface: 'org.gnome.SessionManager',
+    methods: { Inhibit: { returns: 'u', call: (...asked: unknown[]) => [held.push(asked)] } },
+    properties: {},
+  })
+  await bus.requestName('org.gnome.SessionManager')
+  const left: unknown[] = []
+  const change = { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' }
+  await onSignal(bus, change, ([, , owner]) => owner === '' && left.push(owner))
+
+  const release = new SystemPower('Nuvra').holdSession('a text is not saved')
+  await expect.poll(() => held).toEqual([['Nuvra', 0, 'a text is not saved', 1]])
+  expect(left).toEqual([])
+  release()
+  await expect.poll(() => left.length).toBe(1)
   bus.disconnect()
 })
 

@@ -3,6 +3,7 @@ import type { Power, PowerEvent, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { watchLogin } from './login-manager'
 import type { MessageBus } from './message-bus'
+import { holdSession } from './session-manager'
 
 /** What happens to the machine and its session, as the login manager tells it. */
 export class SystemPower implements Power {
@@ -51,6 +52,10 @@ export class SystemPower implements Power {
   stopBlocker(id: number): void {
     this.#blockers.get(id)?.stdin?.end()
     this.#blockers.delete(id)
+  }
+
+  holdSession(reason: string): Unsubscribe {
+    return holdSession(this.#name, reason)
   }
 
   /** Waits for nobody: a login manager that doesn't answer must not hold up a quit. */

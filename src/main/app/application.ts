@@ -13,6 +13,7 @@ import { hasDeviceId } from './device-id'
 import { createFeatures, type Services } from './features'
 import { tellInTurn, tellTogether } from './hooks'
 import { tellOfRecovery } from './init-database'
+import { mayLoseDraftsOf } from './lost-drafts'
 import { rebuildAppMenu } from './menu'
 import { Messenger } from './messenger'
 import { QuitSequence } from './quit'
@@ -31,7 +32,7 @@ export interface Composition extends Services {
 
 /** Opens no file and touches no window yet. */
 export function compose(desktop: Desktop): Composition {
-  const { app, messages, permissions } = desktop
+  const { app, dialogs, messages, permissions } = desktop
   const folder = app.folder('user-data')
   const settings = new SettingsStore({
     folder,
@@ -57,6 +58,7 @@ export function compose(desktop: Desktop): Composition {
       for (const end of undo.splice(0)) end()
     },
     saveDrafts: () => saveDraftsOf(mainState.mainWindow, messages),
+    mayLoseDrafts: () => mayLoseDraftsOf(mainState.mainWindow, dialogs),
     async flushStores() {
       const files = stores.kind === 'files' ? [stores.notes, stores.history, stores.folders] : []
       await Promise.all([settings, ...files].map(store => store.flush()))

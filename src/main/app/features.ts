@@ -24,6 +24,7 @@ import { installedAppsFeature } from '../installed-apps'
 import { notesFeature } from '../notes'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { noteAttachments } from '../notes/attachment-requests'
+import { copyAttachment } from '../notes/copy-attachment'
 import { deleteNote } from '../notes/deletion'
 import { exportRequests } from '../notes/export/requests'
 import { createPhoneMic } from '../phone-mic'
@@ -137,7 +138,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     phoneMicrophone.feature,
     dealer.feature,
     recordings.feature,
-    notesFeature(stores, filesOfNotes),
+    notesFeature(stores, filesOfNotes, desktop.power),
     { name: 'exports', requests: exportRequests(stores, desktop) },
     historyFeature(stores, recordings.recordingsModule),
     phrasesFeature({ store: stores.phrases, account, readTextReplacements: readSystemTextReplacements }),
@@ -163,6 +164,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       settings,
       applySettings: settingsWriter.applySettings,
       deleteNote: sessionId => deleteNote(stores, filesOfNotes, sessionId),
+      copyAttachment: request => copyAttachment(request, { stores, settings, files: attachmentFiles }),
       saveDrafts: () => saveDraftsOf(mainState.mainWindow, desktop.messages, { isPageEnding: false }),
     }),
     developerTools(desktop.shortcuts, {

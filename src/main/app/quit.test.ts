@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Feature } from '../base/feature'
+import { isAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { QuitSequence } from './quit'
@@ -29,7 +30,8 @@ function prepare(feature: Partial<Feature> = {}) {
       },
     ],
     stopListening: () => void steps.push('stop listening'),
-    saveDrafts: step('save drafts'),
+    saveDrafts: async () => steps.push('save drafts') > 0,
+    mayLoseDrafts: async () => false,
     flushStores: step('flush'),
     closeDatabase: () => void steps.push('close database'),
   }
@@ -43,8 +45,8 @@ test('the first request is held back until everything is saved and put away, the
   expect(desktop.app.isPrevented('quitRequested')).toBe(true)
   await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
   expect(steps).toEqual([
-    'stop listening',
     'save drafts',
+    'stop listening',
     'flush',
     'stop',
     'shut down',
@@ -101,9 +103,30 @@ test('the runtime program ends only after it has given the computer its sound ba
   expect(steps).toContain('ended')
 })
 
+test('who would lose what they have written works on until they give it up', async () => {
+  const { desktop, steps, services } = prepare()
+  const answers: ((mayLose: boolean) => void)[] = []
+  services.saveDrafts = async () => false
+  services.mayLoseDrafts = () => new Promise(resolve => answers.push(resolve))
+  const ask = async () => {
+    expect(desktop.app.isPrevented('quitRequested')).toBe(true)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await ask()
+  await ask()
+  expect([answers.length, isAppQuitting()]).toEqual([1, false])
+  answers[0]!(false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([steps, desktop.app.quits]).toEqual([[], 0])
+
+  await ask()
+  answers[1]!(true)
+  await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
+  expect(isAppQuitting()).toBe(true)
+})
+
 test('steps that fail keep nothing from being saved', async () => {
-  const { steps, services, quit } = prepare({ shutDown: () => Promise.reject(new Error('gone')) })
-  services.saveDrafts = () => Promise.reject(new Error('no page'))
+  const { steps, quit } = prepare({ shutDown: () => Promise.reject(new Error('gone')) })
   await quit.quitCleanup('before-quit')
   expect(steps.slice(-2)).toEqual(['flush', 'close database'])
 })

@@ -1,5 +1,5 @@
 // The first request to quit is held back until everything is saved and put away; then the quit goes on. Whatever
-// hangs meanwhile, no child outlives the main process.
+// hangs meanwhile, no child outlives the main process. Who would lose what they have written is asked before.
 import type { Application, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
 import { endsWithin } from '../base/ends-within'
@@ -8,7 +8,7 @@ import { mt } from '../base/language'
 import { flushPackagedLog } from '../base/log'
 import { clearHudNotice } from '../base/notices'
 import { stopPowerSaveBlocker } from '../base/power-save'
-import { markAppQuitting } from '../base/quitting'
+import { markAppQuitting, markAppStaying } from '../base/quitting'
 import { mainState } from '../base/state'
 import { tellInTurn, tellTogether } from './hooks'
 
@@ -24,8 +24,10 @@ interface QuitServices {
   features: Feature[]
   /** Ends what the start has begun to listen to. */
   stopListening(): void
-  /** Lets the pages store what the user typed last. */
-  saveDrafts(): Promise<void>
+  /** Lets the pages store what the user typed last. False when that could not be stored. */
+  saveDrafts(): Promise<boolean>
+  /** Asks the user, who works on until they answer. */
+  mayLoseDrafts(): Promise<boolean>
   /** Writes what the stores still hold back. */
   flushStores(): Promise<void>
   closeDatabase(): void
@@ -39,6 +41,7 @@ export class QuitSequence {
   #isCleanedUp = false
   #quittingForUpdate = false
   #willQuitSeen = false
+  #diagnosticTimer: NodeJS.Timeout | undefined
 
   constructor(services: QuitServices) {
     this.#services = services
@@ -46,21 +49,17 @@ export class QuitSequence {
 
   install(): void {
     const { app, features } = this.#services
-    let diagnosticTimer: NodeJS.Timeout | undefined
     app.onQuitRequested(event => {
-      markAppQuitting('managed-before-quit')
       if (this.#isCleanedUp) return
       event.preventDefault()
-      // Whoever asks meanwhile waits for the same clean-up.
-      if (this.#isHeldBack) return
-      diagnosticTimer = setTimeout(() => this.#reportPendingQuit(), QUIT_DIAGNOSTIC_TIMEOUT_MS).unref()
-      this.#quitAfterCleanup()
+      // Whoever asks meanwhile waits for the same answer and the same clean-up.
+      if (!this.#isHeldBack) void this.#quitUnlessKept()
     })
     app.onQuitting(() => {
       this.#willQuitSeen = true
       void tellTogether(features, 'kill')
     })
-    app.onQuit(() => clearTimeout(diagnosticTimer))
+    app.onQuit(() => clearTimeout(this.#diagnosticTimer))
     // With a listener here the application stays in the tray.
     app.onLastWindowClosed(() => {})
   }
@@ -70,7 +69,7 @@ export class QuitSequence {
    * nothing has been closed then, and the application goes on as before.
    */
   async prepareUpdateInstall(): Promise<void> {
-    await this.#services.saveDrafts()
+    if (!(await this.#services.saveDrafts())) throw new Error('What was written last could not be saved')
     await this.#services.flushStores()
     this.#quittingForUpdate = true
     markAppQuitting('install-update')
@@ -94,8 +93,27 @@ export class QuitSequence {
     return this.#cleanup
   }
 
-  #quitAfterCleanup(): void {
+  async #quitUnlessKept(): Promise<void> {
     this.#isHeldBack = true
+    markAppQuitting('managed-before-quit')
+    if (await this.#mayEnd()) return this.#quitAfterCleanup()
+    this.#isHeldBack = false
+    this.#services.app.stay()
+  }
+
+  async #mayEnd(): Promise<boolean> {
+    const { saveDrafts, mayLoseDrafts } = this.#services
+    if (await saveDrafts()) return true
+    markAppStaying()
+    if (!(await mayLoseDrafts())) return false
+    markAppQuitting('drafts given up')
+    // The disk may have room by now.
+    await saveDrafts()
+    return true
+  }
+
+  #quitAfterCleanup(): void {
+    this.#diagnosticTimer = setTimeout(() => this.#reportPendingQuit(), QUIT_DIAGNOSTIC_TIMEOUT_MS).unref()
     this.quitCleanup('before-quit')
       .catch(error => {
         console.error('[nuv] quit cleanup failed', error)
@@ -105,10 +123,9 @@ export class QuitSequence {
   }
 
   async #cleanUp(reason: string): Promise<void> {
-    const { features, shortcuts, stopListening, saveDrafts, flushStores, closeDatabase } = this.#services
+    const { features, shortcuts, stopListening, flushStores, closeDatabase } = this.#services
     devLog(`${reason} quit cleanup entered`)
     stopListening()
-    await attempt('saving drafts', saveDrafts)
     await attempt('flush pending persistence', flushStores)
 
     await tellInTurn(features, 'stop')

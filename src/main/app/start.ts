@@ -3,7 +3,7 @@ import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { diskFailure } from '../base/disk-failure'
 import { mainLog } from '../base/log'
-import { isAppQuitting, markAppQuitting } from '../base/quitting'
+import { isAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { type Composition, compose } from './application'
 import { type BackendFollower, bootstrap } from './bootstrap'
@@ -22,7 +22,6 @@ export async function startApplication(
     mainLog(`[nuv] unhandled rejection: ${describe(reason)}`, 'error'),
   )
   process.on('uncaughtException', error => mainLog(`[nuv] uncaught exception: ${describe(error)}`, 'error'))
-  app.onQuitRequested(() => markAppQuitting('early-before-quit'))
   let composition: Composition | undefined
   try {
     composition = compose(desktop)

@@ -7,6 +7,11 @@ export function markAppQuitting(reason: string): void {
   mainState.isQuitting = true
 }
 
+/** For as long as nobody knows whether the quit goes on, and when it doesn't. */
+export function markAppStaying(): void {
+  mainState.isQuitting = false
+}
+
 export function isAppQuitting(): boolean {
   return mainState.isQuitting
 }

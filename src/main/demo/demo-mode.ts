@@ -17,7 +17,7 @@ export interface DemoModeServices extends Omit<WorkspaceServices, 'database' | '
   settingsWriter: Pick<SettingsWriter, 'withSettingsWriteLock'>
   theme: Pick<Theme, 'setSource'>
   /** Lets the pages store what the user typed last. */
-  saveDrafts(): Promise<void>
+  saveDrafts(): Promise<unknown>
   /** Tells all features that other data stands under the stores. */
   demoModeChanged(): Promise<void>
 }

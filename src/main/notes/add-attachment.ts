@@ -19,7 +19,7 @@ export interface AttachmentKeeping {
   stores: Pick<DatabaseStores | FallbackStores, 'kind' | 'attachments'>
   settings: Pick<SettingsStore, 'read'>
   files: Pick<NoteAttachmentFiles, 'writeNoteAttachment'>
-  permits: SourcePathPermits
+  permits: Pick<SourcePathPermits, 'claim'>
 }
 
 type Named = Pick<AddAttachmentRequest, 'fileName' | 'mimeType'>

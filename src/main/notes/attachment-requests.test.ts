@@ -14,7 +14,7 @@ import { setTimeout } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { noteEntrySchema } from '#shared/notes/records'
-import type { AddAttachmentRequest } from '#shared/notes/requests'
+import type { AddAttachmentRequest, AttachmentRequest } from '#shared/notes/requests'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { type DemoWorkspace, setDemoWorkspace } from '../base/demo-state'
 import { type Host, initHost } from '../base/host'
@@ -192,6 +192,17 @@ test('an attachment is opened, saved elsewhere and removed, but only as one of i
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'file-missing' })
   await ask('removeNoteAttachment', own)
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'not-found' })
+})
+
+test('another note gets a copy of a file, and none of what the page only claims to be one', async () => {
+  const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
+  const copyOf = (source: AttachmentRequest) => ask('copyNoteAttachment', { sessionId: 'other', source })
+  expect(await copyOf({ sessionId: 'note', attachmentId })).toMatchObject({ ok: true })
+  expect(await copyOf({ sessionId: 'other', attachmentId })).toEqual({ ok: false, reason: 'source-missing' })
+  const [copy] = stores.notes.findById('other')!.attachments
+  expect(copy).toMatchObject({ fileName: 'plan.pdf', sizeBytes: PIXEL.length })
+  await ask('removeNoteAttachment', { sessionId: 'note', attachmentId })
+  expect(readFileSync(copy!.filePath)).toEqual(PIXEL)
 })
 
 test('a file that was taken out of its text leaves the note, can come back, and goes for good with the next start', async () => {

@@ -1,9 +1,6 @@
-import { existsSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import type { Desktop } from '#desktop/contract'
 import { ATTACHMENT_FILE_FILTERS, lastPathSegment } from '#shared/notes/attachment-rules'
-import type { NoteAttachment } from '#shared/notes/records'
-import type { AttachmentRequest } from '#shared/notes/requests'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import type { Feature } from '../base/feature'
 import { broadcastSnapshot } from '../base/host'
@@ -11,8 +8,10 @@ import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { placeWholeFile } from '../base/whole-file'
 import { type AttachmentKeeping, addAttachment, findRefusal } from './add-attachment'
-import { isGone, removeFileQuietly } from './attachment-files'
+import { removeFileQuietly } from './attachment-files'
 import { AttachmentUploads } from './attachment-uploads'
+import { copyAttachment } from './copy-attachment'
+import { findAttachment } from './find-attachment'
 import { pickMarkdownForImport } from './markdown-import'
 import { sourcePathPermits } from './source-path-permits'
 import { removeUnusedAttachments, type UnusedAttachments } from './unused-attachments'
@@ -71,6 +70,8 @@ export function noteAttachments({
         return isWritten
       },
 
+      copyNoteAttachment: (_page, request) => copyAttachment(request, services),
+
       async removeNoteAttachment(_page, { sessionId, attachmentId }) {
         const demoRevision = currentDemoRevision()
         const found = attachments.findById(attachmentId)
@@ -82,14 +83,14 @@ export function noteAttachments({
       },
 
       async openNoteAttachment(_page, request) {
-        const found = findAttachment(request)
+        const found = findAttachment(attachments, request)
         if (typeof found === 'string') return { ok: false, reason: found }
         const failure = await outside.openFile(found.filePath)
         return failure ? { ok: false, reason: failure } : { ok: true }
       },
 
       async exportNoteAttachment(_page, request) {
-        const found = findAttachment(request)
+        const found = findAttachment(attachments, request)
         if (typeof found === 'string') return { ok: false, reason: found }
         const { canceled, filePath } = await dialogs.save(
           { title: mt('保存附件'), defaultPath: lastPathSegment(found.fileName || found.filePath) },
@@ -105,13 +106,5 @@ export function noteAttachments({
         }
       },
     },
-  }
-
-  function findAttachment({ sessionId, attachmentId }: AttachmentRequest): NoteAttachment | string {
-    const found = attachments.findById(attachmentId)
-    if (!found) return 'not-found'
-    if (isGone(found)) return 'deleted'
-    if (found.sessionId !== sessionId) return 'mismatched-session'
-    return existsSync(found.attachment.filePath) ? found.attachment : 'file-missing'
   }
 }

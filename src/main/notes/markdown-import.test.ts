@@ -83,7 +83,7 @@ test('a file that is too large, or grows too large as text, is not taken', async
   expect(await importText('x'.repeat(limit))).toMatchObject({ assetPaths: [] })
   const tooLarge = { canceled: false, error: 'size-exceeded' }
   expect(await importText('x'.repeat(limit + 1))).toEqual(tooLarge)
-  expect(await importText(Buffer.alloc(limit / 2, 0xff))).toEqual(tooLarge)
+  expect(await importText(Buffer.alloc(limit / 2, 0x80))).toEqual(tooLarge)
   desktop.answers.open = [path.join(notes, 'gone.md')]
   expect(await pickMarkdownForImport(desktop.dialogs, permits)).toEqual({ canceled: true })
 })
@@ -92,7 +92,9 @@ test.each([
   ['UTF-16', Buffer.from('\uFEFF会议纪要', 'utf16le'), '会议纪要'],
   ['GB 18030', Buffer.from('\xbb\xe1\xd2\xe9\xbc\xcd\xd2\xaa', 'latin1'), '会议纪要'],
   ['damaged UTF-8', Buffer.from('会议纪要').subarray(0, -1), '会议纪\ufffd'],
-  ['a European encoding', Buffer.from('für', 'latin1'), 'f\ufffdr'],
+  ['damaged UTF-8 of Europe', Buffer.from('für große Füße').subarray(0, -2), 'für große Fü\ufffd'],
+  ['Latin-1', Buffer.from('für Müller, préféré', 'latin1'), 'für Müller, préféré'],
+  ['Windows-1252', Buffer.from('\x80 5 \x96 caf\xe9', 'latin1'), '€ 5 – café'],
 ])('a text in %s is read as it was written, or nearly so', async (_encoding, bytes, markdown) =>
   expect(await importText(bytes)).toMatchObject({ markdown }),
 )

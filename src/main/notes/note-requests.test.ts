@@ -4,16 +4,17 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestKey } from '#shared/ipc/contract'
 import { getDemoModeStatus } from '../base/demo-state'
 import { type Host, initHost } from '../base/host'
-import { installFakeDesktop } from '../base/testing/fake-desktop'
+import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
 import { notesFeature } from '.'
 import { noteAttachmentFiles } from './attachment-files'
 
 let home: ReturnType<typeof temporaryRecordings>
+let desktop: FakeDesktop
 
 beforeEach(() => {
   home = temporaryRecordings()
-  installFakeDesktop()
+  desktop = installFakeDesktop()
   const answer = async () => home.hasAudio()
   initHost({ broadcastSnapshot: answer, broadcastNoteTextSnapshot: answer } as unknown as Host)
   for (const id of ['first', 'second']) {
@@ -26,7 +27,7 @@ afterEach(() => home.remove())
 
 function ask(key: RequestKey, argument?: unknown): Promise<unknown> {
   const files = { ...home.recordings, ...noteAttachmentFiles(home.folder) }
-  const handler = notesFeature(home.stores, files).requests![key]
+  const handler = notesFeature(home.stores, files, desktop.power).requests![key]
   return (handler as unknown as (page: null, argument: unknown) => Promise<unknown>)(null, argument)
 }
 const hasAttachments = (id: string) => existsSync(path.join(home.folder, 'note-attachments', id))

@@ -6,6 +6,7 @@ import type { RequestHandlers } from '../base/requests'
 import type { DatabaseStores, FallbackStores } from '../database'
 import { createNote } from './create-note'
 import { clearNotes, type DeletedFiles, deleteForGood, deleteNote, emptyTrash } from './deletion'
+import type { UnsavedTexts } from './unsaved-texts'
 
 export interface NoteFiles extends DeletedFiles {
   hasNoteRecording(sessionId: string): boolean
@@ -17,21 +18,25 @@ export interface NoteFiles extends DeletedFiles {
  * The row changes before its files go, and after they came back: whatever ends a request half-way, no note has lost its
  * sound.
  */
-export function noteRequests(stores: DatabaseStores | FallbackStores, files: NoteFiles): RequestHandlers {
+export function noteRequests(
+  stores: DatabaseStores | FallbackStores,
+  files: NoteFiles,
+  unsaved: UnsavedTexts,
+): RequestHandlers {
   const { notes } = stores
 
   return {
     createNote: () => createNote(notes),
 
     async updateNoteText(_page, { sessionId, finalText }) {
-      await notes.updateText(sessionId, finalText)
+      await unsaved.follow(sessionId, () => notes.updateText(sessionId, finalText))
       return broadcastNoteTextSnapshot(sessionId)
     },
 
     async changeNoteText(_page, { sessionId, change, of }) {
       const note = await notes.findById(sessionId)
       if (note?.updatedAt !== of.updatedAt || note?.finalText.length !== of.length) return null
-      await notes.updateText(sessionId, changeText(note.finalText, change))
+      await unsaved.follow(sessionId, () => notes.updateText(sessionId, changeText(note.finalText, change)))
       return broadcastNoteTextSnapshot(sessionId)
     },
 

@@ -131,26 +131,85 @@ test.each([
     'a [![b](https://a.test/b.png)](c) d',
     '<p>a</p><img class="note-att-image" src="https://a.test/b.png" alt="b"><p>d</p>',
   ],
-  ['<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)', '<p>a</p>'],
+  [
+    '<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)',
+    '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p><p>a ![b](c.png)</p>',
+  ],
   ['\ufeff', ''],
 ])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
   expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),
 )
 
 test('footnotes stay what they are', async () => {
-  const html = await page.call('markdownToNoteHtml', 'a[^1]\n\n[^1]: Ibid.\n[^2]: b', [], {
-    unwrapsLines: true,
-  })
+  const html = await page.call('markdownToNoteHtml', 'a[^1]\n\n[^1]: Ibid.\n[^2]: b', [], 'document')
   expect(html).toBe('<p>a[^1]</p><p>[^1]: Ibid.</p><p>[^2]: b</p>')
   expect(await page.call('noteHtmlToMarkdown', html)).toBe('a[^1]\n\n[^1]: Ibid.\n\n[^2]: b')
 })
 
+test('what a note can’t hold of a document stays as words', async () => {
+  const markdown = '![Sales in May](may.svg)\n\n```{note}\nclosed\n```\n\n<!-- for the printer -->'
+  expect(await page.call('markdownToNoteHtml', markdown, [], 'document')).toBe(
+    '<p>Sales in May</p><pre><code>{note}\nclosed</code></pre>',
+  )
+})
+
 test('a document that was written to a fixed width flows in the note', async () => {
-  const line = 'It watches the folder that you choose, and keeps all that is in it'
-  const html = await page.call('markdownToNoteHtml', `${line}\nin step.\n\nOne\ntwo`, [], {
-    unwrapsLines: true,
+  const lines = 'This [module](https://a.test/docs/ref/#view) exports the editor\nview, see\n`README.md`.'
+  const address = 'Ada King\n12 Harbour Street'
+  const html = await page.call(
+    'markdownToNoteHtml',
+    `${lines}\n\nSee\n[here](b).\n\n${address}`,
+    [],
+    'document',
+  )
+  expect(html).toBe(
+    '<p>This <a href="https://a.test/docs/ref/#view">module</a> exports the editor view, see <code>README.md</code>.</p>' +
+      '<p>See <a href="b">here</a>.</p><p>Ada King<br>12 Harbour Street</p>',
+  )
+})
+
+describe('whoever writes Markdown here, or pastes a text that may be none, misses nothing', () => {
+  test.each([
+    [
+      'git checkout <branch> <!-- or <b>none</b> -->',
+      'git checkout &lt;branch&gt; &lt;!-- or <strong>none</strong> --&gt;',
+    ],
+    ['<ada>\nhello **Bob**', '&lt;ada&gt;<br>hello <strong>Bob</strong>'],
+    [
+      'See [1], [b].\n\n[1]: https://a.test/1\n[b]: https://a.test/b',
+      'See [1], <a href="https://a.test/b">b</a>.</p><p>[1]: https://a.test/1',
+    ],
+    ['3. Juni\n17. Juni', '3. Juni</p><p>17. Juni'],
+    ['![a](b.png)', '![a](b.png)'],
+  ])('%j', async (markdown, expected) => {
+    for (const origin of ['note', 'clipboard'])
+      expect(await page.call('markdownToNoteHtml', markdown, [], origin)).toBe(`<p>${expected}</p>`)
   })
-  expect(html).toBe(`<p>${line} in step.</p><p>One<br>two</p>`)
+
+  test.each([
+    ['1. a\n1. b', '<ol><li><p>a</p></li><li><p>b</p></li></ol>'],
+    [
+      '- \\\\nas\\_old\\$a\n- Ada <ada@a.test>',
+      '<ul><li><p>\\\\nas\\_old\\$a</p></li><li><p>Ada &lt;<a href="mailto:ada@a.test">ada@a.test</a>&gt;</p></li></ul>',
+    ],
+    ['**S**um: a*b*c, src/*.js, lib/*.ts', '<p><strong>S</strong>um: a*b*c, src/*.js, lib/*.ts</p>'],
+    [
+      '# a\n\n    The first paragraph of a novel.\n    Its second line.',
+      '<h1>a</h1><p>The first paragraph of a novel.<br>Its second line.</p>',
+    ],
+  ])('%j was copied elsewhere', async (text, expected) =>
+    expect(await page.call('markdownToNoteHtml', text, [], 'clipboard')).toBe(expected),
+  )
+
+  test('in a list that gets another item', async () =>
+    expect(await page.call('markdownToNoteHtml', '1. a\n2. new\n2. b')).toBe(
+      '<ol><li><p>a</p></li><li><p>new</p></li><li><p>b</p></li></ol>',
+    ))
+
+  test('in a row with more cells than its table', async () =>
+    expect(await page.call('markdownToNoteHtml', '|a|b|\n|-|-|\n|1|2 | `3 || 4` |')).toContain(
+      '<td><p>2 | <code>3 || 4</code></p></td>',
+    ))
 })
 
 test('for other programs Markdown keeps to the standard, which knows less of Chinese and of lines', async () => {

@@ -2,11 +2,12 @@ import { Editor } from '@tiptap/core'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { bundleAttachmentNames } from '#shared/notes/file-names'
+import { hideForeignTags, showForeignTags } from '#shared/notes/foreign-tags'
 import type { NoteAttachment } from '#shared/notes/records'
 import { attachmentCard } from './attachment-card'
 import { replaceAttachmentLinks } from './attachment-links'
 import { noteSchema } from './note-schema'
-import { readMarkdown } from './read-markdown'
+import { type MarkdownOrigin, readMarkdown } from './read-markdown'
 import { sanitizeNoteHtml } from './sanitize'
 import { serializeNote } from './serialize-note'
 import { writeMarkdown } from './write-markdown'
@@ -72,18 +73,19 @@ const HTML_LINE = /^\s*<\/?[a-z]/im
 export function markdownToNoteHtml(
   markdown: string,
   attachments: NoteAttachment[] = [],
-  { unwrapsLines = false, keepsNames = false } = {},
+  origin: MarkdownOrigin = 'note',
 ): string {
-  const text = markdown.replace(/^\ufeff/, '')
+  const isDocument = origin === 'document'
+  const text = hideForeignTags(markdown.replace(/^\ufeff/, ''), { isMarkdown: true, showsAll: !isDocument })
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(
-      replaceAttachmentLinks(readMarkdown(text, { attachments, unwrapsLines, keepsNames }), attachments),
-      { parseOptions: { preserveWhitespace: !unwrapsLines && !HTML_LINE.test(text) } },
+      replaceAttachmentLinks(readMarkdown(text, { origin, attachments }), attachments),
+      { parseOptions: { preserveWhitespace: !isDocument && !HTML_LINE.test(text) } },
     )
     return serializeNote(editor.state.doc.content, editor.schema)
   })
-  return sanitizeNoteHtml(html)
+  return showForeignTags(sanitizeNoteHtml(html))
 }
 
 /** The body of a note that may have been stored as Markdown. */

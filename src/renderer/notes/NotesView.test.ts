@@ -53,10 +53,9 @@ test('a search right after a start waits for the notes that have not arrived', a
   await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
 
-/** As Markdown. */
-const showTea = (finalText: string) => {
+const showTea = (finalText: string, noteEditorMode: 'source' | 'wysiwyg' = 'source') => {
   const snapshot = withNotes()
-  const settings = { ...snapshot.settings, noteEditorMode: 'source' as const }
+  const settings = { ...snapshot.settings, noteEditorMode }
   const notes = [{ ...note('Tea'), rawText: 'tea', finalText }]
   return page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes }))
 }
@@ -83,4 +82,15 @@ test('Markdown that was taken back here stays as it was written, however late it
   await showTea('<p>Tea</p>')
   await page.type('Milk')
   expect(await page.hear()).toMatch(/Tea\s+Milk$/)
+})
+
+test('a file that arrives while its note is written as Markdown takes no words away', async () => {
+  const picture = (src: string) => `<img class="note-att-image" src="nuv-note-attachment://${src}">`
+  await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`)
+  await expect.poll(() => page.hear()).toMatch(/end$/)
+  await page.type('The last words. ')
+  await page.call('leadPictureTo', 'nuv-note-attachment://Tea/b.png')
+  await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`, 'wysiwyg')
+  await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('The last words.') }])
+  await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('Tea/b.png') }])
 })

@@ -25,7 +25,7 @@ export async function importMarkdownNote(
 ): Promise<ImportAnswer> {
   const { markdownToNoteHtml } = await import('../note-text/conversion')
   const convert = (text: string, attachments: NoteAttachment[] = []) =>
-    markdownToNoteHtml(text, attachments, { unwrapsLines: true })
+    markdownToNoteHtml(text, attachments, 'document')
 
   const markdown = withoutFrontMatter(pick.markdown)
   let finalText: string

@@ -61,6 +61,7 @@ export const REQUEST_CHANNELS = {
   addNoteAttachment: 'nuv:add-note-attachment',
   beginAttachmentUpload: 'nuv:begin-attachment-upload',
   continueAttachmentUpload: 'nuv:continue-attachment-upload',
+  copyNoteAttachment: 'nuv:copy-note-attachment',
   removeNoteAttachment: 'nuv:remove-note-attachment',
   openNoteAttachment: 'nuv:open-note-attachment',
   exportNoteAttachment: 'nuv:export-note-attachment',

@@ -6,5 +6,6 @@ export const DRAFTS_SAVED = 'nuv:__drafts-saved'
 export interface DraftSavingApi {
   /** The listener saves everything that is still a draft, then calls `notifyDraftsSaved`. */
   onSaveDrafts(listener: (isPageEnding: boolean) => void): () => void
-  notifyDraftsSaved(): void
+  /** False when something could not be saved. */
+  notifyDraftsSaved(areAllSaved?: boolean): void
 }

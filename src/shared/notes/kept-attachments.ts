@@ -1,3 +1,4 @@
+import { findFormerPlace, identityOf, type NoteElement } from './former-place'
 import { ATTACHMENT_CARD_CLASS } from './note-html'
 
 interface ParsedNote {
@@ -7,17 +8,9 @@ interface ParsedNote {
   insertAdjacentHTML(place: 'beforeend', html: string): void
 }
 
-interface NoteElement {
-  textContent: string | null
-  outerHTML: string
-  previousElementSibling: NoteElement | null
-  getAttribute(name: string): string | null
-  insertAdjacentHTML(place: 'afterend', html: string): void
-}
-
 /**
  * A rewritten text with the pictures and cards that its original had. Whoever rewrites sees only words; what else
- * stood between them must not go for that. What is missing comes below the line that it followed, or else last.
+ * stood between them must not go for that. What is missing comes back where it stood, or else last.
  */
 export function keepAttachments(
   original: string,
@@ -28,20 +21,19 @@ export function keepAttachments(
   const attachmentsOf = (note: ParsedNote) =>
     Array.from(note.querySelectorAll(`img, .${ATTACHMENT_CARD_CLASS}`))
   const present = new Map(attachmentsOf(note).map(element => [identityOf(element), element]))
+  let latest = 0
   for (const element of attachmentsOf(parse(original))) {
     const copy = present.get(identityOf(element))
-    const lineAbove = element.previousElementSibling
-    const place = lineAbove && Array.from(note.children).find(line => isSameLine(line, lineAbove))
     if (copy) copy.outerHTML = element.outerHTML
-    else if (place) place.insertAdjacentHTML('afterend', element.outerHTML)
-    else note.insertAdjacentHTML('beforeend', element.outerHTML)
+    else {
+      const lines = Array.from(note.children)
+      // They keep their order, unless the text has got another one.
+      const place = findFormerPlace(element, [...lines.slice(latest), ...lines.slice(0, latest)])
+      if (place) place.line.insertAdjacentHTML(place.side, element.outerHTML)
+      else note.insertAdjacentHTML('beforeend', element.outerHTML)
+    }
+    const index = Array.from(note.children).findIndex(line => identityOf(line) === identityOf(element))
+    latest = Math.max(latest, index)
   }
   return note.innerHTML
-}
-
-const identityOf = (element: NoteElement) =>
-  element.getAttribute('data-att-id') ?? element.getAttribute('src')
-
-function isSameLine(line: NoteElement, other: NoteElement): boolean {
-  return identityOf(line) === identityOf(other) && line.textContent?.trim() === other.textContent?.trim()
 }

@@ -15,6 +15,7 @@ test('tasks become what the note editor writes, each with its own check', () => 
 })
 
 test.each([
+  ['x**2 + y**2, API**key**的', '<p>x**2 + y**2, API<strong>key</strong>的</p>\n'],
   ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
   ['3. three\n\n### ~~gone~~', '<ol start="3">\n<li>three</li>\n</ol>\n<h3><s>gone</s></h3>\n'],
@@ -32,6 +33,14 @@ test.each([
   [
     '**https://a.test/*/b** or https://a.test/*/c',
     '<p><strong>https://a.test/*/b</strong> or https://a.test/*/c</p>\n',
+  ],
+  [
+    '见 https://a.test/b，**重点**在 https://a.test/c**这里**',
+    '<p>见 https://a.test/b，<strong>重点</strong>在 https://a.test/c<strong>这里</strong></p>\n',
+  ],
+  [
+    '3. Juni Zahnarzt\n17. Juni\n    - Ada',
+    '<p>3. Juni Zahnarzt</p>\n<p>17. Juni</p>\n<ul>\n<li>\n<p>Ada</p>\n</li>\n</ul>\n',
   ],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],

@@ -2,6 +2,7 @@
 import MarkdownIt from 'markdown-it'
 import readChineseEmphasis from 'markdown-it-cjk-friendly'
 import taskLists from 'markdown-it-task-lists'
+import { keepLiteralSigns, keepStarsInWords } from './literal-signs'
 import {
   codeLanguageClass,
   isAllowedNoteTag,
@@ -9,31 +10,20 @@ import {
   isPositiveIntegerText,
   isSafeNoteLinkHref,
 } from './note-html'
+import { keepOwnNumbers } from './own-numbers'
 
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
 /** For texts that aren't trusted: what stands in them as HTML is shown as text. */
 export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
   const renderer = new MarkdownIt({ html: false, breaks: true, linkify, typographer: false })
-  renderer.use(readChineseEmphasis).use(readTaskLists)
-  // Between two digits it multiplies: "2*3*4" isn't "234".
-  renderer.inline.ruler.before('emphasis', 'times', (state, isProbe) => {
-    const isTimes = /^\d\*\d/.test(state.src.slice(Math.max(state.pos - 1, 0), state.pos + 2))
-    if (!isTimes) return false
-    if (!isProbe) state.pending += '*'
-    state.pos++
-    return true
-  })
+  renderer.use(readChineseEmphasis).use(readTaskLists).use(keepStarsInWords)
   renderer.core.ruler.after('nuv_task_list_normalize', 'nuv_note_html_whitelist', ({ tokens }) => {
     for (const token of tokens) keepNoteMarkup(token)
   })
 
-  // An image stays readable as its source: notes hold only images that are attached to them.
-  renderer.renderer.rules.image = (tokens, index) => {
-    const image = tokens[index]!
-    const title = image.attrGet('title')
-    return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
-  }
+  // Notes hold only images that are attached to them.
+  renderer.renderer.rules.image = (tokens, index) => imageAsText(tokens[index]!)
 
   renderer.renderer.rules.fence = (tokens, index) => {
     const { info, content } = tokens[index]!
@@ -45,9 +35,15 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
 }
 
 const renderer = createMarkdownRenderer()
-renderer.use(keepNames)
+renderer.use(keepLiteralSigns).use(keepOwnNumbers)
 
 export const { escapeHtml } = renderer.utils
+
+/** An image that a note can't hold stays readable as its source. */
+export function imageAsText(image: Token): string {
+  const title = image.attrGet('title')
+  return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
+}
 
 /** Markdown as note HTML. HTML in the text is shown as text. */
 export function renderNoteMarkdown(markdown: string | null | undefined): string {
@@ -62,32 +58,6 @@ export function stripMarkdownFence(text: string): string {
   const enclosed = trimmed.slice(opening.length, -3)
   const content = enclosed.trimEnd()
   return enclosed.includes('\n', content.length) ? content : text
-}
-
-const NAME = /__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
-const ADDRESS = /(?<=\bhttps?):\/\/[^\s<>[\]`\\]+(?<![.,:;!?'*_~)])/iy
-
-/**
- * For a reader of texts that nobody wrote as Markdown: `__init__` is a name in a program, not a bold word, and the stars of an
- * address belong to it.
- */
-export function keepNames(reader: MarkdownIt): void {
-  reader.inline.ruler.before('emphasis', 'address', (state, isProbe) => {
-    ADDRESS.lastIndex = state.pos
-    const address = ADDRESS.exec(state.src)?.[0]
-    if (!address) return false
-    if (!isProbe) state.pending += address
-    state.pos += address.length
-    return true
-  })
-  reader.inline.ruler.before('emphasis', 'name', (state, isProbe) => {
-    NAME.lastIndex = state.pos
-    const name = NAME.exec(state.src)?.[0]
-    if (!name || /\w/.test(state.src[state.pos - 1] ?? '')) return false
-    if (!isProbe) state.pending += name
-    state.pos += name.length
-    return true
-  })
 }
 
 /** For a reader of Markdown: task lists as the note editor has them. */

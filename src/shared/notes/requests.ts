@@ -42,6 +42,12 @@ export interface AttachmentRequest {
   attachmentId: string
 }
 
+/** Gives a note a file of its own that is the same as that of another note. */
+export interface CopyAttachmentRequest {
+  sessionId: string
+  source: AttachmentRequest
+}
+
 export interface CorrectTextRequest {
   text: string
   /** "correction" and "note-polish" stream their result. */
@@ -94,6 +100,7 @@ export interface NoteRequests {
   }): { ok: true; sourcePath: string } | { ok: false; reason: AttachmentRefusal }
   /** False when there is no room for the piece, or nothing has come for too long. */
   continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
+  copyNoteAttachment(request: CopyAttachmentRequest): AddAttachmentResult
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
   /** `reason` is a code, or the system's own text when it can't open the file. */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }

@@ -1,9 +1,11 @@
 /// <reference path="../web/domino.d.ts" />
 import { createDocument } from '@mixmark-io/domino'
-import { createMarkdownRenderer, keepNames } from '#shared/notes/markdown-renderer'
+import { hideForeignTags, showForeignTags } from '#shared/notes/foreign-tags'
+import { keepLiteralSigns } from '#shared/notes/literal-signs'
+import { createMarkdownRenderer } from '#shared/notes/markdown-renderer'
+import { keepOwnNumbers } from '#shared/notes/own-numbers'
 import { isMarkup } from '#shared/text/html'
 import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
-import { hideForeignTags, showForeignTags } from './foreign-tags'
 import { bareText, straightenMarkdown } from './model-markdown'
 import { sanitizeAgentHtml } from './sanitize-agent-html'
 
@@ -42,19 +44,7 @@ function isWholeHtml(text: string): boolean {
 }
 
 const reader = createMarkdownRenderer().set({ html: true })
-reader.use(keepNames)
-
-const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
-
-// In the path of a file a backslash isn't there for the sign behind it.
-reader.inline.ruler.before('escape', 'file_path', (state, isProbe) => {
-  FILE_PATH.lastIndex = state.pos
-  const path = FILE_PATH.exec(state.src)?.[0]
-  if (!path) return false
-  if (!isProbe) state.pending += path
-  state.pos += path.length
-  return true
-})
+reader.use(keepLiteralSigns).use(keepOwnNumbers)
 
 // A line is a paragraph, as it is for somebody who types it.
 reader.core.ruler.push('note_lines', state => {

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { noteEntrySchema } from '#shared/notes/records'
+import { type NoteAttachment, noteEntrySchema } from '#shared/notes/records'
 import type { AgentSettingsPatch } from '#shared/settings/agent-schema'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import type { AppSnapshot } from '#shared/snapshot/records'
@@ -41,6 +41,15 @@ describe.each([
         return { settings } as AppSnapshot
       },
       deleteNote,
+      async copyAttachment({ source: { attachmentId } }) {
+        if (attachmentId === 'gone') return { ok: false, reason: 'source-missing' }
+        const attachment = {
+          id: `copy-of-${attachmentId}`,
+          fileName: 'a.png',
+          filePath: '',
+        } as NoteAttachment
+        return { ok: true, attachment, snapshot: {} as AppSnapshot }
+      },
       saveDrafts: () => saveDrafts(),
     })
   })
@@ -92,6 +101,21 @@ describe.each([
     await api.updateNote({ id: 'trip', title: 'Trip', content: 'the beach\nat noon' })
     const html = `<h1>Trip</h1><p>the beach</p>${picture}<p>at noon</p>`
     expect(await api.readNote('trip')).toMatchObject({ html })
+  })
+
+  test('notes that are put together get files of their own, and outlive the old ones', async () => {
+    const picture = (id: string, note: string) => `<img src="nuv-note-attachment://${note}/${id}.png">`
+    const file = (id: string, note: string) => `<div data-att-id="${id}" data-att-session="${note}"></div>`
+    await addNote('both', picture('mine', 'both'))
+    const brought = picture('b', 'old') + file('c', 'old') + picture('gone', 'old')
+    await api.updateNote({ id: 'both', content: picture('mine', 'both') + brought })
+    const shown = async (id: string) =>
+      (await stores.notes.findById(id))!.finalText.replaceAll(' class="note-att-card"', '')
+    const copies = picture('copy-of-b', 'both') + file('copy-of-c', 'both')
+    expect(await shown('both')).toBe(picture('mine', 'both') + copies + picture('gone', 'old'))
+
+    const { id } = await api.createNote({ content: picture('b', 'old') })
+    expect(await shown(id)).toBe(picture('copy-of-b', id))
   })
 
   test('of many notes the agent gets the latest, and hears how to find the others', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { extractNoteTitle } from '#shared/notes/note-title'
-import type { NoteEntry } from '#shared/notes/records'
+import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
+import type { AddAttachmentResult, CopyAttachmentRequest } from '#shared/notes/requests'
 import { type AgentSettingsPatch, agentSettingsPatchSchema } from '#shared/settings/agent-schema'
 import type { UserSettings } from '#shared/settings/schema'
 import { AGENT_SETTINGS_FIELDS } from '#shared/settings/vocabulary'
@@ -18,6 +19,7 @@ import {
   rewrittenNoteHtml,
   storedMarkup,
 } from '../note-text/agent-note-html'
+import { listForeignFiles, showCopies } from '../note-text/foreign-files'
 import { findPart, isEndless, LONGEST_PART, partsOfNote } from '../note-text/note-parts'
 import type { AgentAppApi } from './environment'
 import { noteSummaryForAgent, noteVersion } from './note-summary'
@@ -31,8 +33,9 @@ export interface AgentAppServices {
   applySettings: SettingsWriter['applySettings']
   /** Into the trash, where there is one, with its recording. */
   deleteNote(sessionId: string): Promise<void>
+  copyAttachment(request: CopyAttachmentRequest): Promise<AddAttachmentResult>
   /** What the user types in a note is stored a moment later, or when somebody asks for it. */
-  saveDrafts(): Promise<void>
+  saveDrafts(): Promise<unknown>
 }
 
 /** What the agent may do with the user's notes and settings. Its messages are written for the model. */
@@ -55,6 +58,21 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
     const copy = { ...before, sessionId: randomUUID(), hasAudio: false, attachments: [] }
     await notes.append(copy)
     await services.deleteNote(copy.sessionId)
+  }
+
+  /** Whoever puts notes together deletes the old ones, and their files would go with them. */
+  const withOwnFiles = async (note: NoteEntry): Promise<NoteEntry> => {
+    const { sessionId } = note
+    const copies = new Map<string, NoteAttachment>()
+    for (const source of listForeignFiles(note.finalText, sessionId)) {
+      const answer = await services.copyAttachment({ sessionId, source })
+      if (answer.ok) copies.set(source.attachmentId, answer.attachment)
+    }
+    if (copies.size === 0) return note
+    const changed = await notes.change(sessionId, ({ finalText }) => ({
+      finalText: showCopies(finalText, sessionId, copies),
+    }))
+    return changed ?? note
   }
 
   return {
@@ -119,9 +137,10 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
         attachments: [],
       }
       await notes.append(note)
-      rememberOwn(note)
+      const created = await withOwnFiles(note)
+      rememberOwn(created)
       startBroadcast()
-      return noteSummaryForAgent(note)
+      return noteSummaryForAgent(created)
     },
 
     async updateNote({ id, title, content, part, colorTag, folderId, ifUnmodifiedSince }) {
@@ -136,7 +155,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       // Whoever is writing in the note keeps their words, and the agent hears of them.
       if (content !== undefined || newTitle) await services.saveDrafts()
       let replaced = before
-      const changed = await notes.change(id, note => {
+      const written = await notes.change(id, note => {
         replaced = note
         // Only a new text can replace what somebody has written since.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
@@ -145,8 +164,9 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
         const finalText = newTitle ? renamedNoteHtml(text, newTitle) : text
         return { finalText: finalText === stored ? undefined : finalText, colorTag, folderId }
       })
-      if (!changed) throw noteNotFound(id)
-      if (content !== undefined) await keepInTrash(replaced, changed)
+      if (!written) throw noteNotFound(id)
+      if (content !== undefined) await keepInTrash(replaced, written)
+      const changed = content === undefined ? written : await withOwnFiles(written)
       // Of a text that it has read, the agent knows as well what its own change made of it.
       if (content !== undefined || isOwn(replaced)) rememberOwn(changed)
       else if (noteVersion(replaced) === known) remember(changed)

@@ -19,11 +19,12 @@ declare module '@mixmark-io/domino' {
     childNodes: ArrayLike<PageNode>
     children: ArrayLike<PageElement>
     previousElementSibling: PageElement | null
+    nextElementSibling: PageElement | null
     getAttribute(name: string): string | null
     setAttribute(name: string, value: string): void
     removeAttribute(name: string): void
     appendChild(node: PageNode): void
-    insertAdjacentHTML(place: 'beforeend' | 'afterend', html: string): void
+    insertAdjacentHTML(place: 'beforeend' | 'beforebegin' | 'afterend', html: string): void
     closest(selector: string): PageElement | null
     matches(selector: string): boolean
     querySelector(selector: string): PageElement | null

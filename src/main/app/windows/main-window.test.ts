@@ -94,7 +94,7 @@ test('a main window made anew waits for its own page', async () => {
 test('someone who closes the sign-in quits', () => {
   broadcast(signedOut)
   window.close()
-  expect([window.isDestroyed(), desktop.app.quits]).toEqual([true, 1])
+  expect([window.isVisible(), desktop.app.quits]).toEqual([false, 1])
 })
 
 test('a lost page comes back at once where it is seen, else when it is shown, and not without end', () => {

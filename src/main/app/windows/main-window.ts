@@ -68,11 +68,11 @@ export function mainWindowOptions(theme: ResolvedTheme, platform: SessionPlatfor
 function watchMainWindow(window: AppWindow): void {
   window.onClose(event => {
     if (isAppQuitting()) return
-    const { lastBroadcastedSnapshot: snapshot } = mainState
-    // Someone who doesn't sign in has no use for an application that goes on in the background.
-    if (snapshot && snapshot.auth.status !== 'authenticated') return getDesktop().app.quit()
     event.preventDefault()
     window.hide()
+    const { lastBroadcastedSnapshot: snapshot } = mainState
+    // Someone who doesn't sign in has no use for an application that goes on in the background.
+    if (snapshot && snapshot.auth.status !== 'authenticated') getDesktop().app.quit()
   })
   window.onReadyToShow(() => {
     if (mainState.mainWindow !== window) return

@@ -76,6 +76,7 @@ export function createFakeDesktop() {
       startBlocker: () => 1,
       isBlockerStarted: () => true,
       stopBlocker() {},
+      holdSession: () => () => {},
     },
     network: { isOnline: () => true },
     permissions: {
@@ -142,6 +143,7 @@ export class FakeApplication extends Emitter implements Application {
     this.exitCode ||= exitCode
     this.quits += 1
   }
+  stay(): void {}
   relaunch(): void {
     this.relaunches += 1
   }

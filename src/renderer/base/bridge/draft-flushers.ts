@@ -23,10 +23,14 @@ export async function flushAllDrafts(isPageEnding = true): Promise<void> {
 export function saveDraftsOnRequest(api: Partial<DraftSavingApi>): () => void {
   return (
     api.onSaveDrafts?.(async isPageEnding => {
-      await flushAllDrafts(isPageEnding).catch(error =>
-        console.error('[nuv-renderer] could not save drafts', error),
+      const areAllSaved = await flushAllDrafts(isPageEnding).then(
+        () => true,
+        error => {
+          console.error('[nuv-renderer] could not save drafts', error)
+          return false
+        },
       )
-      api.notifyDraftsSaved?.()
+      api.notifyDraftsSaved?.(areAllSaved)
     }) ?? (() => {})
   )
 }

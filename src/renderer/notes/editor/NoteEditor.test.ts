@@ -139,6 +139,10 @@ test('an input method composes in peace', async () => {
 test.each([
   ['- [x] done', /^<ul data-type="taskList"><li data-checked="true".*<p>done<\/p>/],
   ['[home](https://a.b) ', /^<p><a href="https:\/\/a.b">home<\/a> <\/p>$/],
+  [
+    '2 * 3 * 4 = 24, _ a _, **b** and *c*',
+    /^<p>2 \* 3 \* 4 = 24, _ a _, <strong>b<\/strong> and <em>c<\/em><\/p>$/,
+  ],
   ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
 ])('typing %s gives what it means', async (markdown, expected) => {
   await open('<p></p>')
@@ -180,6 +184,9 @@ test.each([
     /^<p>Heré# install<\/p><p>npm ci<\/p>$/,
   ],
   ['a name', { 'text/plain': 'call __init__ and _x_ **now**' }, /call __init__ and <em>x<\/em> <strong>now/],
+  ['a poem', { 'text/plain': ' one\n  two\n\n three\n' }, /^<p>Heré one<br> {2}two<\/p><p> three<\/p>$/],
+  ['an address', { 'text/plain': 'To:\n  Ada\n  London' }, /^<p>HeréTo:<br> {2}Ada<br> {2}London<\/p>$/],
+  ['dates', { 'text/plain': '3. Juni\n17. Juni' }, /<p>3. Juni<\/p><p>17. Juni<\/p>/],
   ['a name alone', { 'text/plain': '__init__' }, /^<p>Heré__init__<\/p>$/],
   [
     'a list in a list',

@@ -51,12 +51,16 @@ export class ContentSync {
     this.#known = [this.#stored]
   }
 
-  /** Brings what was written as Markdown into the editor. */
-  write(html: string): void {
+  /**
+   * Brings in what was written as Markdown. What the editor has got since `before`, the text that was written on, stays: a
+   * file that had to be copied into the note comes late.
+   */
+  write(html: string, before: Node): void {
     const { state, schema } = this.editor
     const written = readNote(html, schema)
+    if (this.#follow(before, written)) return
     const change = findChange(state.doc, written)
-    if (change) this.#bringIn(change, written)
+    if (change && findChange(before, written)) this.#bringIn(change, written, { isStored: false })
   }
 
   /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
@@ -93,16 +97,23 @@ export class ContentSync {
       this.#stored = { html: content, doc }
       return false
     }
-    const own = findChange(this.#stored.doc, doc)
-    const change = findChange(this.#stored.doc, next)
+    const isStored = !findChange(this.#stored.doc, doc)
     // What is written here is newer than what came to the same place.
+    if (!this.#follow(this.#stored.doc, next)) return false
+    this.#stored = { html: content, doc: isStored ? editor.state.doc : next }
+    if (isStored) this.#known = []
+    this.#remember(this.#stored)
+    return true
+  }
+
+  /** Changes the text as `next` came out of `before`. False where that has been changed here, too, and in the same place. */
+  #follow(before: Node, next: Node): boolean {
+    const own = findChange(before, this.editor.state.doc)
+    const change = findChange(before, next)
     if (!change || (own && change.start <= own.end && change.end >= own.start)) return false
     const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
-    // Joined with what was written here it is a new text, which has to be stored.
+    // Joined with what was changed here it is a new text, which has to be stored.
     this.#bringIn(change, next, { shift, isStored: !own })
-    this.#stored = { html: content, doc: own ? next : editor.state.doc }
-    if (!own) this.#known = []
-    this.#remember(this.#stored)
     return true
   }
 

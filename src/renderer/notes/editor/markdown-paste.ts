@@ -1,10 +1,12 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
+import { looksLikeMarkdown } from './pasted-markdown'
+import { textAsLines, textAsParts } from './pasted-text'
 
 declare module '@tiptap/core' {
   interface Storage {
@@ -29,6 +31,7 @@ export const markdownPaste = Extension.create({
               storage.isLiteral = shiftKey && (ctrlKey || metaKey)
             },
           },
+          clipboardTextParser: (text, place) => textAsParts(text, place),
           handlePaste(view, { clipboardData }) {
             const { state } = view
             const { $from } = state.selection
@@ -43,7 +46,7 @@ export const markdownPaste = Extension.create({
             }
             if (storage.isLiteral) {
               // Not as a paste, in which the packages look for signs.
-              view.dispatch(state.tr.replaceSelection(asLines(text, state)).scrollIntoView())
+              view.dispatch(state.tr.replaceSelection(textAsLines(text, $from)).scrollIntoView())
               return true
             }
             if (markup || !looksLikeMarkdown(text)) return false
@@ -59,16 +62,7 @@ export const markdownPaste = Extension.create({
 })
 
 export function readPastedMarkdown(text: string): string {
-  return markdownToNoteHtml(text, [], { keepsNames: true })
-}
-
-/** A line is a paragraph, also an empty one, which the package would leave out. */
-function asLines(text: string, { schema, selection }: EditorState): Slice {
-  const marks = selection.$from.marks()
-  const lines = text
-    .split(/\r\n?|\n/)
-    .map(line => schema.node('paragraph', null, line ? [schema.text(line, marks)] : []))
-  return new Slice(Fragment.from(lines), 1, 1)
+  return markdownToNoteHtml(text, [], 'clipboard')
 }
 
 const LIST_STARTS: Record<string, RegExp> = {
@@ -86,31 +80,4 @@ function beginsItem(place: ResolvedPos, html: string): boolean {
 function placeForBlocks({ doc, schema, selection }: EditorState): number | { from: number; to: number } {
   const { from, to, empty } = selection
   return (empty && insertPoint(doc, from, schema.nodes.paragraph!)) || { from, to }
-}
-
-/** Beginnings of lines; each with something behind it, so that a lone "-" or "#" is none. */
-const LINE_PATTERNS = [
-  /^\s*[-*+] +\S/, // list or task
-  /^\s*\d{1,9}[.)] +\S/, // numbered list
-  /^ {0,3}> *\S/, // quote
-  /^ {0,3}(```|~~~)/, // fence
-  /^ {0,3}\|?( *:?-{3,}:? *\|)+( *:?-{3,}:? *)?$/, // divider of a table
-  /^ {0,3}([-*_])( *\1){2,} *$/, // rule
-]
-
-const PATTERNS = [
-  /^#{1,6} +\S.*$(?!\r?\n[a-z$@({])/m, // heading; right above a command it is a comment
-  /(?<![\w*])(\*{1,3})[^\s*](?:[^*\n]*[^\s*])?\1(?![\w*])/, // italic and bold
-  /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but no name
-  /\n\s*\n(?: {4}|\t)\S/, // code between paragraphs
-  /~~[^\s~][^~\n]*~~/, // struck
-  /`[^`\n]+`/, // code
-  /\[[^\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
-]
-
-export function looksLikeMarkdown(text: string): boolean {
-  return (
-    text.split(/\r?\n/).some(line => LINE_PATTERNS.some(pattern => pattern.test(line))) ||
-    PATTERNS.some(pattern => pattern.test(text))
-  )
 }

@@ -1,11 +1,13 @@
+import { hasLinesOfCode } from '../../note-text/code-lines'
+
 const LIST_ITEM = /^\s*(?:[-*+•]|\d{1,9}[.)])(?:\s|$)/
 const INDENTED = /^(?: {2}|\t)/
 const FENCE = /^\s*(?:```|~~~)/m
 const LEAST_INDENTED_SHARE = 0.2
 
 /**
- * Whether the lines of a text are indented as those of a program are: right below others, and not few of them. What belongs
- * to the items of a list doesn't count, and whoever writes fences has said what is code.
+ * Whether the lines of a text are indented as those of a program are, right below others and not few of them, and look like
+ * one. What belongs to the items of a list isn't indented, and whoever writes fences has said what is code.
  */
 export function looksLikeCode(text: string): boolean {
   const lines = text
@@ -26,7 +28,9 @@ export function looksLikeCode(text: string): boolean {
       hasStep ||= index === 0 || /^\S/.test(lines[index - 1]!)
     }
   })
-  return hasStep && indentedCount / lines.filter(line => line.trim()).length >= LEAST_INDENTED_SHARE
+  const isIndented =
+    hasStep && indentedCount / lines.filter(line => line.trim()).length >= LEAST_INDENTED_SHARE
+  return isIndented && hasLinesOfCode(text)
 }
 
 /** Code editors put their lines on the clipboard with colours, in a box that keeps its blanks. */

@@ -28,7 +28,8 @@ interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'session
 
 /** The note as it looks, or as its Markdown. Either way its editor is there. */
 export function NoteText(props: NoteTextProps) {
-  const { note, surface, place, hideBubbleMenu, freezeExternalSync, onEditorReady, ...editing } = props
+  const { note, surface, place, hideBubbleMenu, freezeExternalSync, onEditorReady, onUpdate, ...editing } =
+    props
   const { t } = useI18n()
   const stored = noteBody(note)
   const content = useMemo(() => toNoteHtml(stored), [stored])
@@ -49,7 +50,9 @@ export function NoteText(props: NoteTextProps) {
   const begin = () => setBegun(true)
   return (
     <>
-      {source && <NoteSourceEditor value={source.markdown} onChange={source.change} />}
+      {source && (
+        <NoteSourceEditor value={source.markdown} onChange={source.change} readPasted={source.readPasted} />
+      )}
       <div
         className="note-page__text"
         hidden={surface !== 'editor'}
@@ -62,6 +65,10 @@ export function NoteText(props: NoteTextProps) {
           content={content}
           freezeExternalSync={freezeExternalSync || isSource}
           hideBubbleMenu={hideBubbleMenu || !hasBegun}
+          onUpdate={readHtml => {
+            // What was typed as Markdown will join it.
+            if (!source?.isAhead()) onUpdate(readHtml)
+          }}
           onEditorReady={open => {
             setText(open)
             onEditorReady?.(open)

@@ -12,9 +12,6 @@ export function beginWriting(editor: Editor, untitledName: string): void {
   const { parent } = firstLine
   const isNew = doc.textContent === parent.textContent && parent.textContent.startsWith(untitledName)
   const [start, end] = [firstLine.start(), firstLine.end()]
-  editor
-    .chain()
-    .setTextSelection({ from: isNew ? start : end, to: end })
-    .focus(null, { scrollIntoView: false })
-    .run()
+  editor.commands.setTextSelection({ from: isNew ? start : end, to: end })
+  editor.view.focus()
 }

@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import type { Node } from '@tiptap/pm/model'
+import { useLayoutEffect, useState } from 'react'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
 import { markdownToNoteHtml } from '../../note-text/conversion'
-import type { ContentSync } from '../editor/content-sync'
+import { adoptLinks } from '../editor/adopt-links'
 import type { OpenEditor } from '../editor/open-editor'
 import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '../saving/save-queue'
 import { writeSource } from './text-place'
@@ -16,6 +17,8 @@ interface SourceText {
   attachments: NoteAttachment[]
   /** What was typed and the editor doesn't have yet. */
   typed: UnsavedNoteText | null
+  /** What the editor had when this was read. */
+  before: Node
 }
 
 interface SourceOptions {
@@ -34,19 +37,22 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
 
   useLayoutEffect(() => {
     if (!source || !text) return
-    return () => void handOver(source, text.sync)
+    return () => void handOver(source, text)
   }, [source, text])
 
-  useEffect(() => {
+  // Before the next key, which would still write in the old text.
+  useLayoutEffect(() => {
     if (!source || !text) return
     // What comes from elsewhere waits for Markdown that can't become a note yet.
-    if (text.sync.isNews(content) && !handOver(source, text.sync)) return
+    if (text.sync.isNews(content) && !handOver(source, text)) return
     if (text.sync.takeIn(content)) setSource(readSource(note, text))
   }, [source, text, content, note])
 
   if (!source || !text) return null
   return {
     markdown: source.markdown,
+    /** Then the editor's text isn't the newest. */
+    isAhead: () => source.typed !== null,
     change(markdown: string): void {
       source.markdown = markdown
       let html: string | undefined
@@ -60,22 +66,34 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
       source.typed = { kind: 'source-dirty', markdown, readHtml }
       getNoteSaveQueue().stage(note.sessionId, source.typed)
     },
+    readPasted(pasted: string): Promise<string> | null {
+      const { api, reportFailure } = text.page
+      const adopting = adoptLinks({ api, reportFailure, sessionId: note.sessionId }, pasted)
+      if (!adopting) return null
+      return adopting.then(({ markdown, copies }) => {
+        source.attachments = [...source.attachments, ...copies]
+        return markdown
+      })
+    },
   }
 }
 
 function readSource({ sessionId, attachments }: NoteEntry, { editor }: OpenEditor): SourceText {
   const session = getNoteSaveQueue().getSession(sessionId)
-  if (session.kind === 'source-dirty') return { markdown: session.markdown, attachments, typed: session }
-  return { markdown: writeSource(editor.state.doc), attachments, typed: null }
+  const before = editor.state.doc
+  if (session.kind === 'source-dirty')
+    return { markdown: session.markdown, attachments, typed: session, before }
+  return { markdown: writeSource(before), attachments, typed: null, before }
 }
 
 /** False for Markdown that can't become a note. */
-function handOver(source: SourceText, sync: ContentSync): boolean {
+function handOver(source: SourceText, { sync, editor }: OpenEditor): boolean {
   if (!source.typed) return true
   const text = resolveSaveSessionHtml(source.typed)
   if (text.ok) {
-    sync.write(text.html)
     source.typed = null
+    sync.write(text.html, source.before)
+    source.before = editor.state.doc
   }
   return text.ok
 }

@@ -104,6 +104,8 @@ test('a full disk: three more attempts, then word to who waits, and the text is 
   const { queue, state, problems } = disk('disk full')
   queue.stage('n', html('a'))
   const outcome = queue.flush('n').catch(error => error.message)
+  // Whoever is about to end the page has to ask its user first.
+  await expect(queue.flushAll()).rejects.toThrow('disk full')
   await vi.advanceTimersByTimeAsync(6_999)
   expect([state.attempts, problems]).toEqual([3, ['retrying']])
   await vi.advanceTimersByTimeAsync(1)

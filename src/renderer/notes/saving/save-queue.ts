@@ -34,12 +34,19 @@ const PATIENT_RETRY_DELAY_MS = 30_000
 type WriteNote = (note: { sessionId: string; finalText: string }) => Promise<unknown>
 type WhenIdle = (run: () => void) => void
 
+interface Waiter {
+  resolve: () => void
+  reject: (error: unknown) => void
+  /** Hears of the first failure, while the others wait for what the next tries bring. */
+  isInHurry: boolean
+}
+
 interface Draft {
   text: UnsavedNoteText
   failures: number
   /** Its note is in another workspace, or deleted for good. */
   isWithoutNote: boolean
-  waiters: { resolve: () => void; reject: (error: unknown) => void }[]
+  waiters: Waiter[]
 }
 
 /**
@@ -98,11 +105,11 @@ export class NoteSaveQueue {
    * Settles when the note's text is on the disk, also what is typed meanwhile. Fails when it can't be written or, with
    * a reason of `SaveResolution`, can't be read; the text stays here then.
    */
-  flush(sessionId: string): Promise<void> {
+  flush(sessionId: string, { isInHurry = false } = {}): Promise<void> {
     const draft = this.#drafts.get(sessionId)
     if (!draft) return Promise.resolve()
     return new Promise((resolve, reject) => {
-      draft.waiters.push({ resolve, reject })
+      draft.waiters.push({ resolve, reject, isInHurry })
       void this.#writeNow(sessionId)
     })
   }
@@ -113,7 +120,7 @@ export class NoteSaveQueue {
   }
 
   /**
-   * For when the page is about to end: Markdown that can't become a note is kept as code. Waits for all notes, and then
+   * For when the page is about to end: Markdown that can't become a note is kept as code. Tries each note once, and then
    * fails with the first failure.
    */
   async flushAll(): Promise<void> {
@@ -122,7 +129,9 @@ export class NoteSaveQueue {
         this.stage(sessionId, { kind: 'html-dirty', readHtml: () => markdownAsCode(text.markdown) })
       }
     }
-    const outcomes = await Promise.allSettled([...this.#drafts.keys()].map(id => this.flush(id)))
+    const outcomes = await Promise.allSettled(
+      [...this.#drafts.keys()].map(id => this.flush(id, { isInHurry: true })),
+    )
     const failures = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason] : []))
     const unsaved = failures.filter(error => !isNoteMissing(error))
     if (unsaved.length > 0) throw unsaved[0]
@@ -162,7 +171,7 @@ export class NoteSaveQueue {
   #keepForLater(sessionId: string, draft: Draft, error: unknown): void {
     draft.isWithoutNote = isNoteMissing(error)
     const retryDelay = draft.isWithoutNote ? undefined : NOTE_SAVE_RETRY_DELAYS_MS[draft.failures]
-    if (retryDelay === undefined) rejectWaiters(draft, error)
+    rejectWaiters(draft, error, ({ isInHurry }) => isInHurry || retryDelay === undefined)
     if (draft.isWithoutNote) return
     draft.failures += 1
     this.#writeWithin(retryDelay ?? PATIENT_RETRY_DELAY_MS, sessionId)
@@ -198,8 +207,9 @@ export class NoteSaveQueue {
   }
 }
 
-function rejectWaiters(draft: Draft, error: unknown): void {
-  for (const { reject } of draft.waiters.splice(0)) reject(error)
+function rejectWaiters(draft: Draft, error: unknown, isMeant = (_waiter: Waiter) => true): void {
+  for (const { reject } of draft.waiters.filter(isMeant)) reject(error)
+  draft.waiters = draft.waiters.filter(waiter => !isMeant(waiter))
 }
 
 function isNoteMissing(error: unknown): boolean {

@@ -88,6 +88,9 @@ export const common: Record<string, string> = {
   'Linux 电脑': 'Linux computer',
   未知设备: 'Unknown device',
   '退出 Nuvra': 'Quit Nuvra',
+  '最近的修改无法保存，磁盘可能已满。': 'Your latest changes could not be saved. The disk may be full.',
+  '现在退出，这些修改会丢失。': 'If you quit now, they will be lost.',
+  仍要退出: 'Quit anyway',
   'Nuvra 无法启动': 'Nuvra cannot start',
   '显示窗口的浏览器多次意外退出。': 'The browser that shows its windows keeps ending unexpectedly.',
   '没有找到用来显示窗口的浏览器。请安装 Chromium 或 Google Chrome，然后重新启动。':

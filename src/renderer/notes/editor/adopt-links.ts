@@ -1,0 +1,35 @@
+import { ATTACHMENT_SCHEME, buildAttachmentUrl, parseAttachmentUrl } from '#shared/notes/attachment-url'
+import { listLinkTargets, rewriteMarkdownLinkUrls } from '#shared/notes/markdown-links'
+import type { NoteAttachment } from '#shared/notes/records'
+import { type CopyingNote, copyAttachment } from './copy-attachment'
+
+export interface AdoptedText {
+  markdown: string
+  copies: NoteAttachment[]
+}
+
+/** Markdown from another note, with its files copied into this one. Null when it has none. */
+export function adoptLinks(note: CopyingNote, markdown: string): Promise<AdoptedText> | null {
+  // Most texts have none, and reading the links of a long one takes a while.
+  if (!markdown.includes(ATTACHMENT_SCHEME)) return null
+  const files = listLinkTargets(markdown).flatMap(address => {
+    const source = parseAttachmentUrl(address)
+    return source && source.sessionId !== note.sessionId ? [{ address, source }] : []
+  })
+  if (files.length === 0) return null
+
+  const copying = files.map(async ({ address, source: { sessionId, attachmentId } }) => {
+    const copy = await copyAttachment(note, { sessionId, attachmentId })
+    return copy ? [{ address, copy }] : []
+  })
+  return Promise.all(copying).then(copied => {
+    const links = copied.flat()
+    const targets = links.map(
+      ({ address, copy }) => [address, buildAttachmentUrl(note.sessionId, copy)] as const,
+    )
+    return {
+      markdown: rewriteMarkdownLinkUrls(markdown, new Map(targets)),
+      copies: links.map(({ copy }) => copy),
+    }
+  })
+}

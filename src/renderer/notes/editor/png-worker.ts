@@ -1,0 +1,8 @@
+// On a page, the browser leaves the writing of a PNG for when it has nothing else to do.
+addEventListener('message', async ({ data: picture }: MessageEvent<Blob>) => {
+  const bitmap = await createImageBitmap(picture).catch(() => null)
+  if (!bitmap) return postMessage(null)
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
+  postMessage(await canvas.convertToBlob())
+})

@@ -1,0 +1,61 @@
+// Where something stood, in a text that somebody has rewritten since.
+
+export interface NoteElement {
+  textContent: string | null
+  outerHTML: string
+  previousElementSibling: NoteElement | null
+  nextElementSibling: NoteElement | null
+  getAttribute(name: string): string | null
+  insertAdjacentHTML(side: Side, html: string): void
+}
+
+type Side = 'beforebegin' | 'afterend'
+
+const FARTHEST_NEIGHBOUR = 3
+
+/** Beside the nearest of its neighbours that is still there. Of lines that are alike the first one is meant. */
+export function findFormerPlace(
+  element: NoteElement,
+  lines: NoteElement[],
+): { line: NoteElement; side: Side } | null {
+  let { previousElementSibling: above, nextElementSibling: below } = element
+  for (let distance = 1; distance <= FARTHEST_NEIGHBOUR; distance++) {
+    const lineAbove = above && findLine(above, lines)
+    if (lineAbove) return { line: lineAbove, side: 'afterend' }
+    const lineBelow = below && findLine(below, lines)
+    if (lineBelow) return { line: lineBelow, side: 'beforebegin' }
+    above = above?.previousElementSibling ?? null
+    below = below?.nextElementSibling ?? null
+  }
+  return null
+}
+
+export const identityOf = (element: NoteElement) =>
+  element.getAttribute('data-att-id') ?? element.getAttribute('src')
+
+/** Lines that have nothing to do with each other are hardly ever more alike. */
+const LEAST_LIKENESS = 0.35
+
+/** The line as it was, or else the one that has most of its words. */
+function findLine(old: NoteElement, lines: NoteElement[]): NoteElement | undefined {
+  const identity = identityOf(old)
+  if (identity) return lines.find(line => identityOf(line) === identity)
+  const text = old.textContent?.trim()
+  if (!text) return undefined
+  const same = lines.find(line => line.textContent?.trim() === text)
+  if (same) return same
+  const words = wordsOf(old)
+  const [closest] = lines
+    .map(line => ({ line, likeness: likeness(words, wordsOf(line)) }))
+    .sort((one, other) => other.likeness - one.likeness)
+  return closest && closest.likeness >= LEAST_LIKENESS ? closest.line : undefined
+}
+
+/** From 0 to 1, and not small for a line that has become part of a longer one. */
+function likeness(words: Set<string>, others: Set<string>): number {
+  const shared = [...words].filter(word => others.has(word)).length
+  return shared && shared / Math.sqrt(words.size * others.size)
+}
+
+const wordsOf = ({ textContent }: NoteElement) =>
+  new Set(textContent?.toLowerCase().match(/\p{Script=Han}|[\p{L}\p{N}]+/gu))

@@ -1,0 +1,52 @@
+// In texts that nobody wrote as Markdown, some signs only look like it.
+import type MarkdownIt from 'markdown-it'
+
+type InlineRule = Parameters<MarkdownIt['inline']['ruler']['push']>[1]
+
+const NAME = /(?<!\w)__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
+/** Chinese goes on behind it without a blank. */
+const ADDRESS =
+  /(?<=\bhttps?):\/\/(?:(?!\*\*[^/])[^\s<>[\]`\\\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~)])/iy
+const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
+/** No stars behind a word close what begins with these. */
+const STAR_IN_WORD = /(?<=[\w/])(\*+)(?=[\w.])(?![^*]*[^*\s]\1(?![\w.*]))/y
+const STAR = 0x2a
+
+const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
+
+export const LITERAL_SIGN_RULES = ['star_in_word', ...Object.keys(LITERAL_SIGNS)]
+
+/** "2*3*4", "a*b*c" and "src/*.js, lib/*.js" have nothing in italics. */
+export function keepStarsInWords(reader: MarkdownIt): void {
+  const keep = literal(STAR_IN_WORD)
+  reader.inline.ruler.before('emphasis', 'star_in_word', (state, isProbe) => {
+    if (state.src.charCodeAt(state.pos) !== STAR) return false
+    let open = 0
+    for (const { marker, open: canOpen, close } of state.delimiters) {
+      if (marker === STAR) open += close && open > 0 ? -1 : Number(canOpen)
+    }
+    const isTimes = /^\d\*\d/.test(state.src.slice(state.pos - 1, state.pos + 2))
+    return (open === 0 || isTimes) && keep(state, isProbe)
+  })
+}
+
+/**
+ * `__init__` is a name in a program, not a bold word, the stars of an address belong to it, and in the path of a file a
+ * backslash isn't there for the sign behind it.
+ */
+export function keepLiteralSigns(reader: MarkdownIt): void {
+  for (const [name, pattern] of Object.entries(LITERAL_SIGNS)) {
+    reader.inline.ruler.before('escape', name, literal(pattern))
+  }
+}
+
+function literal(pattern: RegExp): InlineRule {
+  return (state, isProbe) => {
+    pattern.lastIndex = state.pos
+    const text = pattern.exec(state.src)?.[0]
+    if (!text) return false
+    if (!isProbe) state.pending += text
+    state.pos += text.length
+    return true
+  }
+}
