@@ -20,16 +20,27 @@ export interface Loan {
 /** A clipboard over which contents pass on their way into applications. Afterwards it holds what it held before. */
 export class BorrowedClipboard {
   readonly #clipboard: X11Clipboard
+  /** Where the display doesn't always know what is copied, and tells of no change. */
+  readonly #readCopied: (() => Promise<ClipboardContents | null>) | undefined
   /** What the user has copied; null until somebody wants to know, and again when they copy something else. */
   #copied: Promise<ClipboardContents> | null = null
   #loan: Loan | null = null
 
-  private constructor(connection: X11Connection, selection: Selection) {
+  private constructor(
+    connection: X11Connection,
+    selection: Selection,
+    readCopied?: () => Promise<ClipboardContents | null>,
+  ) {
     this.#clipboard = new X11Clipboard(connection, selection)
+    this.#readCopied = readCopied
   }
 
-  static async open(connection: X11Connection, selection: Selection): Promise<BorrowedClipboard> {
-    const clipboard = new BorrowedClipboard(connection, selection)
+  static async open(
+    connection: X11Connection,
+    selection: Selection,
+    readCopied?: () => Promise<ClipboardContents | null>,
+  ): Promise<BorrowedClipboard> {
+    const clipboard = new BorrowedClipboard(connection, selection, readCopied)
     await onSelectionChanged(connection, selection, (_time, owner) => {
       if (!clipboard.#clipboard.isOwnWindow(owner)) clipboard.#forget()
     })
@@ -38,10 +49,8 @@ export class BorrowedClipboard {
 
   /** Fetching a large content from another program takes a while: better before a text waits for it. */
   remember(): Promise<ClipboardContents> {
-    if (!this.#copied) {
-      this.#copied = this.#clipboard.readAll(format =>
-        log(`the copied ${format} can't be kept: its program is too slow`),
-      )
+    if (!this.#copied || (this.#readCopied && !this.#loan)) {
+      this.#copied = this.#read()
       this.#copied.catch(() => this.#forget())
     }
     return this.#copied
@@ -53,10 +62,14 @@ export class BorrowedClipboard {
     while (true) {
       const copied = this.remember()
       await copied
-      const loan = {
+      const loan: Loan = {
         ownerBefore: await this.#clipboard.owner(),
         answered: () => this.#clipboard.answered(),
-        giveBack: () => this.#end(loan),
+        giveBack: async () => {
+          const now = await this.#readCopied?.()
+          if (now && !hasSame(now, contents)) this.#forget()
+          await this.#end(loan)
+        },
       }
       // What the user copies at this very moment is what has to come back.
       const isWanted = () => {
@@ -87,8 +100,24 @@ export class BorrowedClipboard {
     if (await this.#clipboard.write(copied, { isWanted })) this.#loan = null
   }
 
+  async #read(): Promise<ClipboardContents> {
+    const copied = await this.#readCopied?.()
+    if (copied) return copied
+    return this.#clipboard.readAll(format =>
+      log(`the copied ${format} can't be kept: its program is too slow`),
+    )
+  }
+
   #forget(): void {
     this.#copied = null
     this.#loan = null
   }
+}
+
+/** Whether both are what was copied at one moment. */
+function hasSame(some: ClipboardContents, others: ClipboardContents): boolean {
+  return [...some].some(([format, content]) => {
+    const other = others.get(format)
+    return other !== undefined && Buffer.from(content).equals(other)
+  })
 }
