@@ -28,7 +28,6 @@ const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocke
 const TO_TEST = {
   mutter: ['mutter'],
   xwayland: ['Xwayland'],
-  'at-spi2-core': () => existsSync('/usr/libexec/at-spi2-registryd'),
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],

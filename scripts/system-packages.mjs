@@ -1,4 +1,6 @@
-// What the application starts on its user's system: Debian package -> the programs of which it brings one.
+// What the application starts or asks on its user's system: Debian package -> the programs of which it brings one, or how else
+// to know whether it is there.
+import { existsSync } from 'node:fs'
 
 export const TO_SHOW_WINDOWS = {
   chromium: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
@@ -8,4 +10,6 @@ export const TO_START = {
   'xdg-utils': ['xdg-open'],
   procps: ['ps'],
   zenity: ['zenity'],
+  // By it programs tell which of them has the keys, where no X server can. Nearly every desktop has it.
+  'at-spi2-core': () => existsSync('/usr/libexec/at-spi2-registryd'),
 }

@@ -14,8 +14,6 @@ const DEPENDENCIES = [
   'libstdc++6',
   // Ubuntu's `chromium-browser` brings one that can't read the folder of our data.
   'chromium | google-chrome-stable',
-  // It says which application has the keys, where no X server can: so small, and so common, that X11 has no burden by it.
-  'at-spi2-core',
   ...Object.keys(TO_START),
 ]
 const RECOMMENDATIONS = [
