@@ -19,6 +19,9 @@ export function attachAsrEventListeners(services: DictationServices): Unsubscrib
       if (dictation?.sessionId === event.sessionId) listener(dictation, event)
     }
   const undo = [
+    runtime.on('target-changed', () => {
+      if (mainState.dictation) mainState.dictation.hasTurned = true
+    }),
     runtime.on(
       'asr-session-started',
       ofLatest((dictation, { backendSessionId }) => {
