@@ -39,82 +39,79 @@ export function withFigures(words: string[]): string[] {
   }
   for (const [index, spoken] of words.entries()) {
     const word = spoken.replace(/(?<=t)ieth$/, 'y').replace(/(?<=teen|hundred|thousand|million)th$/, '')
-    const next = words[index + 1] ?? ''
-    if (number?.takes(word, next)) continue
-    const begun = SpokenNumber.from(word)
+    if (number?.takes(word, words[index + 1] ?? '')) continue
     endNumber()
-    if (begun) number = begun
-    else result.push(spoken)
+    number = SpokenNumber.from(word)
+    if (!number) result.push(spoken)
   }
   endNumber()
   return result
 }
 
+/** One that grows word by word. */
 class SpokenNumber {
-  #whole = 0
-  #group = 0
-  #digits = 0
-  /** What may follow is smaller. */
-  #room = 0
+  /** Up to the last thousand or million, up to the last hundred, and what follows that. */
+  #large = 0
+  #hundreds = 0
+  #ones = 0
   #decimals: string | null = null
+  /** Only what is less than this can still belong to it: "twenty five" is one number, "five twenty" are two. */
+  #room = 0
 
-  private constructor(private readonly figure: string | null) {}
+  /** As it was written, when it was in figures. */
+  private constructor(private readonly figure: string | null = null) {}
 
   static from(word: string): SpokenNumber | null {
     if (/^\d/.test(word)) {
       const number = new SpokenNumber(word)
-      number.#digits = Number(word)
+      number.#ones = Number(word)
       return number
     }
-    const number = new SpokenNumber(null)
-    const value = VALUES.get(word)
-    if (value === undefined) return number.#takesUnit(word) ? number : null
-    number.#take(value)
-    return number
+    const number = new SpokenNumber()
+    return number.#takesUnit(word) || number.#takesValue(VALUES.get(word)) ? number : null
   }
 
   get text(): string {
-    const value = this.#whole + this.#group + this.#digits
-    if (this.#decimals) return `${value}.${this.#decimals}`
-    return this.figure !== null && value === Number(this.figure) ? this.figure : String(value)
+    const value = this.#large + this.#hundreds + this.#ones
+    if (this.figure !== null && value === Number(this.figure)) return this.figure
+    return this.#decimals ? `${value}.${this.#decimals}` : String(value)
   }
 
+  /** Whether the word belongs to it. */
   takes(word: string, next: string): boolean {
     const value = VALUES.get(word)
-    if (this.#decimals !== null && value !== undefined && value < 10) {
+    if (this.#decimals !== null && value !== undefined) {
       this.#decimals += value
       return true
     }
-    if (word === 'point' && this.#decimals === null && VALUES.has(next)) {
+    const goesOn = VALUES.has(next)
+    if (word === 'point' && goesOn) {
       this.#decimals = ''
       return true
     }
-    if (word === 'and' && this.#room >= 100 && VALUES.has(next)) return true
-    if (value === undefined) return this.#takesUnit(word)
-    if (value >= this.#room) return false
-    this.#take(value)
-    return true
+    if (word === 'and' && goesOn && this.#room >= 100) return true
+    return this.#takesUnit(word) || (value !== undefined && value < this.#room && this.#takesValue(value))
   }
 
-  #take(value: number): void {
-    this.#digits += value
-    // Twenty takes a five, and a hundred all that is less; 三百零五 has a nought between.
-    if (value >= 20) this.#room = 10
-    else if (value > 0) this.#room = 0
+  #takesValue(value: number | undefined): boolean {
+    if (value === undefined) return false
+    this.#ones += value
+    // After a nought more may come: 三百零五 is 305.
+    if (value > 0) this.#room = value < 20 ? 0 : 10
+    return true
   }
 
   #takesUnit(word: string): boolean {
     const unit = UNITS.get(word)
     const largeUnit = LARGE_UNITS.get(word)
-    if (unit) {
-      this.#group += (this.#digits || 1) * unit
-    } else if (largeUnit) {
-      const factor = this.#decimals ? Number(this.text) : this.#group + this.#digits || 1
-      this.#whole += Math.round(factor * largeUnit)
-      this.#group = 0
+    if (unit) this.#hundreds += (this.#ones || 1) * unit
+    else if (largeUnit) {
+      const count = this.#decimals ? Number(this.text) : this.#hundreds + this.#ones || 1
+      this.#large += Math.round(count * largeUnit)
+      this.#hundreds = 0
       this.#decimals = null
     } else return false
-    this.#digits = 0
+    this.#ones = 0
     this.#room = unit ?? largeUnit!
     return true
   }
