@@ -1,3 +1,4 @@
+import { seemsEnglish } from './english'
 import { changeWords } from './language-in-text'
 
 const FILLER = '(?:um+|uh+|erm|hmm+)'
@@ -20,18 +21,17 @@ const SET_OFF = new RegExp(
   ].join('|')})),(?=\s${FILLER}\b)`,
   'gi',
 )
-/** Of German and Portuguese, in which "um" is a word, too. */
-const WORDS_BESIDE_UM =
-  /(?<![\p{L}\p{N}])(?:und|der|das|den|ein|eine|ist|nicht|ich|wir|sie|uns|zu|mit|für|uhr|que|de|da|para|por|com|uma|eu|não|é|em|tem|tenho|quero)(?![\p{L}\p{N}])/iu
 /** UM is a university. */
-const ABBREVIATION = /^\p{Lu}{2}/u
+const ABBREVIATION = /^\s*\p{Lu}{2}/u
+const OTHER_WORDS = /(?<!\p{L})(?!(?:um+|uh+|erm|hmm+)(?!\p{L}))\p{Script=Latin}/iu
 
-export function withoutFillers(text: string): string {
-  const keepsUm = WORDS_BESIDE_UM.test(text)
-  const isWord = (filler: string) => (keepsUm && filler.toLowerCase() === 'um') || ABBREVIATION.test(filler)
+/** `whole` tells the language of a text that is only a part. */
+export function withoutFillers(text: string, whole = text): string {
+  const keepsUm = OTHER_WORDS.test(whole) && !seemsEnglish(whole) && !/\p{sc=Han}/u.test(whole)
+  const isWord = (filler: string) => (keepsUm && /^\s*um(?!m)/i.test(filler)) || ABBREVIATION.test(filler)
   return changeWords(text, words =>
     words
-      .replace(LAST_FILLER, filler => (isWord(filler.trim()) ? filler : ''))
+      .replace(LAST_FILLER, filler => (isWord(filler) ? filler : ''))
       .replace(SET_OFF, '')
       .replace(FILLERS, filler => (isWord(filler) ? filler : ''))
       .replace(/[^\S\n]{2,}(?=\S)/g, ' '),

@@ -1,3 +1,4 @@
+import { seemsEnglish } from './english'
 import { withoutFillers } from './fillers'
 import { changeLines, changeWords, DRAWN_LINE, FENCE, LINE_MARK } from './language-in-text'
 
@@ -11,13 +12,15 @@ const LINE_START = new RegExp(String.raw`^(?!${OWN_SPELLING})\p{Ll}`, 'u')
 
 /** Without fillers and double blanks, each line with a capital. Lines that held nothing else are gone. */
 export function tidied(text: string): string {
+  const isEnglish = seemsEnglish(text)
   return changeLines(text, (mark, body) => {
-    const clean = withoutFillers(body)
+    const clean = withoutFillers(body, text)
     if (body.trim() && !clean.trim()) return null
     const sentences = changeWords(clean, words =>
-      words
-        .replace(LONE_I, 'I')
-        .replace(SENTENCE_START, (_, before: string, letter: string) => before + letter.toUpperCase()),
+      (isEnglish ? words.replace(LONE_I, 'I') : words).replace(
+        SENTENCE_START,
+        (_, before: string, letter: string) => before + letter.toUpperCase(),
+      ),
     )
     return mark + sentences.replace(LINE_START, letter => letter.toUpperCase())
   }).replace(/^\n+|\s+$/g, '')
