@@ -12,13 +12,15 @@ const LAST_FILLER = new RegExp(
   String.raw`(?<=[\p{L}\p{N}"”’)])[,，]?\s*(?:(?<![\p{L}\p{N}]-?)${FILLER}|[嗯呃]+)(?=[.!?。！？](?:\s|$))`,
   'giu',
 )
-/** Where the sentence goes on, the commas were there for the filler: "I will, um, call you". */
+const UNFINISHED = [
+  "I|you|he|she|it|we|they|my|your|his|her|our|their|an?|the|this|that|I'm|I'll|I've|it's|we're|not",
+  'to|of|in|on|at|for|from|with|by|about|into|and|or|but|if|is|are|was|were|am|be|been|have|has|had',
+  'do|does|did|will|would|can|could|should|must|may|might',
+].join('|')
+const GOING_ON = 'an?|the|to|of|in|on|at|for|with|from|that|is|are|was|were|my|your'
+/** In the middle of a sentence the commas were there for the filler: "I will, um, call you". */
 const SET_OFF = new RegExp(
-  String.raw`,(?=\s${FILLER},?\s(?:an?|the|to|of|in|on|at|for|with|from|that|is|are|was|were|my|your)\s)|(?<=\b(?:${[
-    "I|you|he|she|it|we|they|my|your|his|her|our|their|an?|the|this|that|I'm|I'll|I've|it's|we're|not",
-    'to|of|in|on|at|for|from|with|by|about|into|and|or|but|if|is|are|was|were|am|be|been|have|has|had',
-    'do|does|did|will|would|can|could|should|must|may|might',
-  ].join('|')})),(?=\s${FILLER}\b)`,
+  String.raw`(?<=\b(?:${UNFINISHED})),(?=\s${FILLER}\b)|,(?=\s${FILLER},?\s(?:${GOING_ON})\s)`,
   'gi',
 )
 /** UM is a university. */

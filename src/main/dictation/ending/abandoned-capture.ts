@@ -33,7 +33,8 @@ export async function keepAbandonedCapture(
   if (isReleased && hasHardlyBegun && state === 'starting') return discardCapture(services, sessionId)
   // A cancel would delete the recording.
   const isOver = runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
-  await (isReleased ? endsWithin(LAST_WORDS_MS, isOver) : isOver)
+  if (!isReleased) await isOver
+  else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, isOver)
   if (hasHardlyBegun && !dictation.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
 }
