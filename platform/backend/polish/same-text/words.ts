@@ -14,7 +14,7 @@ const weightOf = (words: string[]) =>
   }, 0)
 
 /** As much may be taken back, or said in passing. */
-const MOST_GONE = 50
+const MOST_GONE = 32
 /** Whoever takes something back goes on: a text that lacks its end was cut. */
 const MOST_GONE_AT_END = 24
 const FIGURE_WEIGHT = 5
