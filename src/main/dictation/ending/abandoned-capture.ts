@@ -10,7 +10,7 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 const WORTH_KEEPING_MS = 2_000
 
 /** The last sentence is still being read when the key is pressed twice. */
-const LAST_WORDS_MS = 3_000
+const LAST_WORDS_MS = 1_000
 
 /** Null when there is none, or none that the history still wants. It has those that have ended. */
 export function interruptedDictation(): Interrupted | null {
