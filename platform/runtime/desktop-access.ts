@@ -55,6 +55,8 @@ export interface DesktopAccess {
 
 /** What a desktop reports without being asked. */
 export interface DesktopEvents {
+  /** Another window has come to the front. */
+  targetChanged(): void
   hotkeyPressed(id: string): void
   /** A duration below 0: the key was part of something else, such as Shift of a capital letter. */
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void

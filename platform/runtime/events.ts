@@ -3,6 +3,7 @@ import type { Device, LossReason } from '../phone/protocol'
 /** What the program prints on its standard output, one JSON line each. Field names are those of the wire. */
 export type RuntimeEvent =
   | { event: 'runtime-ready'; port: number; version: string }
+  | { event: 'target-changed' }
   | { event: 'hotkey-pressed'; id: string }
   | { event: 'hotkey-released'; id: string; duration_ms: number; released_at: number }
   | { event: 'hotkey-recorded'; accelerator: string }

@@ -84,6 +84,7 @@ export async function startProgram(options: RuntimeOptions): Promise<RunningProg
 async function reachDesktop(openDesktop: OpenDesktop, emit: Emit): Promise<DesktopAccess> {
   try {
     return await openDesktop({
+      targetChanged: () => emit({ event: 'target-changed' }),
       hotkeyPressed: id => emit({ event: 'hotkey-pressed', id }),
       hotkeyReleased: (id, durationMs, releasedAt) =>
         emit({ event: 'hotkey-released', id, duration_ms: durationMs, released_at: releasedAt }),

@@ -25,3 +25,16 @@ test('a key that can be a hotkey is found also where it writes third characters,
   const codeOf = (hotkey: string) => new Keyboard(keys, [], 0).find(parseHotkey(hotkey))?.code
   expect(['RightOption', 'F13', 'F14'].map(codeOf)).toEqual([108, 191, undefined])
 })
+
+test('a key tells what it adds to a text', () => {
+  const keys: number[][][] = []
+  // As on a Spanish keyboard, with a Cyrillic letter beside.
+  keys[24] = [[0x71, 0x51, 0x40]]
+  keys[34] = [[0xfe51, 0xfe57]]
+  keys[36] = [[0xff0d]]
+  keys[38] = [[0x6c6]]
+  const keyboard = new Keyboard(keys, [], 0)
+  const written = (code: number, modifiers = 0) => keyboard.characterOf({ code, modifiers })
+  expect([written(24), written(24, 1), written(24, 128), written(38)]).toEqual(['q', 'Q', '@', 'a'])
+  expect([written(34), written(36), written(24, 4)]).toEqual(['', null, null])
+})

@@ -168,6 +168,8 @@ declare module 'x11' {
       keyboardMode: number,
       reply: Reply<void>,
     ): void
+    /** As a grabbed key does it while it is held. */
+    UngrabKeyboard(time: number): void
     UngrabKey(window: number, key: number, modifiers: number): void
     GetImage(
       format: 2,

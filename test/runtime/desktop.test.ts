@@ -197,8 +197,9 @@ describe('text', () => {
   })
 })
 
+const read = async () => (await program.ask('POST /selection/read')).body
+
 test('reads what is selected in the focused application, and only while it is', async () => {
-  const read = async () => (await program.ask('POST /selection/read')).body
   await desktop.type('some words')
   expect(await read()).toMatchObject({ text: '', isEmpty: true })
   await desktop.press('ctrl+shift+Left')
@@ -238,6 +239,24 @@ test('reads what is selected in the focused application, and only while it is', 
   expect(await read()).toMatchObject({ isEmpty: true })
 })
 
+test('reads what the user has selected, and not what a program selects to be written over', async () => {
+  const line = 'word'.repeat(20)
+  await insert(`${line}\n`.repeat(30))
+  const place = ['--window', String(editor.windowId), '200', '200']
+  await desktop.run('xdotool', 'mousemove', ...place, 'click', '--repeat', '2', '1')
+  await expect.poll(read).toMatchObject({ text: line })
+
+  const primary = new X11Clipboard(connection, 'PRIMARY')
+  await desktop.press('ctrl+shift+s')
+  await waitUntil('a name is selected', async () => {
+    return Buffer.from((await primary.read('UTF8_STRING')) ?? []).toString() === 'text-1'
+  })
+  expect(await read()).toMatchObject({ isEmpty: true })
+  await desktop.press('ctrl+a')
+  await expect.poll(read).toMatchObject({ text: 'text-1.txt' })
+  await desktop.press('Escape')
+})
+
 describe('hotkeys', () => {
   test('reach the editor as well, unless they are kept from it', async () => {
     expect(await register('plain', 'A')).toEqual({ ok: true, id: 'plain', accelerator: 'A' })
@@ -263,6 +282,25 @@ describe('hotkeys', () => {
     expect(duration_ms).toBeGreaterThanOrEqual(800)
     expect(Math.abs(Date.now() - (released_at as number))).toBeLessThan(5000)
     expect(program.events.map(({ event }) => event)).toEqual(['hotkey-pressed', 'hotkey-released'])
+  })
+
+  test('don’t look to the application as if their modifiers were pressed by themselves', async () => {
+    await register('dictation', 'CommandOrControl+Shift+Space', true)
+    let told = ''
+    const drawing = await openWindow('Event Tester', () => {
+      const { stdout } = desktop.launch('stdbuf', ['-oL', 'xev', '-event', 'keyboard'], { stdio: 'pipe' })
+      stdout!.on('data', data => {
+        told += data
+      })
+    })
+    await desktop.holdKey('ctrl')
+    await desktop.holdKey('shift')
+    await desktop.holdKey('space')
+    await expect.poll(() => told).toContain('NoSymbol')
+    await desktop.releaseKey('space')
+    await drawing.close()
+    await desktop.releaseKey('shift')
+    await desktop.releaseKey('ctrl')
   })
 
   test('can be a single modifier, which writes capital letters all the same', async () => {

@@ -128,6 +128,8 @@ describe('a dictation', () => {
       code: 'connection_lost',
       category: 'connection',
     })
+    // Events come by another way than answers.
+    await program.told('ws-close', { sid: id })
     expect(milestones().slice(-2)).toEqual(['stop-sent', 'ws-close'])
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
   })

@@ -86,6 +86,13 @@ export class DictatingUser {
     await this.application.hasGrown()
   }
 
+  async turnToNuvra(): Promise<void> {
+    await waitUntil('its window has the focus', async () => {
+      await this.page.bringToFront()
+      return !(await this.editor.hasFocus())
+    })
+  }
+
   snapshot() {
     return this.page.evaluate(() => nuv.getSnapshot())
   }

@@ -5,9 +5,10 @@ import { declines } from './declines'
 import { questionFor } from './instructions'
 import { jointAfter, piecesOf } from './pieces'
 import type { Circumstances, PolishEvent } from './polisher'
-import { inPunctuationMode, type PolishRequest } from './rules'
-import { isSameText } from './same-text'
-import { spellTerms } from './terms'
+import { inPunctuationMode } from './punctuation-mode'
+import type { PolishRequest } from './rules'
+import { isSameText } from './same-text/same-text'
+import { spellTerms } from './terms/terms'
 
 /** The user's way to punctuate is for texts of their own. */
 const PUNCTUATED = ['structure', 'note-polish', 'translate']
@@ -17,10 +18,11 @@ const MADE_ANEW = ['write', 'translate']
 export async function* polishByModel(
   model: ChatModel,
   request: PolishRequest,
-  { terms, signal }: Circumstances,
+  { terms, signal, isDictation }: Circumstances,
   patience: Patience,
 ): AsyncGenerator<PolishEvent> {
   const { outputMode, selectedText = '', text: said, punctuationMode } = request
+  const isMadeAnew = MADE_ANEW.includes(outputMode)
   let whole = ''
   let before = ''
   for (const piece of outputMode === 'translate' ? piecesOf(said) : [said]) {
@@ -37,15 +39,20 @@ export async function* polishByModel(
     }
     const bare = bareAnswer(answer, source)
     if (declines(bare, source)) throw new Refusal(422, 'content_filtered', 'The model declines the text.')
-    if (!bare || !(MADE_ANEW.includes(outputMode) || isSameText(bare, said))) {
+    if (!bare || !(isMadeAnew || isSameText(withoutNewHeadings(bare, said), said))) {
       throw new Refusal(502, 'upstream_error', 'The language model gave another text.')
     }
     whole += before + bare
     before = jointAfter(bare, piece)
   }
   const text = PUNCTUATED.includes(outputMode) ? inPunctuationMode(whole, punctuationMode) : whole
-  yield { type: 'done', text: inPlaceOf(selectedText, spellTerms(text, terms)), model: model.name }
+  const spelled = await spellTerms(text, terms, isDictation && !isMadeAnew)
+  yield { type: 'done', text: inPlaceOf(selectedText, spelled), model: model.name }
 }
+
+/** They are what a text in good order may have more than it had before. */
+const withoutNewHeadings = (text: string, said: string) =>
+  text.replace(/^#{1,6} +(.+)$/gm, (line, title: string) => (said.includes(title) ? line : ''))
 
 /** Indentation and a last line break belong to the place of a selection, and no model gives them back. */
 function inPlaceOf(selection: string, text: string): string {

@@ -1,4 +1,4 @@
-import { withoutFillers } from './tidy'
+import { withoutFillers } from './fillers'
 
 /** Search engines want the words, not the courtesy around them. */
 export const plainQuery = (text: string, destination: 'ai' | 'search') =>

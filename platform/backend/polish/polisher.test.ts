@@ -52,12 +52,13 @@ test.each<[string, ModelReply, string]>([
     'We meet at 3 in the big room.',
   ],
   ['structure', { text: 'You are welcome to meet me there, but I am only a language model.' }, byRules],
+  ['structure', { text: 'We do not meet at three in the big room.' }, byRules],
   ['structure', { text: 'We meet at three', ending: 'length' }, byRules],
   ['structure', { text: 'We meet at three', ending: null }, byRules],
   ['structure', { status: 400, text: 'This is over the limit of 4096 tokens.' }, byRules],
   ['structure', { status: 401, text: `Incorrect key: ${KEY}` }, byRules],
   ['correction', { text: '' }, byRules.replace('.', '')],
-  ['note-format', { text: '## Meeting\n- three, in the big room' }, '## Meeting\n- three, in the big room'],
+  ['note-format', { text: '## Appointment\n- We meet at three' }, '## Appointment\n- We meet at three'],
   ['translate', { text: `<think>Three means 三点.</think>\n\n好的，以下是译文：\n${CHINESE}` }, CHINESE],
   ['translate', { thoughts: 'Hm.', text: '我们', ending: 'length' }, 'polish_output_truncated'],
   ['translate', { text: '我们', ending: null }, 'polish_stream_incomplete'],
@@ -82,6 +83,17 @@ test('the model is told what to do, and gets what was said and selected as mere 
   expect(instruction!.content).toContain('["Ann"]')
   expect(instruction!.content).not.toContain('poem')
   expect(question!.content).toBe(`<selection->\n${selectedText}\n</selection->\n<wish>\n${said}\n</wish>\n`)
+})
+
+test('a name is spelled by its sound where it was heard, not where its writer wants it so', async () => {
+  const request = { text: 'We met Steven.', outputMode: 'correction' }
+  const circumstances = { terms: ['Stephen'], signal: new AbortController().signal }
+  server.reply = () => ({ text: request.text })
+  for (const wanted of [{ isDictation: true }, {}]) {
+    await models.find()
+    const { text } = await polisher.polish(request, { ...circumstances, ...wanted })
+    expect(text).toBe(wanted.isDictation ? 'We met Stephen.' : request.text)
+  }
 })
 
 test('the text grows while the model writes, without what stands around it', async () => {

@@ -8,8 +8,8 @@ import { searchQuestion } from './instructions'
 import { polishByModel } from './model-polish'
 import { plainQuery } from './plain-query'
 import { type PolishRequest, polish } from './rules'
-import { addsLittle } from './same-text'
-import { spellTerms } from './terms'
+import { addsLittle } from './same-text/same-text'
+import { spellTerms } from './terms/terms'
 
 export const PROMPT_VERSION = 2
 const RULES = 'plain-rules'
@@ -61,7 +61,7 @@ export class Polisher {
 
   /** The text as it grows, and then all of it, which may differ from what came before. */
   async *stream(request: PolishRequest, circumstances: Circumstances): AsyncGenerator<PolishEvent> {
-    const { terms, signal } = circumstances
+    const { terms, signal, isDictation } = circumstances
     const { polishDelayMs, polishFailure } = this.settings
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
@@ -71,12 +71,12 @@ export class Polisher {
       throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
     }
     /** Null where only a language model can do what was asked. */
-    const standIn = typeof byRules === 'string' ? spellTerms(byRules, terms) : null
+    const standIn = typeof byRules === 'string' ? await spellTerms(byRules, terms, isDictation) : null
     const model = await this.modelFor(request, circumstances, standIn !== null)
     let written = 0
     try {
       if (!model) throw noModel()
-      const patience = standIn !== null && circumstances.isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
+      const patience = standIn !== null && isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
       for await (const event of polishByModel(model, request, circumstances, patience)) {
         written += event.text.length
         yield event

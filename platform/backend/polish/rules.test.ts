@@ -15,12 +15,21 @@ test.each([
 })
 
 test.each([
-  ['space', 'At 10:30 we need 3.5 litres ok'],
-  ['none', 'At 10:30 we need 3.5 litres ok'],
-])('numbers keep their signs in the mode %s', (punctuationMode, polished) => {
-  const text = 'At 10:30, we need 3.5 litres, ok?'
-  expect(polish({ text, outputMode: 'structure', punctuationMode })).toBe(polished)
+  ['At 10:30, we need 3.5 litres, ok?', 'At 10:30 we need 3.5 litres ok'],
+  ['See README.md, .env and nuvra.com.', 'See README.md .env and nuvra.com'],
+  ['We meet at 3 p.m., i.e. soon :)', 'We meet at 3 p.m. i.e. soon :)'],
+  ['价格是3.5元，对吧？', '价格是3.5元 对吧'],
+  ['"Hello," she said.', '"Hello" she said'],
+])('what belongs to a word stays in every mode: %j', (text, polished) => {
+  const mode = (punctuationMode: string) => polish({ text, outputMode: 'structure', punctuationMode })
+  expect(mode('full')).toBe(text)
+  expect(mode('space')).toBe(polished)
+  expect(mode('none')).toBe(polished.replace(' 对', '对'))
 })
+
+test.each(['We meet at 3 p.m.', 'We need milk, oats, etc.', 'Wait...'])('%j ends with no period', text =>
+  expect(polish({ text, outputMode: 'structure', punctuationMode: 'no_trailing_period' })).toBe(text),
+)
 
 test.each([
   ['嗯，明天下午开会', '明天下午开会。'],
@@ -29,8 +38,14 @@ test.each([
   ['Um, Dr. Dashwood comes at 3 p.m. today, uh.', 'Dr. Dashwood comes at 3 p.m. today.'],
   ['iPhone, eBay etc. are names. Uh... yes', 'iPhone, eBay etc. are names. Yes.'],
   ['Wir treffen uns um 5 Uhr, ähm, um zu reden.', 'Wir treffen uns um 5 Uhr, ähm, um zu reden.'],
-  ['Quero um café, por favor.', 'Quero um café, por favor.'],
+  ['Foi um erro. Todos têm um.', 'Foi um erro. Todos têm um.'],
+  ['Adam i Ewa. Tutti i musicisti.', 'Adam i Ewa. Tutti i musicisti.'],
   ['um call ann', 'Call ann.'],
+  ['Uh-oh, I studied at UM. Uh-huh.', 'Uh-oh, I studied at UM. Uh-huh.'],
+  ['I will, um, call you. I want, uh, a coffee.', 'I will call you. I want a coffee.'],
+  ['We need bread, um, butter and milk, I think um. No.', 'We need bread, butter and milk, I think. No.'],
+  ['It works. iPhone is on, i.e. wait... no.', 'It works. iPhone is on, i.e. wait... no.'],
+  ['readme.md is new', 'readme.md is new.'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
   ['嗯… um, uh.', { refusal: 'empty' }],
 ])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))

@@ -1,7 +1,8 @@
 /** Polishing by plain rules, where no language model does it. */
 import type { AppContext } from '../../speech/protocol'
 import { asList } from './lists'
-import { changeLanguage, punctuated, tidied } from './tidy'
+import { inPunctuationMode } from './punctuation-mode'
+import { punctuated, tidied } from './tidy'
 
 export type PolishRequest = {
   text: string
@@ -34,21 +35,5 @@ export function polish(request: PolishRequest): Polish {
       return asList(text) ?? { refusal: 'beyond-rules' }
     default:
       return inPunctuationMode(punctuated(text, request.text), request.punctuationMode)
-  }
-}
-
-/** Those within numbers and times are none. */
-const SIGNS = /(?:(?<!\p{N})[，。！？；：、,.!?;:]|[，。！？；：、,.!?;:](?!\p{N}))+/gu
-
-export function inPunctuationMode(text: string, mode = 'full'): string {
-  switch (mode) {
-    case 'no_trailing_period':
-      return text.replace(/[.。]$/, '')
-    case 'space':
-      return changeLanguage(text, words => words.replace(SIGNS, ' ').replace(/ {2,}/g, ' ')).trimEnd()
-    case 'none':
-      return changeLanguage(text, words => words.replace(SIGNS, ''))
-    default:
-      return text
   }
 }

@@ -1,74 +1,29 @@
-// Tidies a text line by line, so that paragraphs, lists and other Markdown stay as they are.
+import { seemsEnglish } from './english'
+import { withoutFillers } from './fillers'
+import { changeLines, changeWords, DRAWN_LINE, FENCE, LINE_MARK } from './language-in-text'
 
-const FENCE = /^\s*(?:```|~~~)/
-/** A row of a table, or a line that is only drawn. */
-const DRAWN_LINE = /^\s*(?:\||(?:[-*_=]\s*){3,}$)/
-/** What makes a line a heading, a quotation or an item. */
-const LINE_MARK = /^\s*(?:(?:#{1,6}|>|[-*+]|\d+[.)])\s+)*(?:\[[ x]\]\s+)?/i
-/** Code, addresses and tags are no language. */
-const LITERAL = /(`[^`]*`|<[^<>]*>|\]\([^()]*\)|(?:https?:\/\/|www\.)\S+|[\w.+-]{1,64}@[\w.-]+)/
-
-const FILLERS = /(?<![\p{L}\p{N}])(?:um+|uh+|erm|hmm+)(?![\p{L}\p{N}])(?:\.{2,}|[,.…])?|[嗯呃]+[，。、…]?/giu
-/** The sign after it belongs to the sentence that it ends. */
-const LAST_FILLER = /[,，]\s*(?:um+|uh+|erm|hmm+|[嗯呃]+)(?=[.!?。！？](?:\s|$))/giu
-/** Of German and Portuguese, in which "um" is a word, too. */
-const WORDS_BESIDE_UM =
-  /(?<![\p{L}\p{N}])(?:und|der|das|den|ein|eine|ist|nicht|ich|wir|sie|uns|zu|mit|für|uhr|que|de|da|para|por|com|uma|eu|não|é|em|tem|tenho|quero)(?![\p{L}\p{N}])/iu
-const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',.!?])/gu
-/** Not after "p.m." and other abbreviations. */
-const SENTENCE_START = /(?<!\.\p{L}|\b(?:etc|vs|approx|no))([.!?]\s+)(\p{Ll})/giu
-
-type Change = (words: string) => string
+const LONE_I = /(?<![\p{L}\p{N}])i(?=$|[\s',!?]|\.(?:\s|$))/gu
+/** Names like iPhone, files and addresses. */
+const OWN_SPELLING = String.raw`\S*(?:\p{Lu}|@|:\/\/|\.\p{L}{2})`
+/** A point after one of these need not end a sentence, and neither need that of "p.m." */
+export const ABBREVIATED = String.raw`(?:\.\p{L}|\.\.|\b(?:etc|vs|approx|bzw|ca|usw|evtl|inkl|z\. ?B))`
+const SENTENCE_START = new RegExp(String.raw`(?<!${ABBREVIATED})([.!?]\s+)(?!${OWN_SPELLING})(\p{Ll})`, 'gu')
+const LINE_START = new RegExp(String.raw`^(?!${OWN_SPELLING})\p{Ll}`, 'u')
 
 /** Without fillers and double blanks, each line with a capital. Lines that held nothing else are gone. */
 export function tidied(text: string): string {
+  const isEnglish = seemsEnglish(text)
   return changeLines(text, (mark, body) => {
-    const clean = withoutFillers(body)
+    const clean = withoutFillers(body, text)
     if (body.trim() && !clean.trim()) return null
     const sentences = changeWords(clean, words =>
-      words
-        .replace(LONE_I, 'I')
-        .replace(SENTENCE_START, (_, before: string, letter: string) => before + letter.toUpperCase()),
+      (isEnglish ? words.replace(LONE_I, 'I') : words).replace(
+        SENTENCE_START,
+        (_, before: string, letter: string) => before + letter.toUpperCase(),
+      ),
     )
-    // Addresses stay, and names like iPhone.
-    return mark + sentences.replace(/^\p{Ll}(?!\S*(?:@|:\/\/|\p{Lu}))/u, letter => letter.toUpperCase())
+    return mark + sentences.replace(LINE_START, letter => letter.toUpperCase())
   }).replace(/^\n+|\s+$/g, '')
-}
-
-export function withoutFillers(text: string): string {
-  const keepsUm = WORDS_BESIDE_UM.test(text)
-  return changeWords(text, words =>
-    words
-      .replace(LAST_FILLER, '')
-      .replace(FILLERS, filler => (keepsUm && filler.toLowerCase() === 'um' ? filler : ''))
-      .replace(/[^\S\n]{2,}(?=\S)/g, ' '),
-  ).replace(/^[\s，、,]+|\s+$/gu, '')
-}
-
-/** A change of the language in all lines, not of what marks them. */
-export function changeLanguage(text: string, change: Change): string {
-  return changeLines(text, (mark, body) => mark + changeWords(body, change))
-}
-
-const changeWords = (text: string, change: Change) =>
-  text
-    .split(LITERAL)
-    .map((part, index) => (index % 2 ? part : change(part)))
-    .join('')
-
-function changeLines(text: string, change: (mark: string, body: string) => string | null): string {
-  let isCode = false
-  return text
-    .split('\n')
-    .map(line => {
-      const isFence = FENCE.test(line)
-      if (isFence) isCode = !isCode
-      if (isFence || isCode || DRAWN_LINE.test(line)) return line
-      const [mark] = line.match(LINE_MARK)!
-      return change(mark, line.slice(mark.length))
-    })
-    .filter(line => line !== null)
-    .join('\n')
 }
 
 const SENTENCE_END = /[\p{L}\p{N}]$/u

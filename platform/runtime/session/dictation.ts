@@ -107,8 +107,8 @@ export class Dictation {
   }
 
   stop(frame: StopFrame): Promise<Transcript> {
-    // The text that was asked for is no longer wanted: the back end needn't go on with it.
-    if (this.#stopping && frame.skipPolish) this.#stream?.cancel()
+    // The text that was asked for is no longer wanted, but the words are.
+    if (this.#stopping && frame.skipPolish) this.#stream?.endWithTranscript()
     this.#stopping ??= this.#stop(frame)
     return this.#stopping
   }

@@ -53,6 +53,7 @@ export class SpeechStream {
   #stop: StopFrame | null = null
   #isStopSent = false
   #isTranscriptWhole = false
+  #endsWithTranscript = false
   #polished: string | null = null
   #polishError: PolishError | null = null
   #silence: NodeJS.Timeout | undefined
@@ -104,6 +105,12 @@ export class SpeechStream {
     this.#parts.pipe.send({ type: 'cancel' })
     this.#parts.pipe.close()
     this.#end({ code: 1000, reason: '' })
+  }
+
+  /** The back end needn't go on once all is recognised. */
+  endWithTranscript(): void {
+    this.#endsWithTranscript = true
+    if (this.#isTranscriptWhole) this.cancel()
   }
 
   #next(): Buffer | null {
@@ -161,6 +168,7 @@ export class SpeechStream {
       case 'asr-done':
         this.#isTranscriptWhole = true
         emit({ event: 'asr-done', sid })
+        if (this.#endsWithTranscript) this.cancel()
         break
       case 'polish-delta':
         emit({ event: 'polish-delta', sid, text: frame.text })

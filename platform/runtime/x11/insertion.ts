@@ -47,12 +47,12 @@ export class Insertion {
       const target = describeTarget(window)
       const leavesText = skipRestore ? 'always' : 'when-not-taken'
       const continues = request.isDictated && !replaceSelection
-      const textBefore = (await windows.textBeforeCursor(window)) ?? atCursor.in(window)
-      const written = continues ? continueText(textBefore, text) : text
+      const before = (await windows.textBeforeCursor(window)) ?? atCursor.in(window)
+      const written = continues ? continueText(before, text) : text
       // Now already: the user may type on as soon as they see it.
       atCursor.remember(text, window)
-      const before = replaceSelection ? 'keysToReplace' : 'keysToGoOn'
-      if (await paste.into(window, { text: written }, { leavesText, before })) return { ok: true, target }
+      const contents = replaceSelection ? 'replaced' : 'continued'
+      if (await paste.into(window, { text: written }, { leavesText, contents })) return { ok: true, target }
       atCursor.forget()
       // A dictation may end on the clipboard; a selection that stands unchanged is a failure.
       return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken' }

@@ -10,8 +10,8 @@ export interface PasteKeys {
   keys: ParsedHotkey
   /** For keyboards of other scripts, which may have no V. */
   keysWithoutLetters?: ParsedHotkey
-  /** Puts the cursor behind what stands in the place that is chosen: a text would take its place. */
-  keysToGoOn?: ParsedHotkey
+  /** Opens what is chosen, since a text would take its place; pressed again, the arrows leave it as after typing. */
+  keysAround?: ParsedHotkey
   /** Takes away what is selected: a text would stand beside it. */
   keysToReplace?: ParsedHotkey
   /** Where there is no text it pastes the last one again. */
@@ -57,8 +57,8 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
       repeatsText: true,
     },
   ],
-  // Outside its cells it also takes lines for rows, and asks about them.
-  [/^libreoffice-calc$/i, { ...USUAL, keysToGoOn: { kind: 'combo', modifiers: [], key: 'F2' } }],
+  // Lines would also become rows, after a question.
+  [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
   // What a key does there depends on the editor's mode.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]

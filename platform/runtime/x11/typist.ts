@@ -86,10 +86,15 @@ export class Typist {
     if (needed !== layout) this.#switchTo(layout)
   }
 
-  /** Programs that saw modifiers alone now see them used. Some input methods are switched by such a key. */
+  /**
+   * Whoever sees the modifiers of a hotkey, but not the key, would take them for pressed by themselves, which switches some
+   * input methods. Now they see another key.
+   */
   pressIdleKey(): void {
     const code = this.#watch.keyboard.idleCode
     if (code === null) return
+    // Or the display would keep it from them too, as long as the hotkey is held.
+    this.#connection.client.UngrabKeyboard(0)
     this.#send(code, true)
     this.#send(code, false)
   }

@@ -15,6 +15,8 @@ export interface QueuedStop {
 export class Dictation {
   phase: DictationPhase = 'running'
   readonly startup: StartupTelemetryRecord
+  /** The user has turned to another window since. */
+  hasTurned = false
   /** Until it records or has failed. */
   starting: Promise<DictationSession> | null = null
   queuedStop: QueuedStop | null = null

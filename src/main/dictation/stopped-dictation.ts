@@ -36,11 +36,7 @@ export interface StoppedDictation extends StopMoment {
   readonly stream: PolishStreamState
 }
 
-export function hasPolishFailed({ tokens, stream }: StoppedDictation): boolean {
+/** The polish has failed. Half of it would stand in place of all that was said. */
+export function isLeftAsSpoken({ tokens, stream }: StoppedDictation): boolean {
   return tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
-}
-
-/** Nothing of the polish has come. */
-export function isLeftAsSpoken(stopped: StoppedDictation): boolean {
-  return hasPolishFailed(stopped) && !stopped.stream.accumulated
 }

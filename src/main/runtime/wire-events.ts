@@ -31,6 +31,7 @@ const phoneDevice = {
 const phoneCapture = z.object({ deviceId: text, captureId: text, sessionId: optionalText })
 
 export const wireEvents = {
+  'target-changed': withoutPayload,
   'hotkey-pressed': z.object({ id: z.string() }),
   'hotkey-released': z
     .object({ id: z.string(), duration_ms: z.number().default(0), released_at: z.number().optional() })

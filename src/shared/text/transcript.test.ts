@@ -14,6 +14,7 @@ test.each([
   ['안녕하세요', 'smart', '안녕하세요.'],
   ['カタカナ', 'smart', 'カタカナ。'],
   ['wait…', 'full', 'wait…'],
+  ['use .env , please', 'full', 'use .env, please.'],
   ['really ?', 'full', 'really?'],
   ['one, two — three!', 'minimal', 'one two three'],
   ['<|zh|><|NEUTRAL|>', 'full', ''],

@@ -11,7 +11,7 @@ export function removeFillerWords(text: string): string {
 }
 
 export function applyLocalPunctuation(text: string, style: PunctuationStyle): string {
-  const joined = text.replace(/\s+(?=[,.!?，。！？])/g, '').trim()
+  const joined = text.replace(/\s+(?=[,!?，。！？]|\.(?!\w))/g, '').trim()
   if (style === 'minimal') return collapseBlanks(joined.replace(/[，。！？；：、…—,.!?;:]/g, ''))
   if (/[.!?。！？…]$/.test(joined)) return joined
   return joined + (/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(joined) ? '。' : '.')

@@ -2,6 +2,8 @@ import type { WireEvents } from '../../runtime/wire-events'
 
 /** What came of the polish over the speech stream. */
 export interface PolishStreamState {
+  /** Everything that was said is recognised. */
+  asrDone: boolean
   /** The polished text so far. */
   accumulated: string
   /** All of it. */
@@ -18,6 +20,7 @@ export interface PolishStreamState {
 
 export function createPolishStreamState(members: Partial<PolishStreamState> = {}): PolishStreamState {
   return {
+    asrDone: false,
     accumulated: '',
     full: null,
     error: null,

@@ -8,6 +8,6 @@ export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopO
   return returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(hasFocus)
 }
 
-function hasFocus(window: AppWindow | null): boolean {
+export function hasFocus(window: AppWindow | null): boolean {
   return window !== null && !window.isDestroyed() && window.isFocused()
 }

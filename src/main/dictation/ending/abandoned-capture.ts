@@ -1,5 +1,6 @@
 // What is left of a dictation that nobody will make a text of any more.
 import type { ClassifiedError } from '#shared/errors/classify'
+import { endsWithin } from '../../base/ends-within'
 import { liveSession, runningDictation } from '../../base/running-session'
 import type { DictationServices } from '../collaborators'
 import { type Interrupted, recordFailure } from '../history-record'
@@ -7,6 +8,9 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 
 /** Who hears this soon that it doesn't work has hardly begun to speak. */
 const WORTH_KEEPING_MS = 2_000
+
+/** The last sentence is still being read when the key is pressed twice. */
+const LAST_WORDS_MS = 1_000
 
 /** Null when there is none, or none that the history still wants. It has those that have ended. */
 export function interruptedDictation(): Interrupted | null {
@@ -23,17 +27,16 @@ export async function keepAbandonedCapture(
 ): Promise<void> {
   const { runtime } = services
   const { dictation, session } = interrupted
-  const { sessionId, startedAt } = session
+  const { sessionId, startedAt, state } = session
   const hasHardlyBegun = Date.now() - Date.parse(startedAt) < WORTH_KEEPING_MS
-  // A cancel would delete the recording.
-  const end = () => runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   const isReleased = await releaseCaptureEarly(runtime, dictation).stopped
-  if (!isReleased) await end()
-  // Not sooner: more words may have come meanwhile.
+  if (isReleased && hasHardlyBegun && state === 'starting') return discardCapture(services, sessionId)
+  // A cancel would delete the recording.
+  const isOver = runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
+  if (!isReleased) await isOver
+  else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, isOver)
   if (hasHardlyBegun && !dictation.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
-  // Whatever the back end still says, nobody waits for it.
-  if (isReleased) void end()
 }
 
 export async function discardCapture(

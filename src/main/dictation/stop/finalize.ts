@@ -53,7 +53,7 @@ async function judgeResult(
   const fatal = fatalStopError(stopped)
   if (fatal) return endWithFailure(services, stopped, fatal)
   const { wsClose } = stream
-  if (wsClose?.reason === 'timeout') {
+  if (wsClose?.reason === 'timeout' && !stream.asrDone) {
     const failure = { code: 'timeout', category: 'connection', allowRetry: true }
     return endWithFailure(services, stopped, { failure, notice: classifyWsClose(wsClose) })
   }

@@ -34,6 +34,7 @@ export function followPolishStream(runtime: RuntimeEvents, stopped: StoppedDicta
       log.stopSent(sentAt)
     }),
     'asr-done': ofSession(() => {
+      stream.asrDone = true
       if (!dictation.isCurrent() || mainState.activeSession?.state !== 'transcribing') return
       updateSession({ state: 'correcting' })
       mainState.activePartialText = null

@@ -8,26 +8,24 @@ import { updateSession } from '../../base/running-session'
 import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
-import { hasPolishFailed, isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
+import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 
 /** What was said is never lost: without a polish the transcript stands in for it. */
 export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
-  const { sessionId, tokens, stream, task } = stopped
+  const { sessionId, tokens, stream } = stopped
   updateSession({ state: tokens ? 'correcting' : 'inserting' })
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 
-  if (hasPolishFailed(stopped)) {
-    // Half a translation would stand in place of all that was said.
-    if (task.outputMode !== 'structure') stream.accumulated = ''
+  if (isLeftAsSpoken(stopped)) {
     offerRetry(stopped, spoken.rawText)
+    return { ...spoken, finalText: removeFillerWords(spoken.rawText) }
   }
   if (stream.full) {
     dismissHudSession(sessionId)
     broadcastSessionSnapshot()
   }
-  const text = stream.full || stream.accumulated || spoken.rawText
-  return { ...spoken, finalText: isLeftAsSpoken(stopped) ? removeFillerWords(text) : text }
+  return { ...spoken, finalText: stream.full || spoken.rawText }
 }
 
 function offerRetry({ dictation, stream, task }: StoppedDictation, transcript: string): void {

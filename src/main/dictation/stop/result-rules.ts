@@ -33,9 +33,10 @@ export function hasWords(text: string): boolean {
   return /[^\s，。！？；：、…—,.!?;:]/.test(text)
 }
 
-export function shouldRecoverFromGateway(errorCode: string | null, stopSent: boolean): boolean {
-  if (!errorCode || !RECOVERABLE_STOP_ERRORS.includes(errorCode)) return false
-  return stopSent || errorCode === 'timeout'
+export const isConnectionLoss = (errorCode = '') => RECOVERABLE_STOP_ERRORS.includes(errorCode)
+
+export function shouldRecoverFromGateway(errorCode: string | undefined, stopSent: boolean): boolean {
+  return isConnectionLoss(errorCode) && (stopSent || errorCode === 'timeout')
 }
 
 export function isRecoveryRetryable(error: unknown): boolean {

@@ -20,12 +20,18 @@ import {
 } from '../ending/without-text'
 import type { StoppedDictation } from '../stopped-dictation'
 import { type RecoveryOutcome, recoverRealtimePolish } from './polish-recovery'
-import { REALTIME_RECOVERY_WINDOW_MS, shouldRecoverFromGateway } from './result-rules'
+import {
+  hasWords,
+  isConnectionLoss,
+  REALTIME_RECOVERY_WINDOW_MS,
+  shouldRecoverFromGateway,
+} from './result-rules'
 import { type ParsedRuntimeError, parseRuntimeError } from './runtime-error'
 
 export const NOTHING_SAID = 'polish_no_effective_content'
 const CLOSED_AS_FORBIDDEN = 4403
 const CLOSED_AS_PROTOCOL_ERROR = 4408
+const TIDYING_WINDOW_MS = 5_000
 
 interface Recovery {
   stopped: StoppedDictation
@@ -49,7 +55,7 @@ export async function recoverOrFail(
     case 'recovered':
       return {
         stopped: { ...stopped, stream: createPolishStreamState({ full: outcome.text }) },
-        heard: recoveredResult(stopped, outcome.text),
+        heard: resultOf(stopped, outcome.text, 'online-asr-recovered'),
       }
     case 'rejected': {
       const { kind: _, ...refusal } = outcome
@@ -59,8 +65,16 @@ export async function recoverOrFail(
     }
     case 'none':
       console.error('[nuv] stopSession error', error)
-      return failStop(services, stopped, parsed)
+      return wordsWithoutPolish(stopped, parsed) ?? failStop(services, stopped, parsed)
   }
+}
+
+/** The back end is lost, but it had recognised everything. */
+function wordsWithoutPolish(stopped: StoppedDictation, { code }: ParsedRuntimeError): Recovery | null {
+  const { spokenText } = stopped.dictation
+  const isWhole = stopped.stream.asrDone && hasWords(spokenText)
+  if (!isWhole || !isConnectionLoss(code)) return null
+  return { stopped, heard: resultOf(stopped, spokenText, 'online-asr') }
 }
 
 export interface StopFailure {
@@ -99,10 +113,10 @@ async function recoverStoppedSession(
   stopped: StoppedDictation,
   code: string | undefined,
 ): Promise<RecoveryOutcome> {
-  const { dictation, sessionId, tokens, task, log } = stopped
+  const { dictation, sessionId, tokens, task, stream, log } = stopped
   const { backendSessionId, signal } = dictation
   const { wasStopSent } = log
-  if (!tokens || !backendSessionId || !shouldRecoverFromGateway(code ?? null, wasStopSent)) {
+  if (!tokens || !backendSessionId || !shouldRecoverFromGateway(code, wasStopSent)) {
     return { kind: 'none' }
   }
   const startedAt = Date.now()
@@ -116,21 +130,27 @@ async function recoverStoppedSession(
   const notice = { kind: 'info', message: mt('网络较慢，正在取回结果…') } as const
   showNoticeInHud(notice, REALTIME_RECOVERY_WINDOW_MS)
 
-  const outcome = await recoverRealtimePolish(backend, backendSessionId, task, { signal })
+  // Nobody waits long for good order when their words are there.
+  const windowMs = stream.asrDone && task.outputMode === 'structure' ? TIDYING_WINDOW_MS : undefined
+  const outcome = await recoverRealtimePolish(backend, backendSessionId, task, { signal, windowMs })
   console.info('[nuv] realtime recovery finished', outcome.kind, Date.now() - startedAt)
   if (signal.aborted) return { kind: 'cancelled' }
   clearHudNotice({ broadcast: true })
   return outcome
 }
 
-function recoveredResult({ sessionId, settings, log }: StoppedDictation, text: string): TranscriptionResult {
+function resultOf(
+  { sessionId, settings, log }: StoppedDictation,
+  text: string,
+  engine: string,
+): TranscriptionResult {
   return {
     sessionId,
     rawText: text,
     finalText: text,
     language: settings.speechLanguage || 'auto',
     latencyMs: Date.now() - log.requestedAt,
-    engine: 'online-asr-recovered',
+    engine,
     segments: [],
     confidence: 0.95,
     focusSnapshot: focusSnapshotOf(mainState.activeTarget, 'unknown'),

@@ -1,0 +1,19 @@
+import { withFigures } from './spoken-numbers'
+
+/** Chinese and Japanese have no blanks: each of their signs counts as a word. */
+const WORD =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|(?:(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])\p{L})+|\d+(?:\.\d+)?/gu
+const SHORTENED_NOT =
+  /(?<=\b(?:ca|wo|do|does|did|is|was|were|are|have|has|had|could|should|would|must|need|ai))n['’]?t\b|(?<=\bcan)not\b|ません|なかった|ない/g
+/** 4,500 is one number, and so is 4 500. */
+const WITHIN_NUMBER = /(?<=\d)[.,'’ \u00a0\u202f](?=\d{3}(?!\d))/g
+
+/** In Polish, "no" is a filler. */
+const POLISH = /\b(?:sie|ze|jest|nie)\b/
+
+/** As two texts can be compared that say the same: without signs and accents, with "not" as a word and numbers in figures. */
+export function comparableWords(text: string): string[] {
+  const plain = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
+  const words = plain.replace(SHORTENED_NOT, ' not ').replace(WITHIN_NUMBER, '').match(WORD) ?? []
+  return withFigures(POLISH.test(plain) ? words.filter(word => word !== 'no') : words)
+}

@@ -1,0 +1,23 @@
+import { soundOf } from '../sound'
+import type { TextChange } from './text-changes'
+
+/** Of all languages that people dictate in, as far as it is a word of its own. */
+const NEGATION =
+  /^(?:not?|never|without|nothing|nobody|none|neither|kein\w*|nicht|nie|niemals|ohne|pas|jamais|sans|rien|nunca|sin|nao|sem|non|mai|niet|geen|не|нет|без|ні|немає|degil|yok|khong|tidak|bukan|안|않.*|못.*|없.*|[不没沒别別無无未])$/
+const AROUND_NEGATION = /^(?:do|does|did|to|be|an?|um+|uh+|ne|[要能会會可用必])$/
+
+const isNegation = (word: string) => NEGATION.test(word)
+const count = (words: string[]) => words.filter(isNegation).length
+
+export const keepsNegations = (changes: TextChange[], before: string[], after: string[]) =>
+  count(before) === count(after) || changes.every(isSound)
+
+/** One may go that was said twice, or with all that the speaker takes back. */
+function isSound({ gone, came, before = '', after = '' }: TextChange): boolean {
+  // "I dont no" is a misheard "know".
+  const isMisheard = (word: string) => came.some(other => other !== word && soundOf(other) === soundOf(word))
+  const lost = count(gone.filter(word => !isMisheard(word))) - count(came)
+  if (lost <= 0) return lost === 0
+  const takenBack = gone.filter(word => !isNegation(word) && !AROUND_NEGATION.test(word))
+  return isNegation(before) || isNegation(after) || takenBack.length > 2 * came.length
+}

@@ -1,0 +1,49 @@
+import { comparableWords } from './comparable-words'
+import { keepsFigures } from './figures'
+import { keepsNegations } from './negations'
+import { changesBetween } from './text-changes'
+import { addsNothing, leavesNothingOut } from './words'
+
+const ADDRESS = /https?:\/\/[^\s()<>\]"]*[^\s()<>\]".,;:!?]/g
+const QUESTION = /[?？]/
+
+/**
+ * Whether this can be the text that was said, put in order. A model that takes it for a question or an order to itself
+ * answers with other words, or with some of the same. One that can't take in a long text leaves out a part of it. And some
+ * turn a sentence into its opposite, or change a figure.
+ */
+export function isSameText(text: string, said: string): boolean {
+  if (!(said.match(ADDRESS) ?? []).every(address => text.includes(address))) return false
+  if (QUESTION.test(said) && !QUESTION.test(text)) return false
+  const before = comparableWords(said)
+  const after = comparableWords(text)
+  // Most answers end here: to compare them word by word would take long.
+  if (missingIn(new Set(after), before) >= 3 + before.length / 2) return false
+  const changes = changesBetween(before, after)
+  return (
+    changes !== null &&
+    !isObeyed(before, after) &&
+    keepsNegations(changes, before, after) &&
+    keepsFigures(changes, before, after, text) &&
+    leavesNothingOut(changes, before, after) &&
+    addsNothing(changes, before)
+  )
+}
+
+/** Whether most of its words come from what was said. */
+export function addsLittle(text: string, said: string): boolean {
+  const before = comparableWords(said)
+  return missingIn(new Set(before), comparableWords(text)) < 1 + before.length / 2
+}
+
+const missingIn = (known: Set<string>, wanted: string[]) => wanted.filter(word => !known.has(word)).length
+
+const BEFORE_ORDER = /^(?:um+|uh+|so|okay|ok|please|can|could|would|you|bitte|[嗯请請帮幫我])$/
+const ORDER =
+  /^(?:write|translate|tell|list|ask|summari[sz]e|explain|describe|draft|answer|remind|turn|schreibe?|ubersetze?|[写寫翻告总總])$/
+
+/** "Write that we meet at three" says more than that we meet. */
+function isObeyed(before: string[], after: string[]): boolean {
+  const first = before.find(word => !BEFORE_ORDER.test(word)) ?? ''
+  return ORDER.test(first) && !after.includes(first)
+}

@@ -1,0 +1,118 @@
+const SMALL =
+  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'
+const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'
+const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth'
+const VALUES = new Map<string, number>([
+  ...SMALL.split(' ').map((word, value) => [word, value] as const),
+  ...TENS.split(' ').map((word, index) => [word, 20 + 10 * index] as const),
+  ...ORDINALS.split(' ').map((word, index) => [word, index + 1] as const),
+  ...[...'零一二三四五六七八九'].map((sign, value) => [sign, value] as const),
+  ['oh', 0],
+  ['两', 2],
+  ['兩', 2],
+])
+/** They count what stands before them, and more may follow. */
+const UNITS = new Map([
+  ['十', 10],
+  ['百', 100],
+  ['hundred', 100],
+  ['千', 1_000],
+])
+/** They count everything before them. */
+const LARGE_UNITS = new Map([
+  ['thousand', 1_000],
+  ['万', 10_000],
+  ['萬', 10_000],
+  ['million', 1_000_000],
+  ['亿', 100_000_000],
+  ['億', 100_000_000],
+  ['billion', 1_000_000_000],
+])
+
+/** Words with their numbers in figures, however they were written: "twenty five" is 25, and so is 二十五. */
+export function withFigures(words: string[]): string[] {
+  const result: string[] = []
+  let number: SpokenNumber | null = null
+  const endNumber = () => {
+    if (number) result.push(number.text)
+    number = null
+  }
+  for (const [index, spoken] of words.entries()) {
+    const word = spoken.replace(/(?<=t)ieth$/, 'y').replace(/(?<=teen|hundred|thousand|million)th$/, '')
+    if (number?.takes(word, words[index + 1] ?? '')) continue
+    endNumber()
+    number = SpokenNumber.from(word)
+    if (!number) result.push(spoken)
+  }
+  endNumber()
+  return result
+}
+
+/** One that grows word by word. */
+class SpokenNumber {
+  /** Up to the last thousand or million, up to the last hundred, and what follows that. */
+  #large = 0
+  #hundreds = 0
+  #ones = 0
+  #decimals: string | null = null
+  /** Only what is less than this can still belong to it: "twenty five" is one number, "five twenty" are two. */
+  #room = 0
+
+  /** As it was written, when it was in figures. */
+  private constructor(private readonly figure: string | null = null) {}
+
+  static from(word: string): SpokenNumber | null {
+    if (/^\d/.test(word)) {
+      const number = new SpokenNumber(word)
+      number.#ones = Number(word)
+      return number
+    }
+    const number = new SpokenNumber()
+    return number.#takesUnit(word) || number.#takesValue(VALUES.get(word)) ? number : null
+  }
+
+  get text(): string {
+    const value = this.#large + this.#hundreds + this.#ones
+    if (this.figure !== null && value === Number(this.figure)) return this.figure
+    return this.#decimals ? `${value}.${this.#decimals}` : String(value)
+  }
+
+  /** Whether the word belongs to it. */
+  takes(word: string, next: string): boolean {
+    const value = VALUES.get(word)
+    if (this.#decimals !== null && value !== undefined) {
+      this.#decimals += value
+      return true
+    }
+    const goesOn = VALUES.has(next)
+    if (word === 'point' && goesOn) {
+      this.#decimals = ''
+      return true
+    }
+    if (word === 'and' && goesOn && this.#room >= 100) return true
+    return this.#takesUnit(word) || (value !== undefined && value < this.#room && this.#takesValue(value))
+  }
+
+  #takesValue(value: number | undefined): boolean {
+    if (value === undefined) return false
+    this.#ones += value
+    // After a nought more may come: 三百零五 is 305.
+    if (value > 0) this.#room = value < 20 ? 0 : 10
+    return true
+  }
+
+  #takesUnit(word: string): boolean {
+    const unit = UNITS.get(word)
+    const largeUnit = LARGE_UNITS.get(word)
+    if (unit) this.#hundreds += (this.#ones || 1) * unit
+    else if (largeUnit) {
+      const count = this.#decimals ? Number(this.text) : this.#hundreds + this.#ones || 1
+      this.#large += Math.round(count * largeUnit)
+      this.#hundreds = 0
+      this.#decimals = null
+    } else return false
+    this.#ones = 0
+    this.#room = unit ?? largeUnit!
+    return true
+  }
+}
