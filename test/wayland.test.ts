@@ -112,3 +112,16 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   await expect.poll(async () => (await snapshot()).permissions.accessibility).toBe('granted')
   expect(portals!.questions).toBe(questions)
 })
+
+test('another key brings one question, and who says no keeps the others', async () => {
+  const portals = desktop.portals!
+  const { questions } = portals
+  portals.saysYes = false
+  await page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, hotkeySecondary: 'F9' }, settings)
+  })
+  await expect.poll(async () => (await snapshot()).permissions.accessibility).toBe('denied')
+  expect(portals.questions).toBe(questions + 1)
+  await dictate('we meet at three', 'Escape')
+})

@@ -6,8 +6,10 @@ import { mainState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleDictation, sampleSnapshot, sampleSession as session } from '../base/testing/sample-snapshot'
 import { RuntimeClient } from '../runtime/client'
+import type { AnnouncedHotkey } from '../runtime/commands'
 import { FakeProgram } from '../runtime/testing/fake-program'
 import { createHotkeys } from '.'
+import { hotkeysToAnnounce } from './announcement'
 
 const broadcastSnapshot = vi.fn(async () => {})
 const settings: UserSettings = {
@@ -174,6 +176,27 @@ test('action keys end a recording at once and do nothing afterwards', () => {
 })
 
 describe('the registration', () => {
+  test('begins when the desktop knows all keys and what they are for, and can ask its user once', async () => {
+    await hotkeys.feature.runtimeReady!()
+    const [announcement] = program.asked.filter(({ path }) => path.startsWith('/hotkeys/'))
+    const { hotkeys: announced } = announcement!.body as { hotkeys: AnnouncedHotkey[] }
+    expect(announced.map(({ id, isPassing }) => [id, isPassing])).toEqual([
+      ['dictation', false],
+      ['dictation-alt', false],
+      ['capsule', false],
+      ['action-note', true],
+      ['action-translate', true],
+      ['action-dealer', true],
+      ['action-write', true],
+      ['cancel', true],
+    ])
+    const settingsIn = (uiLanguage: UserSettings['uiLanguage']) => ({ ...settings, uiLanguage })
+    const purposes = (['zh', 'en'] as const).map(
+      each => hotkeysToAnnounce(settingsIn(each), true)[2]!.purpose,
+    )
+    expect(purposes).toEqual(['打开快速笔记', 'Open quick notes'])
+  })
+
   test('gives a key to the first who wants it and tells which one failed', async () => {
     program.refused.add('RightShift')
     const twice = { ...settings, hotkeySecondary: settings.hotkey }
@@ -280,6 +303,16 @@ describe('the action keys', () => {
 })
 
 describe('Escape', () => {
+  test('is taken by the runtime program where the desktop layer hears no keys', async () => {
+    desktop.shortcuts.register = () => false
+    follow({ activeSession: session({ state: 'recording' }) })
+    await vi.waitFor(() => expect(program.keys.get('cancel')).toBe('Escape'))
+    press('cancel')
+    expect(done()).toEqual(['cancelSession'])
+    follow({ activeSession: null })
+    await vi.waitFor(() => expect(program.keys.has('cancel')).toBe(false))
+  })
+
   test('gives a dictation up with any modifier, also while its text is being made', () => {
     follow({ pendingHudSession: session({ state: 'starting' }) })
     expect(desktop.registeredShortcuts.size).toBe(8)
