@@ -22,6 +22,8 @@ const RECOMMENDATIONS = [
   // What a Wayland desktop takes. Where there is an X server, nothing has to be added.
   'xwayland | xserver-xorg-core',
   'xdg-desktop-portal-gnome | xdg-desktop-portal-kde | xserver-xorg-core',
+  // By it Plasma tells what is copied.
+  'wl-clipboard | xserver-xorg-core',
 ]
 
 /** Where the application lies in a folder that becomes a package. */

@@ -21,10 +21,13 @@ const LOOK_EVERY_MS = 100
 export class KdeKeyboard {
   #isAllowedForNow = false
 
-  isAllowed = async () => this.#isAllowedForNow || isAllowedForGood()
+  async isAllowed(): Promise<boolean> {
+    return this.#mayPress
+  }
 
   /** Answers whether the user has agreed for good, or has done so before for this session. */
   async ask(): Promise<boolean> {
+    if (this.#mayPress) return true
     // Whoever has pressed a key before the answer is not heard after it: this takes a connection of its own.
     const connection = await X11Connection.open()
     const { KeyPress, KeyRelease, FakeInput } = await connection.extension<TestExtension>('xtest')
@@ -38,27 +41,31 @@ export class KdeKeyboard {
     this.#isAllowedForNow = !isAsking
     while (await isQuestionOpen()) await delay(LOOK_EVERY_MS)
     connection.close()
-    return this.isAllowed()
+    return this.#mayPress
   }
 
   typistBeside(typist: Typist): Types {
-    const mayPress = () => this.#isAllowedForNow || isAllowedForGood()
     return {
       has: hotkey => typist.has(hotkey),
       overlook: hotkey => typist.overlook(hotkey),
       // Nobody sees parts of the hotkeys that Plasma takes.
       pressIdleKey() {},
-      press(hotkey, window) {
-        if (mayPress()) typist.press(hotkey, window)
+      press: (hotkey, window) => {
+        if (this.#mayPress) typist.press(hotkey, window)
       },
-      async click(point) {
-        if (mayPress()) await typist.click(point)
+      click: async point => {
+        if (this.#mayPress) await typist.click(point)
       },
     }
   }
 
-  take = async () => {}
-  end = async () => {}
+  /** It is always there. */
+  async take(): Promise<void> {}
+  async end(): Promise<void> {}
+
+  get #mayPress(): boolean {
+    return this.#isAllowedForNow || isAllowedForGood()
+  }
 }
 
 function isAllowedForGood(): boolean {
