@@ -15,6 +15,7 @@ import { type Polisher, PROMPT_VERSION } from '../polish/polisher'
 import type { BackendSettings } from '../settings'
 import { countWords } from '../statistics/statistics'
 import type { Recogniser } from './recogniser'
+import type { Recognisers } from './recognisers'
 import { Recognition } from './recognition'
 import type { Transcripts } from './transcripts'
 
@@ -25,8 +26,7 @@ export type SpeechServices = {
   store: Store
   transcripts: Transcripts
   polisher: Polisher
-  /** Null where tones alone are to be understood. */
-  recogniserFor: ((language: string) => Recogniser) | null
+  recognisers: Pick<Recognisers, 'for'>
   models: LanguageModels
   /** The sign-ins that are dictating now. */
   speaking: Set<string>
@@ -94,7 +94,7 @@ export class Dictation {
 
   private start({ warm = false, language }: StartFrame): void {
     clearTimeout(this.timer)
-    const recogniser = this.services.recogniserFor?.(language) ?? null
+    const recogniser = this.services.recognisers.for(language)
     if (warm) this.waitForClaim(recogniser)
     else if (this.services.speaking.has(this.caller.signIn.id)) {
       this.end({ code: closeCode.concurrentLimit, reason: 'device_busy', error_code: 'device_busy' })
@@ -104,15 +104,15 @@ export class Dictation {
     this.line.send({ type: 'ready' })
   }
 
-  private waitForClaim(recogniser: Recogniser | null): void {
+  private waitForClaim(recogniser: Recogniser): void {
     this.phase = 'warm'
-    recogniser?.expectSpeech()
+    recogniser.expectSpeech()
     this.after(this.services.settings.warmClaimSeconds, () =>
       this.end({ code: closeCode.warmExpired, reason: 'warm_expired' }),
     )
   }
 
-  private listen(recogniser: Recogniser | null): void {
+  private listen(recogniser: Recogniser): void {
     const { models, settings, speaking, transcripts } = this.services
     this.phase = 'listening'
     const events = {

@@ -5,6 +5,7 @@ import { WebSocket } from 'ws'
 import { packChannelAudio } from '../../speech/protocol'
 import { speakInTones } from '../../speech/tones'
 import { startTestBackend, TestUser } from '../testing/test-user'
+import { Recognisers } from './recognisers'
 
 type Frame = { type: string; stream?: number; text?: string; code?: number; [field: string]: unknown }
 
@@ -221,7 +222,7 @@ test.each([
 ])(
   'speech in a language that can’t be understood here (%s) is refused when its text is due',
   async (language, error_code, details) => {
-    const deaf = await startTestBackend({ recogniser: '/nowhere/recogniser.js' })
+    const deaf = await startTestBackend({ recognisers: new Recognisers('/nowhere/recogniser.js') })
     const speaker = await TestUser.register(deaf, 'eve@example.com')
     const { ws_url, session_token } = (await speaker.call('POST', '/v1/realtime/session')).body
     const line = new Line(ws_url, session_token)
