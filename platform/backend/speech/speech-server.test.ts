@@ -80,7 +80,7 @@ describe('a dictation', () => {
     await line.send(start, speakInTones(sentence), stop)
     expect(await line.closed).toEqual({ code: 1000, reason: '' })
     expect(line.types).toEqual(
-      'started ready partial final usage asr-done polish-delta polish-done closed'.split(' '),
+      'started ready partial final asr-done polish-delta polish-done closed'.split(' '),
     )
     expect(await line.heard('started')).toMatchObject({
       backend_session_id: sessionIdOf(session.session_token),
@@ -96,18 +96,18 @@ describe('a dictation', () => {
   })
 
   test.each([
-    ['silence ends without text', new Int16Array(16_000), {}, 'started ready usage asr-done closed'],
+    ['silence ends without text', new Int16Array(16_000), {}, 'started ready asr-done closed'],
     [
       'fillers alone cannot be polished',
       speakInTones('嗯…'),
       {},
-      'started ready partial final usage asr-done polish-error closed',
+      'started ready partial final asr-done polish-error closed',
     ],
     [
       'polishing can be skipped',
       speakInTones('x'),
       { skipPolish: true },
-      'started ready partial final usage asr-done closed',
+      'started ready partial final asr-done closed',
     ],
   ])('%s', async (_, sound, more, types) => {
     const line = await connect()
@@ -175,9 +175,11 @@ describe('the back end closes', () => {
     await third.heard('ready')
   })
 
-  test('a dictation that lasts too long, and keeps what was said', async () => {
-    const session = await newSession()
+  test('a dictation that lasts longer than its service allows, and keeps what was said', async () => {
+    expect(await newSession()).not.toHaveProperty('limits')
     await backend.set({ longestDictationSeconds: 0.3 })
+    const session = await newSession()
+    expect(session.limits).toEqual({ max_session_seconds: 0.3 })
     const line = await connect(session)
     await line.send(start, speakInTones(sentence))
     expect(await line.closed).toEqual({ code: 4403, reason: 'ASR session exceeded maximum length.' })
