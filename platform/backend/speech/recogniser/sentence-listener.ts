@@ -1,6 +1,7 @@
+import { behindSentence } from './behind-sentence'
 import { withoutStammer } from './stammer'
+import { SAMPLE_RATE, understand } from './understand'
 
-export const SAMPLE_RATE = 16_000
 /** The detector of voices takes sound in pieces of this size. */
 export const WINDOW = 512
 
@@ -12,8 +13,6 @@ const LEAD = windowsIn(0.4)
 const SHORTEST_PARTIAL = windowsIn(1)
 /** Up to here it may say its last words again. */
 const STAMMERING = windowsIn(4)
-/** Nobody says the same words more often, but a model can get caught in them. */
-const MOST_REPEATED = 6
 /** Who looks for a word is silent for a second, and the model can't tell half a sentence from a whole one. */
 const PAUSE = windowsIn(1.5)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
@@ -23,8 +22,6 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
-/** Where the sound breaks off within a word or right behind it, the model guesses on. With more it may hear no word. */
-const SILENCE = Array.from({ length: windowsIn(0.2) }, () => new Float32Array(WINDOW))
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -36,7 +33,7 @@ export type ListenerParts = {
   final(text: string): void
 }
 
-type Piece = { sound: Float32Array[]; text: string | null }
+type Piece = { sound: Float32Array[]; breaksOff: boolean }
 
 /**
  * Cuts what one speaker says into sentences and has them read. `hear` only takes the sound in; the slow reading is done
@@ -50,9 +47,12 @@ export class SentenceListener {
   private voiceEnd = 0
   /** How many windows have passed since then. */
   private silence = 0
-  private reading = { text: '', voiceEnd: 0 }
+  /** Where a voice ended before a pause. What follows tells whether a sentence ended there too. */
+  private readonly pauses = new Set<number>()
+  /** What the model understood of the sound, by where it ended. */
+  private readonly readings = new Map<number, string>()
   private nextPartialAt = 0
-  private readonly ended: Piece[] = []
+  private readonly ended: (Piece & { text: string | null })[] = []
 
   constructor(private readonly parts: ListenerParts) {}
 
@@ -71,10 +71,10 @@ export class SentenceListener {
   finish(): void {
     // Completes the last window.
     this.hear(new Int16Array(WINDOW - this.rest.length))
-    this.endSentence(this.sound.length)
+    if (this.voiceEnd > 0) this.endPiece(this.voiceEnd)
   }
 
-  /** Sentences that have ended and are still to be read. */
+  /** Pieces that have ended and are still to be read. */
   get hasEnded(): boolean {
     return this.ended.length > 0
   }
@@ -83,30 +83,43 @@ export class SentenceListener {
     return this.hasEnded || this.isPartialDue
   }
 
-  /** Reads the oldest sentence that has ended, or else what is there of the next. */
+  /** Reads the oldest piece that has ended, or else what is there of the next. */
   work(): void {
     const piece = this.ended.shift()
-    if (piece) this.parts.final(asSentence(piece.text ?? this.read(piece.sound)))
+    if (piece) this.parts.final(asSentence(piece.text ?? this.read(piece)))
     else if (this.isPartialDue) this.readPartial()
   }
 
   private get isPartialDue(): boolean {
-    if (this.voiceEnd === this.reading.voiceEnd) return false
+    if (this.voiceEnd === 0 || this.readings.has(this.voiceEnd)) return false
     // These may have been the last words: when their speaker ends the dictation, the text is there.
     if (this.voiceEnd < this.sound.length) return true
     return this.voiceEnd >= LEAD + SHORTEST_PARTIAL && performance.now() >= this.nextPartialAt
   }
 
   private readPartial(): void {
-    const { voiceEnd } = this
     const start = performance.now()
-    const text = this.read(this.soundUntil(voiceEnd))
+    const read = this.read(this.pieceUntil(this.voiceEnd))
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
-    this.reading = { text, voiceEnd }
-    const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    const text = this.takeSentence(read)
+    this.readings.set(this.voiceEnd, text)
+    const shown = this.voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
     // The sentence goes on.
     this.parts.partial(shown.replace(/[,.，。]$/, ''))
+  }
+
+  /** Ends the sentence that the text shows to be over. Gives what follows it. */
+  private takeSentence(text: string): string {
+    for (const pause of [...this.pauses].reverse()) {
+      const sentence = this.readings.get(pause)
+      const next = sentence && behindSentence(sentence, text)
+      if (!next) continue
+      this.parts.final(sentence)
+      this.continueFrom(pause)
+      return next
+    }
+    return text
   }
 
   private take(window: Float32Array): void {
@@ -115,43 +128,38 @@ export class SentenceListener {
     if (this.parts.hasVoice(window)) {
       this.voiceEnd = length
       this.silence = 0
-      if (length >= LONGEST) this.endSentence(this.quietestMoment())
+      if (length >= LONGEST) this.endPiece([...this.pauses].at(-1) ?? this.quietestMoment())
     } else if (this.voiceEnd === 0) {
       if (length > LEAD) this.sound.shift()
-    } else if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
-      this.endSentence(this.voiceEnd)
-    } else if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
-  }
-
-  private endSentence(end: number): void {
-    const { voiceEnd, reading } = this
-    const isSpeaking = end < voiceEnd
-    if (voiceEnd > 0) {
-      const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
-      this.ended.push({
-        sound: this.soundUntil(Math.min(end, voiceEnd)),
-        text: isRead ? reading.text : null,
-      })
+    } else {
+      if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) this.pauses.add(this.voiceEnd)
+      if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
     }
-    // The next voice may have begun already without being noticed.
-    this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
-    this.voiceEnd = isSpeaking ? this.sound.length : 0
-    this.silence = 0
-    this.reading = { text: '', voiceEnd: 0 }
   }
 
-  private soundUntil(end: number): Float32Array[] {
-    const sound = this.sound.slice(0, end)
-    const endsInSilence = end === this.voiceEnd && end < this.sound.length
-    return endsInSilence ? sound : [...sound, ...SILENCE]
+  private endPiece(end: number): void {
+    this.ended.push({ ...this.pieceUntil(end), text: this.readings.get(end) ?? null })
+    this.continueFrom(end)
   }
 
-  private read(windows: Float32Array[]): string {
+  private continueFrom(end: number): void {
+    this.sound = this.sound.slice(end)
+    this.voiceEnd -= end
+    this.pauses.clear()
+    this.readings.clear()
+  }
+
+  private pieceUntil(end: number): Piece {
+    const endsInSilence = this.pauses.has(end) || (end === this.voiceEnd && end < this.sound.length)
+    return { sound: this.sound.slice(0, end), breaksOff: !endsInSilence }
+  }
+
+  private read({ sound: windows, breaksOff }: Piece): string {
     const sound = new Float32Array(windows.length * WINDOW)
     windows.forEach((window, index) => {
       sound.set(window, index * WINDOW)
     })
-    return withoutStammer(this.parts.read(sound).trim(), MOST_REPEATED)
+    return understand(this.parts.read, sound, breaksOff)
   }
 
   private quietestMoment(): number {
