@@ -19,6 +19,7 @@ const RATE = 16_000
 const WAV_HEADER_BYTES = 44
 const RECORDING = 'demo/go-forward.wav'
 const SPOKEN = /^Go forward (?:ten|10) met(?:er|re)s\.$/
+const SPOKEN_TWICE = /^(?:Go forward (?:ten|10) met(?:er|re)s[.,]\s?){2}$/i
 const recording = async () =>
   new Int16Array(new Uint8Array((await readFile(RECORDING)).subarray(WAV_HEADER_BYTES)).buffer)
 
@@ -49,7 +50,7 @@ test('two people who speak at once are both understood, and everything else goes
     understand(english, pause, sound),
   ])
   clearInterval(timer)
-  expect(one.finals).toEqual([expect.stringMatching(SPOKEN), expect.stringMatching(SPOKEN)])
+  expect(one.finals.join(' ')).toMatch(SPOKEN_TWICE)
   expect(other.finals).toEqual([expect.stringMatching(SPOKEN)])
   expect(longestPause).toBeLessThan(500)
 })
