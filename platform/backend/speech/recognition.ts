@@ -1,3 +1,4 @@
+import { blankBetween } from './blank-between'
 import type { Hearing, Recogniser } from './recogniser'
 
 export type RecognitionEvents = {
@@ -6,10 +7,6 @@ export type RecognitionEvents = {
   /** The next piece of committed text. */
   final(text: string): void
 }
-
-/** Chinese and Japanese have no blanks between sentences. */
-const JOINED_AT_END = /(?:\s|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}。，！？、]|^)$/u
-const JOINED_AT_START = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 
 /** Makes one text of the sentences of a dictation. */
 export class Recognition {
@@ -46,7 +43,6 @@ export class Recognition {
   }
 
   private following(text: string): string {
-    const isJoined = JOINED_AT_END.test(this.committed) || JOINED_AT_START.test(text)
-    return isJoined || !text ? text : ` ${text}`
+    return blankBetween(this.committed, text) + text
   }
 }

@@ -43,13 +43,13 @@ function listen() {
 
 test('a pause ends a sentence only if what follows begins another', () => {
   const { listener, partials, finals, work, speak } = listen()
-  speak(1, 2, 0, 0, 3, 4, 0, 0, 11, 12, 13)
-  listener.hear(seconds(14, 0))
-  work()
-  expect([finals, partials.at(-1)]).toEqual([['1 2 3 4.'], '11 12 13 14'])
+  speak(1, 2, 0, 0, 3, 4, 0)
+  expect([finals, partials.at(-1)]).toEqual([[], '1 2 3 4'])
+  speak(0, 11, 12, 0)
+  expect([finals, partials.at(-1)]).toEqual([['1 2'], '3 4. 11 12'])
   listener.finish()
   work()
-  expect(finals).toEqual(['1 2 3 4.', '11 12 13 14.'])
+  expect(finals).toEqual(['1 2', '3 4.', '11 12.'])
 })
 
 test('nothing is read in silence', () => {

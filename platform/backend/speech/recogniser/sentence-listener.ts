@@ -1,4 +1,5 @@
-import { behindSentence } from './behind-sentence'
+import { blankBetween } from '../blank-between'
+import { linkSentences } from './link-sentences'
 import { withoutStammer } from './stammer'
 import { SAMPLE_RATE, understand } from './understand'
 
@@ -13,7 +14,7 @@ const LEAD = windowsIn(0.4)
 const SHORTEST_PARTIAL = windowsIn(1)
 /** Up to here it may say its last words again. */
 const STAMMERING = windowsIn(4)
-/** Who looks for a word is silent for a second, and the model can't tell half a sentence from a whole one. */
+/** Who looks for a word is silent for a second, and the model reads a sentence best in one piece. */
 const PAUSE = windowsIn(1.5)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
 const LONG = windowsIn(6)
@@ -22,6 +23,9 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
+/** So much before and behind a cut tells whether a sentence goes on there. */
+const BEFORE_CUT = windowsIn(4)
+const BEHIND_CUT = windowsIn(1.5)
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -35,6 +39,13 @@ export type ListenerParts = {
 
 type Piece = { sound: Float32Array[]; breaksOff: boolean }
 
+type Sentence = {
+  text: string
+  sound: Float32Array[]
+  /** Its end and the beginning of the next, read in one piece. */
+  withNext: string | null
+}
+
 /**
  * Cuts what one speaker says into sentences and has them read. `hear` only takes the sound in; the slow reading is done
  * by `work`, a little at a time, so that several speakers can take turns.
@@ -47,12 +58,12 @@ export class SentenceListener {
   private voiceEnd = 0
   /** How many windows have passed since then. */
   private silence = 0
-  /** Where a voice ended before a pause. What follows tells whether a sentence ended there too. */
-  private readonly pauses = new Set<number>()
-  /** What the model understood of the sound, by where it ended. */
-  private readonly readings = new Map<number, string>()
+  private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
   private readonly ended: (Piece & { text: string | null })[] = []
+  /** Kept until what follows tells whether it goes on. */
+  private last: Sentence | null = null
+  private isFinished = false
 
   constructor(private readonly parts: ListenerParts) {}
 
@@ -71,55 +82,79 @@ export class SentenceListener {
   finish(): void {
     // Completes the last window.
     this.hear(new Int16Array(WINDOW - this.rest.length))
-    if (this.voiceEnd > 0) this.endPiece(this.voiceEnd)
+    this.endSentence(this.sound.length)
+    this.isFinished = true
   }
 
-  /** Pieces that have ended and are still to be read. */
+  /** There are sentences that nothing more can be added to. */
   get hasEnded(): boolean {
-    return this.ended.length > 0
+    return this.ended.length > 0 || (this.isFinished && this.last !== null)
   }
 
   get hasWork(): boolean {
-    return this.hasEnded || this.isPartialDue
+    return this.hasEnded || this.isCutDue || this.isPartialDue
   }
 
-  /** Reads the oldest piece that has ended, or else what is there of the next. */
+  /** Reads the oldest sentence that has ended, or else what is there of the next. */
   work(): void {
     const piece = this.ended.shift()
-    if (piece) this.parts.final(asSentence(piece.text ?? this.read(piece)))
+    if (piece) this.addSentence(piece.text ?? this.read(piece), piece.sound)
+    else if (this.hasEnded) this.tellLast()
+    else if (this.isCutDue) this.readAcrossCut(this.sound)
     else if (this.isPartialDue) this.readPartial()
   }
 
+  private get isCutDue(): boolean {
+    const isEnough = this.voiceEnd >= BEHIND_CUT || (this.voiceEnd > 0 && this.voiceEnd < this.sound.length)
+    return isEnough && this.last?.withNext === null
+  }
+
   private get isPartialDue(): boolean {
-    if (this.voiceEnd === 0 || this.readings.has(this.voiceEnd)) return false
+    if (this.voiceEnd === this.reading.voiceEnd) return false
     // These may have been the last words: when their speaker ends the dictation, the text is there.
     if (this.voiceEnd < this.sound.length) return true
     return this.voiceEnd >= LEAD + SHORTEST_PARTIAL && performance.now() >= this.nextPartialAt
   }
 
   private readPartial(): void {
+    const { voiceEnd } = this
     const start = performance.now()
-    const read = this.read(this.pieceUntil(this.voiceEnd))
+    const text = this.read(this.pieceUntil(voiceEnd))
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
-    const text = this.takeSentence(read)
-    this.readings.set(this.voiceEnd, text)
-    const shown = this.voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    this.reading = { text, voiceEnd }
+    const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    const [before, next] = this.linkToLast(shown)
     // The sentence goes on.
-    this.parts.partial(shown.replace(/[,.，。]$/, ''))
+    this.parts.partial(before + blankBetween(before, next) + next.replace(/[,.，。]$/, ''))
   }
 
-  /** Ends the sentence that the text shows to be over. Gives what follows it. */
-  private takeSentence(text: string): string {
-    for (const pause of [...this.pauses].reverse()) {
-      const sentence = this.readings.get(pause)
-      const next = sentence && behindSentence(sentence, text)
-      if (!next) continue
-      this.parts.final(sentence)
-      this.continueFrom(pause)
-      return next
+  private addSentence(text: string, sound: Float32Array[]): void {
+    if (!text) {
+      // Who thinks may clear their throat.
+      if (this.last) this.last.withNext = null
+      return
     }
-    return text
+    // Whoever waits for the text has it sooner without.
+    if (!this.isFinished) this.readAcrossCut(sound)
+    const [before, next] = this.linkToLast(text)
+    if (before) this.parts.final(before)
+    this.last = { text: asSentence(next), sound, withNext: null }
+  }
+
+  private tellLast(): void {
+    this.parts.final(this.last!.text)
+    this.last = null
+  }
+
+  private readAcrossCut(next: Float32Array[]): void {
+    if (this.last?.withNext !== null) return
+    const sound = [...this.last.sound.slice(-BEFORE_CUT), ...next.slice(0, BEHIND_CUT)]
+    this.last.withNext = this.read({ sound, breaksOff: true })
+  }
+
+  private linkToLast(text: string): [string, string] {
+    return this.last ? linkSentences(this.last.text, text, this.last.withNext ?? '') : ['', text]
   }
 
   private take(window: Float32Array): void {
@@ -128,29 +163,31 @@ export class SentenceListener {
     if (this.parts.hasVoice(window)) {
       this.voiceEnd = length
       this.silence = 0
-      if (length >= LONGEST) this.endPiece([...this.pauses].at(-1) ?? this.quietestMoment())
+      if (length >= LONGEST) this.endSentence(this.quietestMoment())
     } else if (this.voiceEnd === 0) {
       if (length > LEAD) this.sound.shift()
-    } else {
-      if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) this.pauses.add(this.voiceEnd)
-      if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
+    } else if (++this.silence >= (this.voiceEnd > LONG ? PAUSE_OF_LONG : PAUSE)) {
+      this.endSentence(this.voiceEnd)
+    } else if (length - this.voiceEnd > LEAD) this.sound.splice(this.voiceEnd, 1)
+  }
+
+  private endSentence(end: number): void {
+    const { voiceEnd, reading } = this
+    const isSpeaking = end < voiceEnd
+    if (voiceEnd > 0) {
+      const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
+      const piece = this.pieceUntil(Math.min(end, voiceEnd))
+      this.ended.push({ ...piece, text: isRead ? reading.text : null })
     }
-  }
-
-  private endPiece(end: number): void {
-    this.ended.push({ ...this.pieceUntil(end), text: this.readings.get(end) ?? null })
-    this.continueFrom(end)
-  }
-
-  private continueFrom(end: number): void {
-    this.sound = this.sound.slice(end)
-    this.voiceEnd -= end
-    this.pauses.clear()
-    this.readings.clear()
+    // The next voice may have begun already without being noticed.
+    this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
+    this.voiceEnd = isSpeaking ? this.sound.length : 0
+    this.silence = 0
+    this.reading = { text: '', voiceEnd: 0 }
   }
 
   private pieceUntil(end: number): Piece {
-    const endsInSilence = this.pauses.has(end) || (end === this.voiceEnd && end < this.sound.length)
+    const endsInSilence = end === this.voiceEnd && end < this.sound.length
     return { sound: this.sound.slice(0, end), breaksOff: !endsInSilence }
   }
 

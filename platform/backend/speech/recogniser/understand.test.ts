@@ -1,18 +1,16 @@
 import { expect, test } from 'vitest'
 import { SAMPLE_RATE, understand } from './understand'
 
+const sentence = 'We meet at three.'
+const twice = `${sentence} ${sentence}`
+
 test.each([
-  ['nothing', '', 'We meet at three.', 'We meet at three.'],
-  [
-    'a sentence again and again',
-    'We meet. We meet. We meet. We meet.',
-    'We meet at three.',
-    'We meet at three.',
-  ],
-  ['nothing but repetitions', 'We meet. We meet. We meet. We meet.', '', 'We meet'],
-  ['the same twice', 'No, no, no, no, no, no!', 'No, no, no, no, no, no!', 'No, no, no, no, no, no!'],
-  ['what somebody can have said', 'We meet at three.', 'We meat.', 'We meet at three.'],
-])('a model that hears %s in a second', (_, withSilence, without, text) => {
+  ['nothing', '', sentence, sentence],
+  ['a sentence twice', twice, sentence, sentence],
+  ['more than anybody says', `${twice} ${sentence}`, '', 'We meet at three'],
+  ['the same with any ending', 'No, no, no, no, no!', 'No, no, no, no, no!', 'No, no, no, no, no!'],
+  ['what somebody can have said', sentence, 'We meat.', sentence],
+])('a model that hears %s in two seconds', (_, withSilence, without, text) => {
   const read = (sound: Float32Array) => (sound.at(-1) === 0 ? withSilence : without)
-  expect(understand(read, new Float32Array(SAMPLE_RATE).fill(0.1), true)).toBe(text)
+  expect(understand(read, new Float32Array(2 * SAMPLE_RATE).fill(0.1), true)).toBe(text)
 })
