@@ -9,13 +9,19 @@ const SENTENCE_END = /[.?!…。？！]/
 export function linkSentences(sentence: string, next: string, heardTogether: string): [string, string] {
   const last = wordsOf(sentence).at(-1)
   const first = wordsOf(next)[0]
+  if (!last || !first || !heardTogether) return [sentence, next]
   const words = wordsOf(heardTogether)
   const at = words.findLastIndex(
-    ({ text }, index) => text === first?.text && words[index - 1]?.text === last?.text,
+    ({ text }, index) => text === first.text && words[index - 1]?.text === last.text,
   )
-  if (at < 1) return [sentence, next]
-  const between = heardTogether.slice(words[at - 1]!.end, words[at]!.start)
+  const before = words[at - 1]
+  // Words at a cut are easily misheard. Then all of it tells.
+  const between = before ? heardTogether.slice(before.end, words[at]!.start) : withoutEnd(heardTogether)
   if (SENTENCE_END.test(between)) return [sentence, next]
-  const begins = heardTogether.slice(words[at]!.start, words[at]!.end)
-  return [sentence.slice(0, last!.end) + between.trimEnd(), begins + next.slice(first!.end)]
+  const word = next.slice(first.start, first.end)
+  const begins = before ? heardTogether.slice(words[at]!.start, words[at]!.end) : withinSentence(word)
+  return [sentence.slice(0, last.end) + (before ? between.trimEnd() : ''), begins + next.slice(first.end)]
 }
+
+const withoutEnd = (text: string) => text.replace(/[^\p{L}\p{N}]+$/u, '')
+const withinSentence = (word: string) => (/^(?:I\b|.+\p{Lu})/u.test(word) ? word : word.toLowerCase())

@@ -135,11 +135,12 @@ export class SentenceListener {
       if (this.last) this.last.withNext = null
       return
     }
-    // Whoever waits for the text has it sooner without.
-    if (!this.isFinished) this.readAcrossCut(sound)
+    // Whoever waits for a long text has it sooner without.
+    if (!this.isFinished || sound.length <= LEAD + BEHIND_CUT) this.readAcrossCut(sound)
     const [before, next] = this.linkToLast(text)
     if (before) this.parts.final(before)
     this.last = { text: asSentence(next), sound, withNext: null }
+    this.parts.partial(this.last.text)
   }
 
   private tellLast(): void {
