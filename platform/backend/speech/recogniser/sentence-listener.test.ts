@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { SentenceListener } from './sentence-listener'
-import { SAMPLE_RATE } from './understand'
+import { SAMPLE_RATE } from './windows'
 
 /** Speech as sound: each second of it has a loudness of its own, by which it is known again. 0 is silence. */
 const seconds = (...loudnesses: number[]) =>

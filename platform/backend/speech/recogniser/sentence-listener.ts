@@ -1,12 +1,8 @@
 import { blankBetween } from '../blank-between'
 import { linkSentences } from './link-sentences'
 import { withoutStammer } from './stammer'
-import { SAMPLE_RATE, understand } from './understand'
-
-/** The detector of voices takes sound in pieces of this size. */
-export const WINDOW = 512
-
-const windowsIn = (seconds: number) => Math.round((seconds * SAMPLE_RATE) / WINDOW)
+import { understand } from './understand'
+import { WINDOW, windowsIn } from './windows'
 
 /** A voice is noticed only after a moment: its first sounds lie before that. Behind a longer silence short words get lost. */
 const LEAD = windowsIn(0.4)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { SAMPLE_RATE, understand } from './understand'
+import { understand } from './understand'
+import { SAMPLE_RATE } from './windows'
 
 const sentence = 'We meet at three.'
 const twice = `${sentence} ${sentence}`

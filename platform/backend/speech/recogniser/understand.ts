@@ -1,6 +1,5 @@
 import { withoutStammer } from './stammer'
-
-export const SAMPLE_RATE = 16_000
+import { SAMPLE_RATE, WINDOW, windowsIn } from './windows'
 
 /** Two Chinese characters are as long as a word. */
 const SPOKEN_WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,2}|[\p{L}\p{M}\p{N}']+/gu
@@ -10,7 +9,7 @@ const MOST_WORDS_A_SECOND = 4.5
 const MOST_REPEATED = 6
 /** So many words that stand there twice may have been said once. */
 const PHRASE = 3
-const SILENCE = 0.2 * SAMPLE_RATE
+const SILENCE = windowsIn(0.2) * WINDOW
 
 /**
  * Has a model read a piece of sound. Where that breaks off within a word or right behind it, the model guesses on unless
