@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { startBackend } from '../platform/backend/server'
+import { Recognisers } from '../platform/backend/speech/recognisers'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -21,9 +22,9 @@ interface Recording {
 export async function demonstrate(recording: Recording, screenshot: string): Promise<void> {
   const tell = storyteller()
   tell('Starting a virtual desktop with a text editor')
-  const recogniser = path.resolve(import.meta.dirname, '../dist/backend/recogniser.js')
+  const recognisers = new Recognisers(path.resolve(import.meta.dirname, '../dist/backend/recogniser.js'))
   const [backend, desktop] = await Promise.all([
-    startBackend({ port: 0, recogniser }),
+    startBackend({ port: 0, recognisers }),
     VirtualDesktop.start(),
   ])
   try {

@@ -5,6 +5,7 @@ import { SystemOutside } from '../desktop/system/outside'
 import type { Mail } from './accounts/account-mail'
 import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
+import { Recognisers } from './speech/recognisers'
 
 /** Another user of this computer may have it already. */
 const PREFERRED_PORT = 18_080
@@ -22,14 +23,14 @@ function openMail({ to, subject, link }: Mail): void {
   outside.openUrl(link).catch(() => console.log(`${subject} (${to}): ${link}`))
 }
 
+const { locale } = Intl.DateTimeFormat().resolvedOptions()
 let backend: Backend
 try {
   backend = await startBackend({
     port: formerPort || PREFERRED_PORT,
     canMove: true,
     dataFile,
-    recogniser: path.join(import.meta.dirname, 'recogniser.js'),
-    locale: Intl.DateTimeFormat().resolvedOptions().locale,
+    recognisers: new Recognisers(path.join(import.meta.dirname, 'recogniser.js'), folder, locale),
     modelServers: modelServersOf(process.env),
     deliverMail: openMail,
   })

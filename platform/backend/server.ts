@@ -17,7 +17,7 @@ import { webRoutes } from './pages/web-routes'
 import { polishRoutes } from './polish/polish-routes'
 import { Polisher } from './polish/polisher'
 import { defaultSettings } from './settings'
-import { Recognisers } from './speech/recognisers'
+import type { Recognisers } from './speech/recognisers'
 import { sessionRoutes } from './speech/session-routes'
 import { SpeechServer } from './speech/speech-server'
 import { Transcripts } from './speech/transcripts'
@@ -37,10 +37,7 @@ export type BackendOptions = {
   dataFile?: string
   modelServers?: ModelServer[]
   deliverMail?: (mail: Mail) => void
-  /** The built program that understands speech. Without it there are only tones. */
-  recogniser?: string
-  /** The system's, for users who have chosen no language to speak. */
-  locale?: string
+  recognisers: Pick<Recognisers, 'for' | 'close'>
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
   test?: boolean
 }
@@ -55,6 +52,7 @@ export type Backend = {
 
 /** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file can't be read. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
+  const { recognisers } = options
   const store = await Store.open(options.dataFile)
   const folder = options.dataFile && path.dirname(options.dataFile)
   const archive = new ConversationArchive(store, folder && path.join(folder, 'conversations.db'))
@@ -63,7 +61,6 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)
   const transcripts = new Transcripts()
-  const recognisers = options.recogniser ? new Recognisers(options.recogniser, folder, options.locale) : null
   const models = new LanguageModels(settings)
   const polisher = new Polisher(settings, models)
   const switches = options.test ? new TestSwitches(settings) : null
@@ -102,7 +99,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     store,
     transcripts,
     polisher,
-    recogniserFor: recognisers && (language => recognisers.for(language)),
+    recognisers,
     models,
     speaking: new Set(),
   })
@@ -112,7 +109,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     throw error
   })
   url = `http://127.0.0.1:${port}`
-  recognisers?.for('auto').expectSpeech()
+  recognisers.for('auto').expectSpeech()
   void models.find()
 
   return {
@@ -121,7 +118,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     damagedFile: store.damagedFile,
     async close() {
       await Promise.all([door.close(), speech.close()])
-      recognisers?.close()
+      recognisers.close()
       await Promise.all([store.save(), archive.close()])
     },
   }

@@ -9,7 +9,8 @@ export type BackendSettings = {
   accessTokenSeconds: number
   refreshTokenSeconds: number
   speechTokenSeconds: number
-  longestDictationSeconds: number
+  /** Null: as long as memory and disk allow. Only a service for many people has to set one. */
+  longestDictationSeconds: number | null
   /** How long a stream that was opened ahead of its dictation can be claimed. */
   warmClaimSeconds: number
   offersChannel: boolean
@@ -54,7 +55,7 @@ export const defaultSettings: BackendSettings = {
   accessTokenSeconds: 3600,
   refreshTokenSeconds: 60 * 24 * 3600,
   speechTokenSeconds: 300,
-  longestDictationSeconds: 600,
+  longestDictationSeconds: null,
   warmClaimSeconds: 120,
   offersChannel: false,
   offersScenes: false,

@@ -133,6 +133,15 @@ test('a long text is translated piece by piece, since a model may forget how it 
   expect(server.requests.length).toBeGreaterThan(3)
 })
 
+test('a dictation of half an hour is there at once: no model would be done with it in time', async () => {
+  await models.find()
+  const text = 'We meet at three in the big room. '.repeat(700).trim()
+  const circumstances = { terms: [], signal: new AbortController().signal, isDictation: true }
+  const polished = await polisher.polish({ text, outputMode: 'structure' }, circumstances)
+  expect(polished).toEqual({ text, model: 'plain-rules' })
+  expect(server.requests).toEqual([])
+})
+
 test('a selection of which the model has read only a part is left alone', async () => {
   const selectedText = 'and so on '.repeat(2_000)
   const answer = { text: 'And so on.' }

@@ -32,6 +32,8 @@ const QUICK_CHARACTERS = 1_000
 
 /** No model of a user's own writes more in its time. */
 const MOST_CHARACTERS = 30_000
+/** Ten minutes of speech: more isn't done before the patience ends, and all of it would have been waited for in vain. */
+const MOST_DICTATED_CHARACTERS = 10_000
 
 const DELTA_CHARACTERS = 12
 
@@ -111,7 +113,8 @@ export class Polisher {
     { isDictation }: Circumstances,
     hasStandIn: boolean,
   ): Promise<ChatModel | null> {
-    if (outputMode === 'verbatim' || (hasStandIn && text.length > MOST_CHARACTERS)) return null
+    const most = isDictation ? MOST_DICTATED_CHARACTERS : MOST_CHARACTERS
+    if (outputMode === 'verbatim' || (hasStandIn && text.length > most)) return null
     if (!hasStandIn || !isDictation) return this.models.find()
     return performance.now() < this.slowUntil ? null : this.models.known
   }

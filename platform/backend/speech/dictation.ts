@@ -15,6 +15,7 @@ import { type Polisher, PROMPT_VERSION } from '../polish/polisher'
 import type { BackendSettings } from '../settings'
 import { countWords } from '../statistics/statistics'
 import type { Recogniser } from './recogniser'
+import type { Recognisers } from './recognisers'
 import { Recognition } from './recognition'
 import type { Transcripts } from './transcripts'
 
@@ -25,8 +26,7 @@ export type SpeechServices = {
   store: Store
   transcripts: Transcripts
   polisher: Polisher
-  /** Null where tones alone are to be understood. */
-  recogniserFor: ((language: string) => Recogniser) | null
+  recognisers: Pick<Recognisers, 'for'>
   models: LanguageModels
   /** The sign-ins that are dictating now. */
   speaking: Set<string>
@@ -94,7 +94,7 @@ export class Dictation {
 
   private start({ warm = false, language }: StartFrame): void {
     clearTimeout(this.timer)
-    const recogniser = this.services.recogniserFor?.(language) ?? null
+    const recogniser = this.services.recognisers.for(language)
     if (warm) this.waitForClaim(recogniser)
     else if (this.services.speaking.has(this.caller.signIn.id)) {
       this.end({ code: closeCode.concurrentLimit, reason: 'device_busy', error_code: 'device_busy' })
@@ -104,15 +104,15 @@ export class Dictation {
     this.line.send({ type: 'ready' })
   }
 
-  private waitForClaim(recogniser: Recogniser | null): void {
+  private waitForClaim(recogniser: Recogniser): void {
     this.phase = 'warm'
-    recogniser?.expectSpeech()
+    recogniser.expectSpeech()
     this.after(this.services.settings.warmClaimSeconds, () =>
       this.end({ code: closeCode.warmExpired, reason: 'warm_expired' }),
     )
   }
 
-  private listen(recogniser: Recogniser | null): void {
+  private listen(recogniser: Recogniser): void {
     const { models, settings, speaking, transcripts } = this.services
     this.phase = 'listening'
     const events = {
@@ -123,7 +123,8 @@ export class Dictation {
     speaking.add(this.caller.signIn.id)
     transcripts.begin(this.id, this.caller.account.id)
     void models.prepare()
-    this.after(settings.longestDictationSeconds, () => void this.guard(() => this.reachLimit()))
+    const longest = settings.longestDictationSeconds
+    if (longest) this.after(longest, () => void this.guard(() => this.reachLimit(longest)))
   }
 
   private async stop(request: StopFrame): Promise<void> {
@@ -131,9 +132,7 @@ export class Dictation {
     const text = await this.recognise()
     if (this.isOver()) return
     if (this.services.settings.tearAfterStop) return this.line.tear()
-    const used = this.heardBytes / BYTES_PER_MS
-    const longest = this.services.settings.longestDictationSeconds * 1000
-    this.line.send({ type: 'usage', used_ms: used, remaining_ms: Math.max(0, longest - used) })
+    this.tellUsage()
     this.line.send({ type: 'asr-done' })
     if (text && !request.skipPolish) await this.polish(request)
     this.end({ code: closeCode.normal, reason: '' })
@@ -164,7 +163,14 @@ export class Dictation {
     }
   }
 
-  private async reachLimit(): Promise<void> {
+  private tellUsage(): void {
+    const longest = this.services.settings.longestDictationSeconds
+    if (!longest) return
+    const used = this.heardBytes / BYTES_PER_MS
+    this.line.send({ type: 'usage', used_ms: used, remaining_ms: Math.max(0, longest * 1000 - used) })
+  }
+
+  private async reachLimit(longest: number): Promise<void> {
     this.finishListening('finishing')
     await this.recognise()
     this.end({
@@ -172,7 +178,7 @@ export class Dictation {
       reason: 'ASR session exceeded maximum length.',
       error_code: 'asr_session_max_length',
       category: 'quota',
-      details: { max_session_seconds: this.services.settings.longestDictationSeconds },
+      details: { max_session_seconds: longest },
     })
   }
 

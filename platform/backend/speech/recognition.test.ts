@@ -1,45 +1,41 @@
 import { expect, test } from 'vitest'
 import { speakInTones } from '../../speech/tones'
-import type { SpeechEvents } from './recogniser'
+import { toneRecogniser } from '../testing/tone-recogniser'
 import { Recognition } from './recognition'
 
-const silence = new Int16Array(16_000)
+test.each([
+  [['Go forward.', '', 'Then stop.'], 'Go forward. Then stop.'],
+  [['我们开会。', '三点。'], '我们开会。三点。'],
+])('the sentences %j become one text', async (sentences, text) => {
+  const recognition = new Recognition(
+    { partial() {}, final() {} },
+    {
+      listen: ({ final }) => ({
+        hear() {},
+        async finish() {
+          for (const sentence of sentences) final(sentence)
+        },
+        stop() {},
+      }),
+    },
+  )
+  await recognition.finish()
+  expect(recognition.text).toBe(text)
+})
 
-function begin(listen = (_: SpeechEvents) => ({ hear() {}, finish: async () => {}, stop() {} })) {
+test('what a test says in tones is heard exactly, and while it sounds', async () => {
   const heard: string[] = []
   const events = {
     partial: (text: string) => heard.push(`partial ${text}`),
     final: (text: string) => heard.push(`final ${text}`),
   }
-  return { recognition: new Recognition(events, { listen }), heard }
-}
-
-test('tones give exact text while they sound, and are not mistaken for speech', async () => {
-  const { recognition, heard } = begin(({ final }) => ({
-    hear() {},
-    finish: async () => final('La la la.'),
-    stop() {},
-  }))
+  const recognition = new Recognition(events, toneRecogniser)
   const sentence = '这一句话会分成几段到达，因为它比一段能装下的要长得多。'
+  const silence = new Int16Array(16_000)
   for (const sound of [silence, speakInTones(sentence), silence, speakInTones('第二句')])
     recognition.hear(sound)
   await recognition.finish()
   expect(recognition.text).toBe(`${sentence}第二句`)
   expect(heard.filter(event => event.startsWith('final'))).toEqual([`final ${sentence}`, 'final 第二句'])
   expect(heard.length).toBeGreaterThan(4)
-})
-
-test.each([
-  [['Go forward.', '', 'Then stop.'], 'Go forward. Then stop.'],
-  [['我们开会。', '三点。'], '我们开会。三点。'],
-])('the sentences %j become one text', async (sentences, text) => {
-  const { recognition } = begin(({ final }) => ({
-    hear() {},
-    async finish() {
-      for (const sentence of sentences) final(sentence)
-    },
-    stop() {},
-  }))
-  await recognition.finish()
-  expect(recognition.text).toBe(text)
 })

@@ -22,6 +22,7 @@ export function sessionRoutes(
       requireVerified(account)
       const who = { account: account.id, signIn: signIn.id, session_id: randomUUID() }
       const { token } = tokens.issue({ kind: 'speech', ...who }, settings.speechTokenSeconds)
+      const longest = settings.longestDictationSeconds
       const channel = settings.offersChannel && {
         channel: true,
         channel_url: socketAddress(CHANNEL_PATH),
@@ -34,7 +35,7 @@ export function sessionRoutes(
           ws_url: socketAddress(STREAM_PATH),
           expires_in: settings.speechTokenSeconds,
           audio: { codec: 'pcm_s16le', sample_rate: 16_000, channels: 1, frame_ms: 200 },
-          limits: { max_session_seconds: settings.longestDictationSeconds },
+          ...(longest && { limits: { max_session_seconds: longest } }),
           protocol: {
             ready_event: true,
             opus_uplink: false,

@@ -5,6 +5,7 @@ import { WebSocket } from 'ws'
 import { packChannelAudio } from '../../speech/protocol'
 import { speakInTones } from '../../speech/tones'
 import { startTestBackend, TestUser } from '../testing/test-user'
+import { Recognisers } from './recognisers'
 
 type Frame = { type: string; stream?: number; text?: string; code?: number; [field: string]: unknown }
 
@@ -79,7 +80,7 @@ describe('a dictation', () => {
     await line.send(start, speakInTones(sentence), stop)
     expect(await line.closed).toEqual({ code: 1000, reason: '' })
     expect(line.types).toEqual(
-      'started ready partial final usage asr-done polish-delta polish-done closed'.split(' '),
+      'started ready partial final asr-done polish-delta polish-done closed'.split(' '),
     )
     expect(await line.heard('started')).toMatchObject({
       backend_session_id: sessionIdOf(session.session_token),
@@ -95,18 +96,18 @@ describe('a dictation', () => {
   })
 
   test.each([
-    ['silence ends without text', new Int16Array(16_000), {}, 'started ready usage asr-done closed'],
+    ['silence ends without text', new Int16Array(16_000), {}, 'started ready asr-done closed'],
     [
       'fillers alone cannot be polished',
       speakInTones('嗯…'),
       {},
-      'started ready partial final usage asr-done polish-error closed',
+      'started ready partial final asr-done polish-error closed',
     ],
     [
       'polishing can be skipped',
       speakInTones('x'),
       { skipPolish: true },
-      'started ready partial final usage asr-done closed',
+      'started ready partial final asr-done closed',
     ],
   ])('%s', async (_, sound, more, types) => {
     const line = await connect()
@@ -174,9 +175,11 @@ describe('the back end closes', () => {
     await third.heard('ready')
   })
 
-  test('a dictation that lasts too long, and keeps what was said', async () => {
-    const session = await newSession()
+  test('a dictation that lasts longer than its service allows, and keeps what was said', async () => {
+    expect(await newSession()).not.toHaveProperty('limits')
     await backend.set({ longestDictationSeconds: 0.3 })
+    const session = await newSession()
+    expect(session.limits).toEqual({ max_session_seconds: 0.3 })
     const line = await connect(session)
     await line.send(start, speakInTones(sentence))
     expect(await line.closed).toEqual({ code: 4403, reason: 'ASR session exceeded maximum length.' })
@@ -221,7 +224,7 @@ test.each([
 ])(
   'speech in a language that can’t be understood here (%s) is refused when its text is due',
   async (language, error_code, details) => {
-    const deaf = await startTestBackend({ recogniser: '/nowhere/recogniser.js' })
+    const deaf = await startTestBackend({ recognisers: new Recognisers('/nowhere/recogniser.js') })
     const speaker = await TestUser.register(deaf, 'eve@example.com')
     const { ws_url, session_token } = (await speaker.call('POST', '/v1/realtime/session')).body
     const line = new Line(ws_url, session_token)

@@ -1,6 +1,7 @@
 import { type Backend, type BackendOptions, startBackend } from '../server'
 import type { BackendSettings } from '../settings'
 import type { Fault } from './test-switches'
+import { toneRecogniser } from './tone-recogniser'
 
 /** What a test knows of an answer: its status and whatever JSON came with it. */
 // biome-ignore lint/suspicious/noExplicitAny: tests read the fields that they expect.
@@ -10,8 +11,10 @@ type Tokens = { access_token: string; refresh_token: string }
 
 export const PASSWORD = 'correct horse'
 
+const onlyTones = { for: () => toneRecogniser, close() {} }
+
 export async function startTestBackend(options: Partial<BackendOptions> = {}) {
-  const backend = await startBackend({ port: 0, test: true, ...options })
+  const backend = await startBackend({ port: 0, test: true, recognisers: onlyTones, ...options })
   const tell = async (path: string, body?: object) => {
     const answer = await call(backend, 'POST', `/__test/${path}`, body)
     if (answer.status !== 200) throw new Error(answer.body.error.message)

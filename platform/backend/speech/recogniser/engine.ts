@@ -2,7 +2,7 @@
 import { fileURLToPath } from 'node:url'
 import sherpa from 'sherpa-onnx-node'
 import type { SpeechModel } from './model'
-import { SAMPLE_RATE, WINDOW } from './sentence-listener'
+import { SAMPLE_RATE, WINDOW } from './windows'
 
 const SHORTEST_VOICE_SECONDS = 0.15
 /** Longer than the pauses within a word. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { SAMPLE_RATE, SentenceListener } from './sentence-listener'
+import { SentenceListener } from './sentence-listener'
+import { SAMPLE_RATE } from './windows'
 
 /** Speech as sound: each second of it has a loudness of its own, by which it is known again. 0 is silence. */
 const seconds = (...loudnesses: number[]) =>
@@ -8,7 +9,12 @@ const seconds = (...loudnesses: number[]) =>
     (_, at) => loudnesses[Math.floor(at / SAMPLE_RATE)]!,
   )
 
-/** A model that understands the seconds, and how many pieces it was given. */
+/** A sentence is over when it doesn't count on. Like any model, this one ends whatever it hears with a full stop. */
+function textOf(numbers: number[]): string {
+  return numbers.map((number, at) => (numbers[at + 1] === number + 1 ? `${number}` : `${number}.`)).join(' ')
+}
+
+/** Speaks to a model that understands the seconds, and tells the lengths of the pieces that it was given. */
 function listen() {
   const partials: string[] = []
   const finals: string[] = []
@@ -18,7 +24,7 @@ function listen() {
     read(sound) {
       lengths.push(sound.length / SAMPLE_RATE)
       const heard = [...sound].map(sample => Math.round(sample * 32_768)).filter(Boolean)
-      return heard.filter((word, at) => word !== heard[at - 1]).join(' ')
+      return textOf(heard.filter((number, at) => number !== heard[at - 1]))
     },
     partial: text => partials.push(text),
     final: text => finals.push(text),
@@ -26,22 +32,31 @@ function listen() {
   const work = () => {
     while (listener.hasWork) listener.work()
   }
-  return { listener, partials, finals, lengths, work }
+  const speak = (...loudnesses: number[]) => {
+    for (const loudness of loudnesses) {
+      listener.hear(seconds(loudness))
+      work()
+    }
+  }
+  return { listener, partials, finals, lengths, work, speak }
 }
 
-test('a pause ends a sentence, looking for a word does not, and what follows begins the next', () => {
-  const { listener, finals, work } = listen()
-  listener.hear(seconds(0, 0, 1, 0, 2, 0, 0, 3, 4, 0, 0))
+test('a pause ends a sentence only if what follows begins another', () => {
+  const { listener, partials, finals, work, speak } = listen()
+  speak(1, 2, 0, 0, 3, 4, 0)
+  expect([finals, partials.at(-1)]).toEqual([[], '1 2 3 4'])
+  speak(0, 11, 12, 0)
+  expect([finals, partials.at(-1)]).toEqual([['1 2'], '3 4. 11 12'])
+  listener.finish()
   work()
-  expect(finals).toEqual(['1 2', '3 4'])
+  expect(finals).toEqual(['1 2', '3 4.', '11 12.'])
 })
 
 test('nothing is read in silence', () => {
-  const { listener, lengths, work } = listen()
-  listener.hear(seconds(0, 0, 0))
+  const { listener, lengths, speak } = listen()
+  speak(0, 0, 0)
   listener.finish()
-  work()
-  expect(lengths).toEqual([])
+  expect([lengths, listener.hasWork]).toEqual([[], false])
 })
 
 test('after the last word the text is there before its speaker asks for it', () => {
@@ -52,7 +67,7 @@ test('after the last word the text is there before its speaker asks for it', () 
   expect([partials, finals]).toEqual([['1 2'], []])
   listener.finish()
   work()
-  expect(finals).toEqual(['1 2'])
+  expect(finals).toEqual(['1 2.'])
   expect(lengths).toHaveLength(1)
 })
 

@@ -1,10 +1,8 @@
+import { blankBetween } from '../blank-between'
+import { linkSentences } from './link-sentences'
 import { withoutStammer } from './stammer'
-
-export const SAMPLE_RATE = 16_000
-/** The detector of voices takes sound in pieces of this size. */
-export const WINDOW = 512
-
-const windowsIn = (seconds: number) => Math.round((seconds * SAMPLE_RATE) / WINDOW)
+import { understand } from './understand'
+import { WINDOW, windowsIn } from './windows'
 
 /** A voice is noticed only after a moment: its first sounds lie before that. Behind a longer silence short words get lost. */
 const LEAD = windowsIn(0.4)
@@ -12,9 +10,7 @@ const LEAD = windowsIn(0.4)
 const SHORTEST_PARTIAL = windowsIn(1)
 /** Up to here it may say its last words again. */
 const STAMMERING = windowsIn(4)
-/** Nobody says the same words more often, but a model can get caught in them. */
-const MOST_REPEATED = 6
-/** Who looks for a word is silent for a second, and the model can't tell half a sentence from a whole one. */
+/** Who looks for a word is silent for a second, and the model reads a sentence best in one piece. */
 const PAUSE = windowsIn(1.5)
 /** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
 const LONG = windowsIn(6)
@@ -23,8 +19,9 @@ const PAUSE_OF_LONG = windowsIn(0.35)
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
-/** Where the sound breaks off within a word or right behind it, the model guesses on. With more it may hear no word. */
-const SILENCE = Array.from({ length: windowsIn(0.2) }, () => new Float32Array(WINDOW))
+/** So much before and behind a cut tells whether a sentence goes on there. */
+const BEFORE_CUT = windowsIn(4)
+const BEHIND_CUT = windowsIn(1.5)
 
 export type ListenerParts = {
   /** Whether somebody is speaking now. */
@@ -36,7 +33,14 @@ export type ListenerParts = {
   final(text: string): void
 }
 
-type Piece = { sound: Float32Array[]; text: string | null }
+type Piece = { sound: Float32Array[]; breaksOff: boolean }
+
+type Sentence = {
+  text: string
+  sound: Float32Array[]
+  /** Its end and the beginning of the next, read in one piece. */
+  withNext: string | null
+}
 
 /**
  * Cuts what one speaker says into sentences and has them read. `hear` only takes the sound in; the slow reading is done
@@ -52,7 +56,10 @@ export class SentenceListener {
   private silence = 0
   private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
-  private readonly ended: Piece[] = []
+  private readonly ended: (Piece & { text: string | null })[] = []
+  /** Kept until what follows tells whether it goes on. */
+  private last: Sentence | null = null
+  private isFinished = false
 
   constructor(private readonly parts: ListenerParts) {}
 
@@ -72,22 +79,30 @@ export class SentenceListener {
     // Completes the last window.
     this.hear(new Int16Array(WINDOW - this.rest.length))
     this.endSentence(this.sound.length)
+    this.isFinished = true
   }
 
-  /** Sentences that have ended and are still to be read. */
+  /** There are sentences that nothing more can be added to. */
   get hasEnded(): boolean {
-    return this.ended.length > 0
+    return this.ended.length > 0 || (this.isFinished && this.last !== null)
   }
 
   get hasWork(): boolean {
-    return this.hasEnded || this.isPartialDue
+    return this.hasEnded || this.isCutDue || this.isPartialDue
   }
 
   /** Reads the oldest sentence that has ended, or else what is there of the next. */
   work(): void {
     const piece = this.ended.shift()
-    if (piece) this.parts.final(asSentence(piece.text ?? this.read(piece.sound)))
+    if (piece) this.addSentence(piece.text ?? this.read(piece), piece.sound)
+    else if (this.hasEnded) this.tellLast()
+    else if (this.isCutDue) this.readAcrossCut(this.sound)
     else if (this.isPartialDue) this.readPartial()
+  }
+
+  private get isCutDue(): boolean {
+    const isEnough = this.voiceEnd >= BEHIND_CUT || (this.voiceEnd > 0 && this.voiceEnd < this.sound.length)
+    return isEnough && this.last?.withNext === null
   }
 
   private get isPartialDue(): boolean {
@@ -100,13 +115,43 @@ export class SentenceListener {
   private readPartial(): void {
     const { voiceEnd } = this
     const start = performance.now()
-    const text = this.read(this.soundUntil(voiceEnd))
+    const text = this.read(this.pieceUntil(voiceEnd))
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
     this.reading = { text, voiceEnd }
     const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    const [before, next] = this.linkToLast(shown)
     // The sentence goes on.
-    this.parts.partial(shown.replace(/[,.，。]$/, ''))
+    this.parts.partial(before + blankBetween(before, next) + next.replace(/[,.，。]$/, ''))
+  }
+
+  private addSentence(text: string, sound: Float32Array[]): void {
+    if (!text) {
+      // Who thinks may clear their throat.
+      if (this.last) this.last.withNext = null
+      return
+    }
+    // Whoever waits for a long text has it sooner without.
+    if (!this.isFinished || sound.length <= LEAD + BEHIND_CUT) this.readAcrossCut(sound)
+    const [before, next] = this.linkToLast(text)
+    if (before) this.parts.final(before)
+    this.last = { text: asSentence(next), sound, withNext: null }
+    this.parts.partial(this.last.text)
+  }
+
+  private tellLast(): void {
+    this.parts.final(this.last!.text)
+    this.last = null
+  }
+
+  private readAcrossCut(next: Float32Array[]): void {
+    if (this.last?.withNext !== null) return
+    const sound = [...this.last.sound.slice(-BEFORE_CUT), ...next.slice(0, BEHIND_CUT)]
+    this.last.withNext = this.read({ sound, breaksOff: true })
+  }
+
+  private linkToLast(text: string): [string, string] {
+    return this.last ? linkSentences(this.last.text, text, this.last.withNext ?? '') : ['', text]
   }
 
   private take(window: Float32Array): void {
@@ -128,10 +173,8 @@ export class SentenceListener {
     const isSpeaking = end < voiceEnd
     if (voiceEnd > 0) {
       const isRead = !isSpeaking && reading.voiceEnd === voiceEnd
-      this.ended.push({
-        sound: this.soundUntil(Math.min(end, voiceEnd)),
-        text: isRead ? reading.text : null,
-      })
+      const piece = this.pieceUntil(Math.min(end, voiceEnd))
+      this.ended.push({ ...piece, text: isRead ? reading.text : null })
     }
     // The next voice may have begun already without being noticed.
     this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
@@ -140,18 +183,17 @@ export class SentenceListener {
     this.reading = { text: '', voiceEnd: 0 }
   }
 
-  private soundUntil(end: number): Float32Array[] {
-    const sound = this.sound.slice(0, end)
+  private pieceUntil(end: number): Piece {
     const endsInSilence = end === this.voiceEnd && end < this.sound.length
-    return endsInSilence ? sound : [...sound, ...SILENCE]
+    return { sound: this.sound.slice(0, end), breaksOff: !endsInSilence }
   }
 
-  private read(windows: Float32Array[]): string {
+  private read({ sound: windows, breaksOff }: Piece): string {
     const sound = new Float32Array(windows.length * WINDOW)
     windows.forEach((window, index) => {
       sound.set(window, index * WINDOW)
     })
-    return withoutStammer(this.parts.read(sound).trim(), MOST_REPEATED)
+    return understand(this.parts.read, sound, breaksOff)
   }
 
   private quietestMoment(): number {

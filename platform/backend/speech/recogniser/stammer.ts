@@ -1,19 +1,24 @@
 const WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|[\p{L}\p{M}\p{N}']+/gu
 
+/** As they compare, with their places. */
+export const wordsOf = (text: string) =>
+  [...text.matchAll(WORD)].map(({ 0: word, index }) => ({
+    text: word.toLowerCase(),
+    start: index,
+    end: index + word.length,
+  }))
+
 /**
  * At the end of a piece that breaks off, a model likes to say the last words again and again. Leaves them once where they
  * stand there more than `allowed` times.
  */
 export function withoutStammer(text: string, allowed: number): string {
-  const words = [...text.matchAll(WORD)].map(({ 0: word, index }) => ({
-    word: word.toLowerCase(),
-    end: index + word.length,
-  }))
+  const words = wordsOf(text)
   for (let length = 1; length * allowed < words.length; length++) {
     const kept =
       words.length -
       repeatedAtEnd(
-        words.map(({ word }) => word),
+        words.map(({ text }) => text),
         length,
       )
     if (words.length - kept >= length * allowed) return text.slice(0, words[kept - 1]!.end)
