@@ -60,5 +60,8 @@ test('whatever stands in the file, settings come out that read again unchanged',
       const salvaged = salvageSettings(value, defaults)
       expect(JSON.stringify(settingsFileSchema.parse(salvaged))).toBe(JSON.stringify(salvaged))
     }),
+    {
+      examples: [[JSON.parse('{ "homeAgentPermissions": { "toolPolicies": { "": "", "__proto__": 1 } } }')]],
+    },
   )
 })

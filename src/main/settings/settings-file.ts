@@ -50,12 +50,9 @@ function withoutFaults(value: unknown, faults: Faults | undefined): unknown {
   if (Array.isArray(value)) {
     return value.map((item, index) => withoutFaults(item, faults.items?.[index])).filter(isDefined)
   }
-  const faultyKeys = Object.keys(faults.properties ?? {})
-  if (!isRecord(value) || faultyKeys.some(key => !(key in value))) return undefined
-  const members = Object.entries(value).map(([key, member]) => [
-    key,
-    withoutFaults(member, faults.properties?.[key]),
-  ])
+  const faulty = new Map(Object.entries(faults.properties ?? {}))
+  if (!isRecord(value) || [...faulty.keys()].some(key => !(key in value))) return undefined
+  const members = Object.entries(value).map(([key, member]) => [key, withoutFaults(member, faulty.get(key))])
   return Object.fromEntries(members.filter(([, member]) => isDefined(member)))
 }
 
