@@ -48,6 +48,7 @@ export function leadPictureTo(src: string): void {
 }
 export const wasSent = (wanted: string) =>
   sent.filter(([channel]) => channel === wanted).map(([, args]) => args)
+export const undo = () => document.execCommand('undo')
 export const readPage = () => document.body.textContent
 export const readHeading = () =>
   [...document.querySelectorAll('h1')].find(heading => heading.checkVisibility())?.textContent

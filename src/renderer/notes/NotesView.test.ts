@@ -53,10 +53,10 @@ test('a search right after a start waits for the notes that have not arrived', a
   await expect.poll(() => page.call('readPage')).toContain('text of Cheese')
 })
 
-const showTea = (finalText: string, noteEditorMode: 'source' | 'wysiwyg' = 'source') => {
+const showTea = (finalText: string, noteEditorMode: 'source' | 'wysiwyg' = 'source', title = 'Tea') => {
   const snapshot = withNotes()
   const settings = { ...snapshot.settings, noteEditorMode }
-  const notes = [{ ...note('Tea'), rawText: 'tea', finalText }]
+  const notes = [{ ...note(title), rawText: title, finalText }]
   return page.call('tell', 'nuv:snapshot', stampSnapshotRevision({ ...snapshot, settings, notes }))
 }
 const lastSaved = async () => ((await page.call('wasSent', 'nuv:update-note-text')) as unknown[]).at(-1)
@@ -93,4 +93,19 @@ test('a file that arrives while its note is written as Markdown takes no words a
   await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`, 'wysiwyg')
   await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('The last words.') }])
   await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('Tea/b.png') }])
+})
+
+test('in Markdown, a change from elsewhere waits for the word that is composed, and can be undone', async () => {
+  const showRice = (finalText: string) => showTea(finalText, 'source', 'Rice')
+  await showRice('<p>Rice</p><p>end</p>')
+  await page.call('tell', 'nuv:open-note', 'Rice')
+  await expect.poll(() => page.hear()).toMatch(/Rice\s+end$/)
+  await page.type('你')
+  await page.compose('hao')
+  await showRice('<h1>News</h1><p>Rice</p><p>end</p>')
+  await page.compose('hao a')
+  await page.type('好啊')
+  await expect.poll(() => page.hear()).toMatch(/# News\s+Rice你好啊\s+end$/)
+  await page.call('undo')
+  expect(await page.hear()).toMatch(/Source Rice你好啊\s+end$/)
 })

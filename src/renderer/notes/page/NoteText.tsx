@@ -51,7 +51,12 @@ export function NoteText(props: NoteTextProps) {
   return (
     <>
       {source && (
-        <NoteSourceEditor value={source.markdown} onChange={source.change} readPasted={source.readPasted} />
+        <NoteSourceEditor
+          value={source.markdown}
+          onChange={source.change}
+          onComposing={source.setComposing}
+          readPasted={source.readPasted}
+        />
       )}
       <div
         className="note-page__text"

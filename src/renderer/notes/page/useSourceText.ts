@@ -32,7 +32,11 @@ interface SourceOptions {
 /** The Markdown of the open note, for as long as it is written that way. Its editor gets what was typed in the end. */
 export function useSourceText({ note, content, text, isShown }: SourceOptions) {
   const [source, setSource] = useState<SourceText | null>(null)
-  if (source && !isShown) setSource(null)
+  const [isComposing, setComposing] = useState(false)
+  if (source && !isShown) {
+    setSource(null)
+    setComposing(false)
+  }
   if (!source && isShown && text) setSource(readSource(note, text))
 
   useLayoutEffect(() => {
@@ -42,11 +46,11 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
 
   // Before the next key, which would still write in the old text.
   useLayoutEffect(() => {
-    if (!source || !text) return
+    if (!source || !text || isComposing) return
     // What comes from elsewhere waits for Markdown that can't become a note yet.
     if (text.sync.isNews(content) && !handOver(source, text)) return
     if (text.sync.takeIn(content)) setSource(readSource(note, text))
-  }, [source, text, content, note])
+  }, [source, text, content, note, isComposing])
 
   if (!source || !text) return null
   return {
@@ -66,6 +70,7 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
       source.typed = { kind: 'source-dirty', markdown, readHtml }
       getNoteSaveQueue().stage(note.sessionId, source.typed)
     },
+    setComposing,
     readPasted(pasted: string): Promise<string> | null {
       const { api, reportFailure } = text.page
       const adopting = adoptLinks({ api, reportFailure, sessionId: note.sessionId }, pasted)

@@ -2,6 +2,7 @@ import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { getDesktopApi } from '../../base/bridge/desktop-api'
 import { registerDraftFlusher } from '../../base/bridge/draft-flushers'
 import { isEmptyNote } from '../../note-text/plain-text'
+import { waitForWords } from './between-words'
 
 /** What the user has changed in a note and nobody has written yet. */
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText
@@ -234,15 +235,12 @@ export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution
   }
 }
 
-const LONGEST_TYPING_MS = 500
-const betweenKeys: WhenIdle = run => void requestIdleCallback(run, { timeout: LONGEST_TYPING_MS })
-
 let queue: NoteSaveQueue | undefined
 
 /** The one queue of the page. It goes on when the notes are left, and saves everything before the page ends. */
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
-    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), betweenKeys)
+    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), waitForWords(window))
     registerDraftFlusher(isPageEnding => (isPageEnding ? created.flushAll() : created.resume()))
     addEventListener('beforeunload', () => void created.flushAll().catch(() => {}))
     queue = created

@@ -1,0 +1,32 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { waitForWords } from './between-words'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('requestIdleCallback', (run: () => void) => run())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a text is stored behind the word that is composed, or when nobody ends that', async () => {
+  const page = new EventTarget()
+  const whenIdle = waitForWords(page)
+  const steps: string[] = []
+  const store = () => steps.push('stored')
+  page.addEventListener('compositionend', () => setTimeout(() => steps.push('brought in')))
+
+  page.dispatchEvent(new Event('compositionstart'))
+  whenIdle(store)
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(steps).toEqual([])
+  page.dispatchEvent(new Event('compositionend'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(steps).toEqual(['brought in', 'stored'])
+
+  page.dispatchEvent(new Event('compositionstart'))
+  whenIdle(store)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(steps).toEqual(['brought in', 'stored', 'stored'])
+})
