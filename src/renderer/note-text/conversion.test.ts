@@ -197,6 +197,10 @@ describe('whoever writes Markdown here, or pastes a text that may be none, misse
       '# a\n\n    The first paragraph of a novel.\n    Its second line.',
       '<h1>a</h1><p>The first paragraph of a novel.<br>Its second line.</p>',
     ],
+    [
+      'Is $\\mathbf{x}_{t}$ or $y_{t}$ \\(b \\neq c\\)? **$5**\n\\[\nE\n=\nmc^2\n\\]\n\\[1\\] and $6',
+      '<p>Is $\\mathbf{x}_{t}$ or $y_{t}$ \\(b \\neq c\\)? <strong>$5</strong></p><p>\\[<br>E<br>=<br>mc^2<br>\\]</p><p>[1] and $6</p>',
+    ],
   ])('%j was copied elsewhere', async (text, expected) =>
     expect(await page.call('markdownToNoteHtml', text, [], 'clipboard')).toBe(expected),
   )

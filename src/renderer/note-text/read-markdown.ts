@@ -134,7 +134,7 @@ interface ReadingOptions {
 
 /** Markdown as HTML for a note editor. */
 export function readMarkdown(markdown: string, options: ReadingOptions): string {
-  reader.inline.ruler[options.origin === 'clipboard' ? 'enable' : 'disable'](LITERAL_SIGN_RULES)
+  reader[options.origin === 'clipboard' ? 'enable' : 'disable'](LITERAL_SIGN_RULES)
   reader.core.ruler[options.origin === 'document' ? 'disable' : 'enable']('own_numbers')
   const html = reader.render(markdown, { ...options, isEdited: options.origin === 'note' })
   const { body } = new DOMParser().parseFromString(html, 'text/html')

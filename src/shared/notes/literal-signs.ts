@@ -1,5 +1,6 @@
 // In texts that nobody wrote as Markdown, some signs only look like it.
 import type MarkdownIt from 'markdown-it'
+import { FORMULA_RULES, keepFormulas } from './formulas'
 
 type InlineRule = Parameters<MarkdownIt['inline']['ruler']['push']>[1]
 
@@ -14,7 +15,7 @@ const STAR = 0x2a
 
 const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
 
-export const LITERAL_SIGN_RULES = ['star_in_word', ...Object.keys(LITERAL_SIGNS)]
+export const LITERAL_SIGN_RULES = ['star_in_word', ...FORMULA_RULES, ...Object.keys(LITERAL_SIGNS)]
 
 /** "2*3*4", "a*b*c" and "src/*.js, lib/*.js" have nothing in italics. */
 export function keepStarsInWords(reader: MarkdownIt): void {
@@ -35,6 +36,7 @@ export function keepStarsInWords(reader: MarkdownIt): void {
  * backslash isn't there for the sign behind it.
  */
 export function keepLiteralSigns(reader: MarkdownIt): void {
+  reader.use(keepFormulas)
   for (const [name, pattern] of Object.entries(LITERAL_SIGNS)) {
     reader.inline.ruler.before('escape', name, literal(pattern))
   }
