@@ -49,7 +49,7 @@ test('a text that was changed elsewhere comes in around the cursor, and an undo 
 })
 
 test('who was writing in a line that is taken away elsewhere writes over no picture', async () => {
-  const picture = '<img class="note-att-image" src="nuv-note-attachment://note/a.png">'
+  const picture = '<img class="note-att-image" src="https://a.test/a.png">'
   const note = await open(`<p>one</p>${picture}<p>two</p>`)
   await page.call('select', 'two', true)
   await note.show(`<p>one</p>${picture}`)
@@ -262,6 +262,12 @@ test('a picture from another note becomes a file of this one, and the text goes 
   expect(await html()).toMatch(/<img [^>]+><p>on<\/p>$/)
 })
 
+test('a picture that still leads to another note becomes a file of this one when the note is opened', async () => {
+  const content = '<img class="note-att-image" src="nuv-note-attachment://other/old.png">'
+  await page.call('show', { content, sessionId: 'hasty' })
+  await expect.poll(html).toContain('nuv-note-attachment://hasty/file1.png')
+})
+
 test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {
   await open('<p>one two</p>')
   await page.call('select', 'one', true)
@@ -294,7 +300,7 @@ test('the menu is worked by keyboard', async () => {
 })
 
 test('what AI makes of a selection is one step, and leaves the pictures', async () => {
-  const picture = '<img class="note-att-image" src="nuv-note-attachment://note/a.png">'
+  const picture = '<img class="note-att-image" src="https://a.test/a.png">'
   const before = `<p>one</p>${picture}<p>two</p>`
   await open(before)
   await page.call('selectAll')

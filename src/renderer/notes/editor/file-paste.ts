@@ -20,8 +20,16 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       const underWay = new Set<string>()
       /** Once the text has come in, whoever reads it. */
       const adoptSoon = () => queueMicrotask(() => adoptAttachments(uploads(), underWay))
+      const adoptForgotten = () => {
+        if (editor.isEditable) adoptAttachments({ ...uploads(), reportFailure: () => {} }, underWay)
+      }
       return [
         new Plugin({
+          view() {
+            // Whoever pastes and leaves the note at once is gone before the copies are there.
+            queueMicrotask(adoptForgotten)
+            return {}
+          },
           props: {
             handlePaste({ state }, { clipboardData }) {
               const files = clipboardData && isFilesAlone(clipboardData) ? [...clipboardData.files] : []
