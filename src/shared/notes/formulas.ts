@@ -4,7 +4,7 @@ const FORMULA_KINDS = [
   /\\\(.+?\\\)/,
   /\\\[(?=\s*\\[a-z]|\s+[^\s\\])[\s\S]+?\\\]/, // not the brackets of "\[1\]"
   /\$\$[\s\S]+?\$\$/,
-  /\$(?=[^$\n]*[\\^_])[^\s$](?:[^$\n]*[^\s$])?\$(?!\d)/, // not "$5 or $6"
+  /\$(?=[^$\n]*[\\^_])[^\s$*_](?:[^$\n]*[^\s$])?\$(?!\d)/, // not "$5 or $6"
 ]
 const FORMULA = new RegExp(FORMULA_KINDS.map(({ source }) => source).join('|'), 'iy')
 /** Those with lines of their own. */
