@@ -189,8 +189,8 @@ describe('whoever writes Markdown here, or pastes a text that may be none, misse
   test.each([
     ['1. a\n1. b', '<ol><li><p>a</p></li><li><p>b</p></li></ol>'],
     [
-      '- \\\\nas\\_old\\$a\n- Ada <ada@a.test>',
-      '<ul><li><p>\\\\nas\\_old\\$a</p></li><li><p>Ada &lt;<a href="mailto:ada@a.test">ada@a.test</a>&gt;</p></li></ul>',
+      '- \\\\nas\\_old\\$a\n- Ada <ada@a.test> at <https://a.test>',
+      '<ul><li><p>\\\\nas\\_old\\$a</p></li><li><p>Ada &lt;<a href="mailto:ada@a.test">ada@a.test</a>&gt; at <a href="https://a.test">https://a.test</a></p></li></ul>',
     ],
     ['**S**um: a*b*c, src/*.js, lib/*.ts', '<p><strong>S</strong>um: a*b*c, src/*.js, lib/*.ts</p>'],
     [

@@ -90,14 +90,17 @@ function codeBlock(code: string, language?: string | null): string {
   return `<pre><code${attribute}>${escapeHtml(code.replace(/\n$/, ''))}</code></pre>`
 }
 
-// "Ada <ada@example.com>" stays as it was pasted.
-for (const [type, before, after] of [
-  ['link_open', '&lt;', ''],
-  ['link_close', '', '&gt;'],
+// "Ada <ada@example.com>" stays as it was pasted. Around a web address, the brackets are signs.
+for (const [type, inwards, bracket] of [
+  ['link_open', 1, '<'],
+  ['link_close', -1, '>'],
 ] as const) {
   reader.renderer.rules[type] = (tokens, index, options, { origin }: ReadingOptions, renderer) => {
     const link = renderer.renderToken(tokens, index, options)
-    return tokens[index]!.markup === 'autolink' && origin === 'clipboard' ? before + link + after : link
+    const isMail = tokens[index]!.markup === 'autolink' && !tokens[index + inwards]!.content.includes(':')
+    const isThere = tokens[index - inwards]?.content.at(Math.min(0, -inwards)) === bracket
+    if (!isMail || isThere || origin !== 'clipboard') return link
+    return inwards > 0 ? escapeHtml(bracket) + link : link + escapeHtml(bracket)
   }
 }
 

@@ -10,7 +10,7 @@ const ADDRESS =
   /(?<=\bhttps?):\/\/(?:(?!\*\*[^/])[^\s<>[\]`\\\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~)])/iy
 const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
 /** No stars behind a word close what begins with these. */
-const STARS_IN_WORD = /(?<=[\w/])(\*+)(?=[\w.])(?![^*]*[^*\s]\1(?![\w.*]))/y
+const STARS_IN_WORD = /(?<=[\w/])(\*+)(?=[\w./])(?![^*]*[^*\s]\1(?![\w*]|\.\w))/y
 /** Without blanks between the words, two stars are bold anywhere, but one multiplies. */
 const STAR_IN_CHINESE = /(?<=[\w\p{sc=Han}])\*(?=[\w\p{sc=Han}])(?![^*]*[^*\s]\*(?![\w*\p{sc=Han}]))/uy
 const STAR = 0x2a
@@ -19,15 +19,16 @@ const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
 
 export const LITERAL_SIGN_RULES = ['star_in_word', ...FORMULA_RULES, ...Object.keys(LITERAL_SIGNS)]
 
-/** "2*3*4", "a*b*c", "长*宽*高" and "src/*.js, lib/*.js" have nothing in italics. */
+// "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js" have nothing in italics.
 export function keepStarsInWords(reader: MarkdownIt): void {
   const rules = [STARS_IN_WORD, STAR_IN_CHINESE].map(literal)
   reader.inline.ruler.before('emphasis', 'star_in_word', (state, isProbe) => {
     if (state.src.charCodeAt(state.pos) !== STAR) return false
+    const runs = state.delimiters.filter(
+      ({ marker, token }, index, all) => marker === STAR && all[index - 1]?.token !== token - 1,
+    )
     let open = 0
-    for (const { marker, open: canOpen, close } of state.delimiters) {
-      if (marker === STAR) open += close && open > 0 ? -1 : Number(canOpen)
-    }
+    for (const run of runs) open += run.close && open > 0 ? -1 : Number(run.open)
     const isTimes = /^\d\*\d/.test(state.src.slice(state.pos - 1, state.pos + 2))
     return (open === 0 || isTimes) && rules.some(keep => keep(state, isProbe))
   })

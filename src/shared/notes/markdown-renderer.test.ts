@@ -16,6 +16,10 @@ test('tasks become what the note editor writes, each with its own check', () => 
 
 test.each([
   ['x**2 + y**2, API**key**的', '<p>x**2 + y**2, API<strong>key</strong>的</p>\n'],
+  [
+    '**A**/**B**, not**e**. a*b*c, src/**/*.js, lib/**/*.js',
+    '<p><strong>A</strong>/<strong>B</strong>, not<strong>e</strong>. a*b*c, src/**/*.js, lib/**/*.js</p>\n',
+  ],
   ['长*宽*高，**重点**在*这里*。', '<p>长*宽*高，<strong>重点</strong>在<em>这里</em>。</p>\n'],
   ['2*3*4 *euros*', '<p>2*3*4 <em>euros</em></p>\n'],
   ['one\ntwo', '<p>one<br>\ntwo</p>\n'],
