@@ -109,3 +109,17 @@ test('in Markdown, a change from elsewhere waits for the word that is composed, 
   await page.call('undo')
   expect(await page.hear()).toMatch(/Source Rice你好啊\s+end$/)
 })
+
+test('a blank that was typed last in Markdown stays, and takes no text away that comes from elsewhere', async () => {
+  const showBeans = (finalText: string) => showTea(finalText, 'source', 'Beans')
+  await showBeans('<p>one</p><p>two</p>')
+  await page.call('tell', 'nuv:open-note', 'Beans')
+  await expect.poll(() => page.hear()).toMatch(/one\s+two$/)
+  await page.type(' ')
+  await showBeans('<p>one</p><p>two</p><p>three</p>')
+  await expect.poll(() => page.hear()).toMatch(/two\s+three$/)
+  await page.type('more')
+  await expect
+    .poll(lastSaved)
+    .toEqual([{ sessionId: 'Beans', finalText: '<p>one more</p><p>two</p><p>three</p>' }])
+})

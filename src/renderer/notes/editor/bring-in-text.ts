@@ -13,8 +13,8 @@ export function bringInText(field: HTMLTextAreaElement, text: string): void {
   field.setSelectionRange(start, start + removed)
   document.execCommand(inserted ? 'insertText' : 'delete', false, inserted)
 
-  // Whoever writes goes on where they are, with nothing selected that the next key would replace.
-  const isBehind = cursor >= start + removed
+  // Whoever writes goes on where they are, also above new lines, with nothing selected that the next key would replace.
+  const isBehind = cursor >= start + removed && !(cursor === start && inserted.startsWith('\n'))
   const place = isBehind ? cursor + inserted.length - removed : Math.min(cursor, start + inserted.length)
   field.setSelectionRange(place, place)
   if (focused === field) return

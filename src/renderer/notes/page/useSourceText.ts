@@ -5,6 +5,7 @@ import { markdownToNoteHtml } from '../../note-text/conversion'
 import { adoptLinks } from '../editor/adopt-links'
 import type { OpenEditor } from '../editor/open-editor'
 import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '../saving/save-queue'
+import { joinMarkdown } from './join-markdown'
 import { writeSource } from './text-place'
 
 /** A dictated note that has no text at all shows again what was recognised. */
@@ -49,7 +50,18 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     if (!source || !text || isComposing) return
     // What comes from elsewhere waits for Markdown that can't become a note yet.
     if (text.sync.isNews(content) && !handOver(source, text)) return
-    if (text.sync.takeIn(content)) setSource(readSource(note, text))
+    const { doc } = text.editor.state
+    if (!text.sync.takeIn(content)) return
+    const { sessionId } = note
+    const queue = getNoteSaveQueue()
+    // A blank that was typed last changes nothing in the editor, but waits there with the old text.
+    if (queue.getSession(sessionId).kind !== 'clean') {
+      queue.stage(sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
+    }
+    const before = text.editor.state.doc
+    const markdown = joinMarkdown(source.markdown, writeSource(doc), writeSource(before))
+    const attachments = [...note.attachments, ...source.attachments]
+    setSource({ markdown, attachments, typed: null, before })
   }, [source, text, content, note, isComposing])
 
   if (!source || !text) return null

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { joinMarkdown } from './join-markdown'
+
+test.each([
+  ['before it', '# a\n\n* b ', '# a\n\n- b', '# new\n\n- b', '# new\n\n* b '],
+  ['behind it', '* a\n\nb', '- a\n\nb', '- a\n\nc', '* a\n\nc'],
+  ['right behind a blank', 'a\n\nb ', 'a\n\nb', 'a\n\nb\n\nc', 'a\n\nb \n\nc'],
+  ['in the same line', 'a __b__ c', 'a **b** c', 'a **new** c', 'a **new** c'],
+])('a change %s leaves Markdown as it was written', (_place, own, before, after, joined) =>
+  expect(joinMarkdown(own, before, after)).toBe(joined),
+)
