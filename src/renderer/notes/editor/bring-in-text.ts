@@ -11,7 +11,9 @@ export function bringInText(field: HTMLTextAreaElement, text: string): void {
   const focused = document.activeElement as HTMLElement
   field.focus({ preventScroll: true })
   field.setSelectionRange(start, start + removed)
-  document.execCommand(inserted ? 'insertText' : 'delete', false, inserted)
+  // Behind a dialog it gets no focus, and the command would write elsewhere.
+  if (document.activeElement !== field) field.setRangeText(inserted, start, start + removed)
+  else document.execCommand(inserted ? 'insertText' : 'delete', false, inserted)
 
   // Whoever writes goes on where they are, also above new lines, with nothing selected that the next key would replace.
   const isBehind = cursor >= start + removed && !(cursor === start && inserted.startsWith('\n'))
