@@ -47,6 +47,10 @@ test.each([
     '3. Juni Zahnarzt\n17. Juni\n    - Ada',
     '<p>3. Juni Zahnarzt</p>\n<p>17. Juni</p>\n<ul>\n<li>\n<p>Ada</p>\n</li>\n</ul>\n',
   ],
+  [
+    '12. 3. 2024 Ada\n13. 3. 2024\n15. 3. Bob',
+    '<p>12. 3. 2024 Ada</p>\n<p>13. 3. 2024</p>\n<p>15. 3. Bob</p>\n',
+  ],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],
 ])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))

@@ -14,48 +14,64 @@ interface ListReading {
 export function keepOwnNumbers(reader: MarkdownIt): void {
   reader.core.ruler.after('block', 'own_numbers', state => {
     const { isEdited = false }: ListReading = state.env
-    state.tokens = withNumbersAsWritten(state.tokens, state.Token, isEdited)
+    const others = findOtherLists(state.tokens, isEdited)
+    if (others.size > 0) state.tokens = asLines(state.tokens, others, state.Token)
   })
 }
 
 interface NumberedList {
   numbers: number[]
+  /** Of numbers that follow each other in one line, as in "12. 3. 2024", none counts. */
+  isDate: boolean
   /** Those of the list and its items, not of what they hold. */
   tokens: Token[]
 }
 
-function withNumbersAsWritten(
-  tokens: Token[],
-  NewToken: new (...args: [string, string, 1 | 0 | -1]) => Token,
-  isEdited: boolean,
-) {
+/** What stands for the lists that a reader would count anew, and for their items. */
+function findOtherLists(tokens: Token[], isEdited: boolean): Set<Token> {
   const open: NumberedList[] = []
-  const dissolved = new Set<Token>()
-  for (const token of tokens) {
-    if (/_list_open$/.test(token.type)) open.push({ numbers: [], tokens: [] })
+  const found = new Set<Token>()
+  for (const [index, token] of tokens.entries()) {
+    if (/_list_open$/.test(token.type)) {
+      const before = tokens[index - 1]
+      const isInItem = before?.type === 'list_item_open' && before.map![0] === token.map![0]
+      const isDate = isInItem && before.info !== '' && token.type === 'ordered_list_open'
+      if (isDate) open.at(-1)!.isDate = true
+      open.push({ numbers: [], tokens: [], isDate })
+    }
     const list = open.at(-1)
     if (!list || !/list/.test(token.type)) continue
     list.tokens.push(token)
     if (token.type === 'list_item_open') list.numbers.push(Number(token.info))
     if (!/_list_close$/.test(token.type)) continue
     open.pop()
-    const isList = isCounted(list.numbers) || (isEdited && list.numbers[0] === 1)
-    if (!isList) for (const part of list.tokens) dissolved.add(part)
+    const isList = !list.isDate && (isCounted(list.numbers) || (isEdited && list.numbers[0] === 1))
+    if (!isList) for (const part of list.tokens) found.add(part)
   }
-  if (dissolved.size === 0) return tokens
+  return found
+}
+
+function asLines(
+  tokens: Token[],
+  lists: Set<Token>,
+  NewToken: new (...args: [string, string, 1 | 0 | -1]) => Token,
+): Token[] {
+  let number = ''
   return tokens.flatMap((token, index) => {
     // The lines of a list without empty ones are no paragraphs.
     token.hidden = false
-    if (!dissolved.has(token)) return token
-    if (token.type !== 'list_item_open') return []
-    const number = `${token.info}${token.markup}`
-    const line = tokens[index + 2]!
-    if (tokens[index + 1]!.type === 'paragraph_open') {
-      line.content = `${number} ${line.content}`
-      return []
-    }
-    const text = Object.assign(new NewToken('inline', '', 0), { content: number, children: [] })
-    return [new NewToken('paragraph_open', 'p', 1), text, new NewToken('paragraph_close', 'p', -1)]
+    const isOfList = lists.has(token)
+    if (isOfList && token.type === 'list_item_open') number += `${token.info}${token.markup} `
+    const rest = isOfList ? [] : [token]
+    if (!number || (isOfList && token.type !== 'list_item_close')) return rest
+
+    const hasLine = token.type === 'paragraph_open'
+    const text = hasLine ? tokens[index + 1]! : new NewToken('inline', '', 0)
+    text.content = (number + text.content).trimEnd()
+    number = ''
+    if (hasLine) return rest
+    text.children = []
+    return [new NewToken('paragraph_open', 'p', 1), text, new NewToken('paragraph_close', 'p', -1), ...rest]
   })
 }
 
