@@ -24,7 +24,8 @@ export function keepFormulas(reader: MarkdownIt): void {
     if (!isProbe) {
       for (const [index, line] of formula.split('\n').entries()) {
         if (index > 0) state.push('softbreak', 'br', 0)
-        state.pending += line.trim()
+        // Notes that are copied as Markdown have these backslashes, and no formula needs them.
+        state.pending += line.trim().replace(/\\(?=[*_])/g, '')
       }
     }
     state.pos += formula.length

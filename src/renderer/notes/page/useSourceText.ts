@@ -52,16 +52,12 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     if (text.sync.isNews(content) && !handOver(source, text)) return
     const { doc } = text.editor.state
     if (!text.sync.takeIn(content)) return
-    const { sessionId } = note
     const queue = getNoteSaveQueue()
     // A blank that was typed last changes nothing in the editor, but waits there with the old text.
-    if (queue.getSession(sessionId).kind !== 'clean') {
-      queue.stage(sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
+    if (queue.getSession(note.sessionId).kind !== 'clean') {
+      queue.stage(note.sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
     }
-    const before = text.editor.state.doc
-    const markdown = joinMarkdown(source.markdown, writeSource(doc), writeSource(before))
-    const attachments = [...note.attachments, ...source.attachments]
-    setSource({ markdown, attachments, typed: null, before })
+    setSource(followEditor(source, note, { before: doc, after: text.editor.state.doc }))
   }, [source, text, content, note, isComposing])
 
   if (!source || !text) return null
@@ -101,6 +97,21 @@ function readSource({ sessionId, attachments }: NoteEntry, { editor }: OpenEdito
   if (session.kind === 'source-dirty')
     return { markdown: session.markdown, attachments, typed: session, before }
   return { markdown: writeSource(before), attachments, typed: null, before }
+}
+
+/** The Markdown as it was written, with what has come into the editor from elsewhere. */
+function followEditor(
+  source: SourceText,
+  note: NoteEntry,
+  { before, after }: { before: Node; after: Node },
+): SourceText {
+  const attachments = new Map([...source.attachments, ...note.attachments].map(file => [file.id, file]))
+  return {
+    markdown: joinMarkdown(source.markdown, writeSource(before), writeSource(after)),
+    attachments: [...attachments.values()],
+    typed: null,
+    before: after,
+  }
 }
 
 /** False for Markdown that can't become a note. */
