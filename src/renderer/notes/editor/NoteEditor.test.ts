@@ -187,6 +187,14 @@ test.each([
   ['a poem', { 'text/plain': ' one\n  two\n\n three\n' }, /^<p>Heré one<br> {2}two<\/p><p> three<\/p>$/],
   ['an address', { 'text/plain': 'To:\n  Ada\n  London' }, /^<p>HeréTo:<br> {2}Ada<br> {2}London<\/p>$/],
   ['dates', { 'text/plain': '3. Juni\n17. Juni' }, /<p>3. Juni<\/p><p>17. Juni<\/p>/],
+  [
+    'a formula of a chat',
+    {
+      'text/html':
+        '<p>Is <span class="katex"><span class="katex-mathml"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">x_2</annotation></semantics></math></span><span class="katex-html">x2</span></span>?</p>',
+    },
+    /Is \\\(x_2\\\)\?<\/p>/,
+  ],
   ['a name alone', { 'text/plain': '__init__' }, /^<p>Heré__init__<\/p>$/],
   [
     'a list in a list',

@@ -5,6 +5,7 @@ import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
+import { formulasAsWritten } from './pasted-formulas'
 import { looksLikeMarkdown } from './pasted-markdown'
 import { textAsLines, textAsParts } from './pasted-text'
 
@@ -32,6 +33,7 @@ export const markdownPaste = Extension.create({
             },
           },
           clipboardTextParser: (text, place) => textAsParts(text, place),
+          transformPastedHTML: formulasAsWritten,
           handlePaste(view, { clipboardData }) {
             const { state } = view
             const { $from } = state.selection
