@@ -135,6 +135,7 @@ test.each([
     '<script>alert(1)</script>\n\n[a](javascript:alert(1)) ![b](c.png)',
     '<p>&lt;script&gt;alert(1)&lt;/script&gt;</p><p>a ![b](c.png)</p>',
   ],
+  ['10<sup>6</sup> H<sub>2</sub>O 1<sup>st</sup>', '<p>10⁶ H₂O 1st</p>'],
   ['\ufeff', ''],
 ])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
   expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),

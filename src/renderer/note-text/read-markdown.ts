@@ -10,6 +10,7 @@ import { keepIndentedText } from './code-lines'
 import { keepUnusedDefinitions } from './definitions'
 import { EMPTY_LINE, readCardLine } from './markdown-signs'
 import { arrangeNoteBlocks } from './note-blocks'
+import { keepRaisedDigits } from './raised-digits'
 import { unwrapLines } from './unwrap-lines'
 import { keepWholeRows } from './whole-rows'
 
@@ -141,6 +142,7 @@ export function readMarkdown(markdown: string, options: ReadingOptions): string 
   reader.core.ruler[options.origin === 'document' ? 'disable' : 'enable']('own_numbers')
   const html = reader.render(markdown, { ...options, isEdited: options.origin === 'note' })
   const { body } = new DOMParser().parseFromString(html, 'text/html')
+  keepRaisedDigits(body)
   arrangeNoteBlocks(body)
   return body.innerHTML
 }

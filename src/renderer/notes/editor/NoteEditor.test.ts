@@ -195,6 +195,15 @@ test.each([
     },
     /Is \\\(x_2\\\)\?<\/p>/,
   ],
+  [
+    'code of a chat',
+    {
+      'text/html':
+        '<pre><div><div>js</div><button>Copy</button></div><div><code class="language-js">a()\nb()\n</code></div></pre>',
+    },
+    /^<p>Heré<\/p><pre><code class="language-js">a\(\)\nb\(\)<\/code><\/pre>/,
+  ],
+  ['raised digits', { 'text/html': '<p>10<sup>-6</sup> H<sub>2</sub>O 1<sup>st</sup></p>' }, /10⁻⁶ H₂O 1st/],
   ['a name alone', { 'text/plain': '__init__' }, /^<p>Heré__init__<\/p>$/],
   [
     'a list in a list',

@@ -1,11 +1,10 @@
 import { Extension } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import { type Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { unwrapSingleParagraph } from '#shared/notes/markup-text'
 import { markdownToNoteHtml } from '../../note-text/conversion'
 import { isFromCodeEditor, looksLikeCode } from './pasted-code'
-import { formulasAsWritten } from './pasted-formulas'
 import { looksLikeMarkdown } from './pasted-markdown'
 import { textAsLines, textAsParts } from './pasted-text'
 
@@ -33,7 +32,10 @@ export const markdownPaste = Extension.create({
             },
           },
           clipboardTextParser: (text, place) => textAsParts(text, place),
-          transformPastedHTML: formulasAsWritten,
+          transformPasted: ({ content, openStart, openEnd }, { state }) =>
+            isCodeOfLines(content) && !state.selection.$from.parent.type.spec.code
+              ? new Slice(content, 0, 0)
+              : new Slice(content, openStart, openEnd),
           handlePaste(view, { clipboardData }) {
             const { state } = view
             const { $from } = state.selection
@@ -65,6 +67,11 @@ export const markdownPaste = Extension.create({
 
 export function readPastedMarkdown(text: string): string {
   return markdownToNoteHtml(text, [], 'clipboard')
+}
+
+/** It would join the line in which it is pasted, where its own lines would be none. */
+function isCodeOfLines({ childCount, firstChild }: Fragment): boolean {
+  return childCount === 1 && firstChild!.type.spec.code === true && firstChild!.textContent.includes('\n')
 }
 
 const LIST_STARTS: Record<string, RegExp> = {
