@@ -1,9 +1,10 @@
-/** Frequent words that no other language has that people dictate in. */
+/** Frequent words that others don't share: "am" is German, "for" Portuguese, "have" Danish. */
 const COMMON_WORDS = [
-  'the|and|you|your|yours|are|they|them|their|he|she|his|we|our|us|it|its|this|these|those|that|there|here|what|when|where|which',
-  'who|why|how|is|were|been|being|has|had|have|does|did|would|can|could|should|must|might|of|for|with|from|into|about|because|if',
-  'but|not|yes|please|thanks|thank|hello|just|really|very|some|any|more|than|then|think|know|want|need|like|love|hope|guess|mean',
-  "see|say|said|make|get|give|take|call|send|meet|going|work|day|today|tomorrow|i'm|i'll|i've|i'd|don't|am",
+  'the|and|you|your|yours|are|they|them|their|she|his|our|it|its|this|these|those|that|there|here|what|when|where|which',
+  'who|why|how|is|were|being|does|did|would|could|should|must|might|with|from|into|about|because|if|but|not|yes|please',
+  'thanks|thank|hello|just|really|very|some|than|then|think|know|want|need|love|hope|guess|say|said|make|get|take|call',
+  "meet|going|work|day|today|tomorrow|i'm|i'll|i've|i'd|don't|never|only|good|little|people|nothing|out|two|three|every",
+  'other|always|now|many|first|after|something|before|again|great|much',
 ].join('|')
 const COMMON = new RegExp(`(?<![\\p{L}\\p{N}])(?:${COMMON_WORDS})(?![\\p{L}\\p{N}])`, 'iu')
 

@@ -38,6 +38,7 @@ test.each([
   ['Um, Dr. Dashwood comes at 3 p.m. today, uh.', 'Dr. Dashwood comes at 3 p.m. today.'],
   ['iPhone, eBay etc. are names. Uh... yes', 'iPhone, eBay etc. are names. Yes.'],
   ['Wir treffen uns um 5 Uhr, ähm, um zu reden.', 'Wir treffen uns um 5 Uhr, ähm, um zu reden.'],
+  ['Das Treffen ist am Montag um drei.', 'Das Treffen ist am Montag um drei.'],
   ['Foi um erro. Todos têm um.', 'Foi um erro. Todos têm um.'],
   ['Adam i Ewa. Tutti i musicisti.', 'Adam i Ewa. Tutti i musicisti.'],
   ['um call ann', 'Call ann.'],

@@ -22,6 +22,9 @@ export function handleDictationClick(): void {
   } else if (dictation.hasStoppedItself) {
     logHotkey('dictation click → has stopped already')
     dictation.hasStoppedItself = false
+  } else if (mainState.activeSession?.state === 'inserting') {
+    // Given up now, the text would arrive all the same.
+    logHotkey('dictation click → text is on its way')
   } else {
     logHotkey('dictation click → cancel while stopping')
     cancelSession().catch(error => console.error('[nuv] cancelSession error', error))

@@ -7,6 +7,7 @@ const SHORTENED_NOT =
   /(?<=\b(?:ca|wo|do|does|did|is|was|were|are|have|has|had|could|should|would|must|need|ai))n['’]?t\b|(?<=\bcan)not\b|ません|なかった|ない/g
 /** 4,500 is one number, and so is 4 500. */
 const WITHIN_NUMBER = /(?<=\d)[.,'’ \u00a0\u202f](?=\d{3}(?!\d))/g
+const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 
 /** In Polish, "no" is a filler. */
 const POLISH = /\b(?:sie|ze|jest|nie)\b/
@@ -14,6 +15,7 @@ const POLISH = /\b(?:sie|ze|jest|nie)\b/
 /** As two texts can be compared that say the same: without signs and accents, with "not" as a word and numbers in figures. */
 export function comparableWords(text: string): string[] {
   const plain = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
-  const words = plain.replace(SHORTENED_NOT, ' not ').replace(WITHIN_NUMBER, '').match(WORD) ?? []
+  const written = plain.replace(WITHIN_NUMBER, '').replace(DECIMAL_COMMA, '.')
+  const words = written.replace(SHORTENED_NOT, ' not ').match(WORD) ?? []
   return withFigures(POLISH.test(plain) ? words.filter(word => word !== 'no') : words)
 }

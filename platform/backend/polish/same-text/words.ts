@@ -15,7 +15,7 @@ const weightOf = (words: string[]) =>
 
 /** As much may be taken back, or said in passing. */
 const MOST_GONE = 32
-/** Whoever takes something back goes on: a text that lacks its end was cut. */
+/** Whoever takes something back goes on: a text that lacks its end was cut, unless a number in figures ends it. */
 const MOST_GONE_AT_END = 24
 const FIGURE_WEIGHT = 5
 
@@ -24,8 +24,9 @@ export function leavesNothingOut(changes: TextChange[], before: string[], after:
   const mostAtEnd = Math.min(MOST_GONE_AT_END, 8 + weightOf(before) / 4)
   return changes.every(({ gone, came, after: next }) => {
     const lost = gone.filter(word => !known.has(word))
-    const figures = came.some(isFigure) ? [] : lost.filter(isFigure)
-    return weightOf(lost) + FIGURE_WEIGHT * figures.length <= (next ? MOST_GONE : mostAtEnd)
+    const hasFigure = came.some(isFigure)
+    const figures = hasFigure ? [] : lost.filter(isFigure)
+    return weightOf(lost) + FIGURE_WEIGHT * figures.length <= (next || hasFigure ? MOST_GONE : mostAtEnd)
   })
 }
 

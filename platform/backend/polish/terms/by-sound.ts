@@ -2,9 +2,8 @@
 // harm than a wrong one, so whatever everybody knows how to write stays.
 
 import { beginAlike, soundOf, soundsApart } from '../sound'
-import { isEnglishWord } from './english-words'
+import { isEnglishWord, isMostlyEnglish, LATIN_WORD } from './english-words'
 
-const WORD = /[\p{Script=Latin}\p{M}\p{N}]+(?:['’-][\p{Script=Latin}\p{M}\p{N}]+)*/gu
 const MOST_WORDS = 3
 const NAME = /^\p{Lu}\p{Ll}/u
 const SENTENCE_START = /(?:^|[.!?:"“(]\s*)$/
@@ -38,11 +37,11 @@ export function spellBySound(text: string, terms: string[]): string {
 
 /** What may be a name, as one word or several. */
 function namesIn(text: string): Heard[] {
-  const words = [...text.matchAll(WORD)].map(({ 0: word, index: start }) => {
+  // Other languages sound otherwise, and all of their words would be unknown.
+  if (!isMostlyEnglish(text)) return []
+  const words = [...text.matchAll(LATIN_WORD)].map(({ 0: word, index: start }) => {
     return { start, end: start + word.length, isKnown: isEnglishWord(word) || /^\d/.test(word) }
   })
-  // Other languages sound otherwise, and all of their words would be unknown.
-  if (words.filter(({ isKnown }) => isKnown).length < words.length / 2) return []
   return words.flatMap(({ start }, index) =>
     words.slice(index, index + MOST_WORDS).flatMap(({ end: lastEnd }, more) => {
       const phrase = text.slice(start, lastEnd).replace(/['’]s$/, '')

@@ -25,3 +25,11 @@ export function isEnglishWord(word: string): boolean {
   const plain = word.toLowerCase().replaceAll('’', "'").replace(SHORTENED, '')
   return WORDS.has(plain) || (plain.includes('-') && plain.split('-').every(isEnglishWord))
 }
+
+export const LATIN_WORD = /[\p{Script=Latin}\p{M}\p{N}]+(?:['’-][\p{Script=Latin}\p{M}\p{N}]+)*/gu
+
+/** Other languages share some of its words. */
+export function isMostlyEnglish(text: string): boolean {
+  const words = text.match(LATIN_WORD) ?? []
+  return words.filter(word => isEnglishWord(word) || /^\d/.test(word)).length >= words.length / 2
+}

@@ -6,9 +6,11 @@ test.each([
   ['我们用postgresql吗？', '我们用PostgreSQL吗？'],
   ['C++ for ann smith and ann', 'C++ for Ann Smith and ANN'],
   ['I like it. Call us in may.', 'I like it. Call us in may.'],
+  ['Ich weiß, das ist zu lang für postgresql.', 'Ich weiß, das ist zu lang für PostgreSQL.'],
+  ['我们问weiß吗？', '我们问Weiß吗？'],
   ['See postgresql.org, or ann@example.com.', 'See postgresql.org, or ann@example.com.'],
 ])('%j becomes %j', async (text, spelled) => {
-  const terms = ['iPhone', 'ANN', 'PostgreSQL', 'Ann Smith', 'c++', 'C++', 'IT', 'US', 'May']
+  const terms = ['iPhone', 'ANN', 'PostgreSQL', 'Ann Smith', 'c++', 'C++', 'IT', 'US', 'May', 'Weiß', 'Lang']
   expect(await spellTerms(text, terms)).toBe(spelled)
 })
 

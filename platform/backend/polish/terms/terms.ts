@@ -2,6 +2,7 @@ import { changeWords } from '../language-in-text'
 
 /** Shorter ones sound like parts of ordinary sentences: 李娜 is in 这里那个. */
 const CHINESE_NAME = /^\p{sc=Han}{3,}$/u
+const NAME = /^\p{Lu}\p{Ll}+$/u
 
 /**
  * Words that the user's dictionary knows, spelled as they stand there. In a text that `wasHeard` also those that only
@@ -10,9 +11,12 @@ const CHINESE_NAME = /^\p{sc=Han}{3,}$/u
 export async function spellTerms(text: string, terms: string[], wasHeard = false): Promise<string> {
   if (terms.length === 0) return text
   // Loaded for those who have a dictionary.
-  const { isEnglishWord } = await import('./english-words')
+  const { isEnglishWord, isMostlyEnglish } = await import('./english-words')
+  // In German, Lang and Weiß are words, too, and its names have their capitals already.
+  const hasOtherWords = !/\p{sc=Han}/u.test(text) && !isMostlyEnglish(text)
   // "It" and "us" are words first, whatever else IT and US may be. Nobody means two words by TypeScript.
-  const isOrdinary = (term: string) => isEnglishWord(term) && !/\p{Ll}\p{Lu}/u.test(term)
+  const isOrdinary = (term: string) =>
+    (isEnglishWord(term) && !/\p{Ll}\p{Lu}/u.test(term)) || (hasOtherWords && NAME.test(term))
   const known = terms.filter(term => !isOrdinary(term))
   const spelled = changeWords(text, words => spellKnown(words, known))
   if (!wasHeard) return spelled
