@@ -252,8 +252,9 @@ test('reads what the user has selected, and not what a program selects to be wri
     return Buffer.from((await primary.read('UTF8_STRING')) ?? []).toString() === 'text-1'
   })
   expect(await read()).toMatchObject({ isEmpty: true })
+  await insert('My report.', { isDictated: true })
   await desktop.press('ctrl+a')
-  await expect.poll(read).toMatchObject({ text: 'text-1.txt' })
+  await expect.poll(read).toMatchObject({ text: 'My report.txt' })
   await desktop.press('Escape')
 })
 

@@ -56,6 +56,9 @@ export function continueText(before: string, text: string): string {
   return needSpace(before, text) ? ` ${text}` : text
 }
 
+/** What fills a field is no sentence: a file would be called "My report..txt". */
+export const asName = (text: string) => text.replace(/^([^.!?。！？\n]+)[.。]$/, '$1')
+
 function needSpace(before: string, after: string): boolean {
   if (!before || ENDS_APART.test(before) || !after || BEGINS_APART.test(after)) return false
   const isLetter = (character: string) => LETTER.test(character)
