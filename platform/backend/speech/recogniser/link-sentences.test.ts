@@ -7,6 +7,7 @@ test.each([
   ['I called her.', 'But she slept.', 'I called her, but she', 'I called her,', 'but she slept.'],
   ['I called.', 'Anna at three.', 'I called Anna at', 'I called', 'Anna at three.'],
   ['Go ten metres.', 'Then stop.', 'go 10 meters then stop.', 'Go ten metres', 'then stop.'],
+  ['Go ten metres.', 'Anna stops.', 'go 10 meters Anna stops', 'Go ten metres', 'Anna stops.'],
   ['Go ten metres.', 'Then stop.', 'go 10 meters. Then stop.', 'Go ten metres.', 'Then stop.'],
   ['I went home.', 'Then I slept.', '', 'I went home.', 'Then I slept.'],
   ['我们在。', '办公室开会。', '我们在办公室', '我们在', '办公室开会。'],

@@ -20,10 +20,11 @@ export function linkSentences(sentence: string, next: string, heardTogether: str
   // Words at a pause are easily misheard, but no sentence has ended where there is no full stop at all.
   const isEnough = wordsOf(heardTogether).length >= FEWEST_WORDS
   if (!isEnough || SENTENCE_END.test(heardTogether.replace(/[^\p{L}\p{N}]+$/u, ''))) return [sentence, next]
-  return [
-    sentence.slice(0, last.end),
-    withinSentence(next.slice(first.start, first.end)) + next.slice(first.end),
-  ]
+  const heard = wordsOf(heardTogether).findLast(({ text, start }) => text === first.text && start > 0)
+  const word = heard
+    ? heardTogether.slice(heard.start, heard.end)
+    : withinSentence(next.slice(first.start, first.end))
+  return [sentence.slice(0, last.end), word + next.slice(first.end)]
 }
 
 /** What stands between two words that follow each other, and how the second is written there. */
