@@ -99,6 +99,14 @@ describe('a click on the dictation key', () => {
       ['cancelSession'],
     ],
     [
+      'gives nothing up that is on its way to the application',
+      () => {
+        mainState.dictation = sampleDictation('stopping')
+        mainState.activeSession = session({ state: 'inserting' })
+      },
+      [],
+    ],
+    [
       'that wants the text gives nothing up when the recording has just ended by itself',
       () => {
         mainState.dictation = Object.assign(sampleDictation('stopping'), { hasStoppedItself: true })
