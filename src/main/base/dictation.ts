@@ -24,6 +24,11 @@ export class Dictation {
   hasStoppedItself = false
   /** Settles when it is cancelled, for everybody who asks. */
   cancelled: Promise<void> | null = null
+  /** The user speaks again already, and waits for no last words of this one. */
+  makeWay!: () => void
+  readonly madeWay = new Promise<void>(resolve => {
+    this.makeWay = resolve
+  })
   /** By the user, while they spoke: nothing of it is kept. */
   isGivenUp = false
 

@@ -10,7 +10,7 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 const WORTH_KEEPING_MS = 2_000
 
 /** The last sentence is still being read when the key is pressed twice. */
-const LAST_WORDS_MS = 1_000
+const LAST_WORDS_MS = 3_000
 
 /** Null when there is none, or none that the history still wants. It has those that have ended. */
 export function interruptedDictation(): Interrupted | null {
@@ -34,7 +34,7 @@ export async function keepAbandonedCapture(
   // A cancel would delete the recording.
   const isOver = runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   if (!isReleased) await isOver
-  else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, isOver)
+  else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, Promise.race([isOver, dictation.madeWay]))
   if (hasHardlyBegun && !dictation.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
 }

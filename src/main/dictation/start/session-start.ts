@@ -34,7 +34,10 @@ export async function startSession(
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
   const { activeSession, dictation } = mainState
-  if (dictation?.phase === 'cancelling' || (activeSession && !liveSession())) await cancelSession()
+  if (dictation?.phase === 'cancelling' || (activeSession && !liveSession())) {
+    dictation?.makeWay()
+    await cancelSession()
+  }
   const begun = sessionUnderWay()
   if (begun) return begun
 

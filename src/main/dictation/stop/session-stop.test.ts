@@ -579,9 +579,12 @@ describe('whoever cancels and dictates anew is not disturbed by', () => {
     if (!dictation.program.answers[STOP]) answerStop(polished)
     const stopping = stopSession('click', { handsTextBack: true })
     await vi.waitFor(() => expect(isReached()).toBe(true))
-    await cancelSession()
+    // No time passes before it begins. On a computer that stands still for seconds it would do without its silence.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    void cancelSession()
     const next = await startSession()
     await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
+    vi.useRealTimers()
     mainState.activePartialText = 'next'
     await dictation.desktop.clipboard.writeText('copied meanwhile')
     give()
