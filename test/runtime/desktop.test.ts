@@ -205,7 +205,7 @@ test('reads what is selected in the focused application, and only while it is', 
   await desktop.press('ctrl+shift+Left')
   const { focusToken: focusSnapshot } = await activeTarget()
   await expect.poll(read).toEqual({ text: 'words', isEmpty: false, sourceApp: 'mousepad', focusSnapshot })
-  await desktop.press('ctrl+c', 'XF86AudioMute')
+  await desktop.press('ctrl+c', 'XF86AudioMute', 'alt+Tab')
   await desktop.run('xdotool', 'click', '4')
   expect(await read()).toMatchObject({ text: 'words' })
   await desktop.press('Right')

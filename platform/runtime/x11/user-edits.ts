@@ -8,7 +8,8 @@ import type { ApplicationWindow } from './windows'
 
 const SELECTS =
   /^(CommandOrControl\+A|(CommandOrControl\+)?Shift\+(Left|Right|Up|Down|Home|End|PageUp|PageDown))$/
-const COPIES = 'CommandOrControl+C'
+/** Copies, or looks something up in another window. */
+const KEEPS_SELECTION = /^(CommandOrControl\+C|Alt\+(Shift\+)?Tab)$/
 const ERASES = 'Backspace'
 
 /** A key that is held down for longer repeats itself. */
@@ -41,7 +42,7 @@ export class UserEdits {
     else atCursor.forget()
 
     if (name && SELECTS.test(name)) selected.expectIn(window?.id ?? null)
-    else if (name !== COPIES) selected.drop(press.time)
+    else if (!name || !KEEPS_SELECTION.test(name)) selected.drop(press.time)
   }
 
   keyReleased(code: number, time: number): void {
