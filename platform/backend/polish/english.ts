@@ -1,4 +1,4 @@
-/** Frequent words that others don't share: "am" is German, "for" Portuguese, "have" Danish. */
+/** Frequent words that other languages lack. "Am" is German too, "for" Portuguese and "have" Danish. */
 const COMMON_WORDS = [
   'the|and|you|your|yours|are|they|them|their|she|his|our|it|its|this|these|those|that|there|here|what|when|where|which',
   'who|why|how|is|were|being|does|did|would|could|should|must|might|with|from|into|about|because|if|but|not|yes|please',

@@ -12,7 +12,7 @@ export async function spellTerms(text: string, terms: string[], wasHeard = false
   if (terms.length === 0) return text
   // Loaded for those who have a dictionary.
   const { isEnglishWord, isMostlyEnglish } = await import('./english-words')
-  // In German, Lang and Weiß are words, too, and its names have their capitals already.
+  // "Lang" and "weiß" are German words, too, and recognition writes the names of other languages with capitals.
   const hasOtherWords = !/\p{sc=Han}/u.test(text) && !isMostlyEnglish(text)
   // "It" and "us" are words first, whatever else IT and US may be. Nobody means two words by TypeScript.
   const isOrdinary = (term: string) =>
