@@ -25,11 +25,14 @@ const SET_OFF = new RegExp(
 )
 /** UM is a university. */
 const ABBREVIATION = /^\s*\p{Lu}{2}/u
+/** Languages in which "um" is a word, German and Portuguese, lack these. Some that lack it have them. */
+const BESIDE_FILLERS = /(?<!\p{L})(?:we|he|has|had|have|been|any|mean|give|send)(?!\p{L})/iu
 const OTHER_WORDS = /(?<!\p{L})(?!(?:um+|uh+|erm|hmm+)(?!\p{L}))\p{Script=Latin}/iu
 
 /** `whole` tells the language of a text that is only a part. */
 export function withoutFillers(text: string, whole = text): string {
-  const keepsUm = OTHER_WORDS.test(whole) && !seemsEnglish(whole) && !/\p{sc=Han}/u.test(whole)
+  const hasFillers = seemsEnglish(whole) || BESIDE_FILLERS.test(whole) || /\p{sc=Han}/u.test(whole)
+  const keepsUm = OTHER_WORDS.test(whole) && !hasFillers
   const isWord = (filler: string) => (keepsUm && /^\s*um(?!m)/i.test(filler)) || ABBREVIATION.test(filler)
   return changeWords(text, words =>
     words

@@ -42,6 +42,7 @@ test.each([
   ['Foi um erro. Todos têm um.', 'Foi um erro. Todos têm um.'],
   ['Adam i Ewa. Tutti i musicisti.', 'Adam i Ewa. Tutti i musicisti.'],
   ['um call ann', 'Call ann.'],
+  ['um we agree', 'We agree.'],
   ['Uh-oh, I studied at UM. Uh-huh.', 'Uh-oh, I studied at UM. Uh-huh.'],
   ['I will, um, call you. I want, uh, a coffee.', 'I will call you. I want a coffee.'],
   ['We need bread, um, butter and milk, I think um. No.', 'We need bread, butter and milk, I think. No.'],
