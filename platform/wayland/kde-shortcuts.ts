@@ -1,5 +1,6 @@
 import type { HotkeyModifier, ParsedHotkey } from '#shared/hotkeys/grammar'
 import { callMethod, type MessageBus, onSignal, openMessageBus } from '../desktop/system/message-bus'
+import { KdeCaretaker } from './kde-caretaker'
 
 const SERVICE = {
   destination: 'org.kde.kglobalaccel',
@@ -9,6 +10,8 @@ const SERVICE = {
 const COMPONENT = 'org.kde.kglobalaccel.Component'
 /** As the desktop's settings list them. */
 const APPLICATION = { id: 'org.nuvra.Nuvra', name: 'Nuvra' }
+/** What an earlier process has left may be freed while this one takes the same keys. */
+const OURS = `@${process.pid}`
 
 /** In force at once, and with the key that is asked for, whatever was agreed earlier. */
 const AS_ASKED = 2 | 4
@@ -33,10 +36,11 @@ export interface ShortcutEvents {
 
 /**
  * Keys that Plasma takes for one program from all others, without asking its user. It doesn't notice when that program dies:
- * what an earlier one has left is let go at the start.
+ * a caretaker does, and what may be left all the same is let go at the start.
  */
 export class KdeShortcuts {
   readonly #bus: MessageBus
+  readonly #caretaker = new KdeCaretaker(APPLICATION.id)
 
   private constructor(bus: MessageBus) {
     this.#bus = bus
@@ -47,19 +51,22 @@ export class KdeShortcuts {
     if (!bus) throw new Error('There is no session bus')
     const shortcuts = new KdeShortcuts(bus)
     const follow = (member: string, listener: (id: string) => void) =>
-      onSignal(bus, { sender: SERVICE.destination, interface: COMPONENT, member }, ([application, id]) => {
-        if (application === APPLICATION.id) listener(id as string)
+      onSignal(bus, { sender: SERVICE.destination, interface: COMPONENT, member }, ([application, name]) => {
+        const isOurs = application === APPLICATION.id && (name as string).endsWith(OURS)
+        if (isOurs) listener((name as string).slice(0, -OURS.length))
       })
     await follow('globalShortcutPressed', events.pressed)
     await follow('globalShortcutReleased', events.released)
     const left = await shortcuts.#call('allActionsForComponent', 'as', [APPLICATION.id, '', '', ''])
-    await Promise.all((left[0] as string[][]).map(([, id]) => shortcuts.release(id!)))
+    await Promise.all((left[0] as string[][]).map(([, name]) => shortcuts.#unregister(name!)))
     return shortcuts
   }
 
   /** False when another program has the key. */
   async take(id: string, purpose: string, key: number): Promise<boolean> {
-    const action = [APPLICATION.id, id, APPLICATION.name, purpose]
+    const name = id + OURS
+    this.#caretaker.lookAfter(name)
+    const action = [APPLICATION.id, name, APPLICATION.name, purpose]
     const registered = this.#call('doRegister', 'as', action)
     // Sent at once, so that a release that follows comes last.
     const taken = this.#call('setShortcutKeys', 'asa(ai)u', action, [[[key, 0, 0, 0]]], AS_ASKED)
@@ -69,11 +76,17 @@ export class KdeShortcuts {
   }
 
   async release(id: string): Promise<void> {
-    await this.#call('unregister', 'ss', APPLICATION.id, id)
+    await this.#unregister(id + OURS)
   }
 
+  /** Whatever is still taken is free a moment later. */
   close(): void {
+    this.#caretaker.finish()
     this.#bus.disconnect()
+  }
+
+  async #unregister(name: string): Promise<void> {
+    await this.#call('unregister', 'ss', APPLICATION.id, name)
   }
 
   #call(member: string, signature: string, ...body: unknown[]): Promise<unknown[]> {

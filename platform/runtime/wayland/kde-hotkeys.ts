@@ -77,10 +77,8 @@ export class KdeHotkeys extends Hotkeys {
   }
 
   async end(): Promise<void> {
-    const shortcuts = await this.#shortcuts.catch(() => null)
-    const ids = [...this.#taken.keys()]
     this.#taken.clear()
-    await Promise.all(ids.map(id => shortcuts?.release(id).catch(() => {})))
+    const shortcuts = await this.#shortcuts.catch(() => null)
     shortcuts?.close()
   }
 

@@ -4,6 +4,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { X11Connection } from '../../x11/connection'
+import type { InputExtension } from '../x11/input-watch'
 import type { TestExtension, Types, Typist } from '../x11/typist'
 
 const SETTINGS = path.join(process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config'), 'kwinrc')
@@ -13,6 +14,7 @@ const SHIFT_CODE = 50
 const ASKING_PROGRAM = 'kwin_eis_prompter'.slice(0, 15)
 const QUESTION_COMES_IN_MS = 3000
 const LOOK_EVERY_MS = 100
+const KEY_COMES_IN_MS = 500
 
 /**
  * Plasma asks its user before an X11 program presses keys for other applications, and knows it by the name of its process. Only
@@ -25,21 +27,21 @@ export class KdeKeyboard {
     return this.#mayPress
   }
 
-  /** Answers whether the user has agreed for good, or has done so before for this session. */
+  /** Answers whether the user has agreed, for good or for this session. */
   async ask(): Promise<boolean> {
-    if (this.#mayPress) return true
-    // Whoever has pressed a key before the answer is not heard after it: this takes a connection of its own.
+    // Whoever was refused once is not heard again: this takes a connection of its own.
     const connection = await X11Connection.open()
+    const input = await connection.extension<InputExtension>('xinput')
     const { KeyPress, KeyRelease, FakeInput } = await connection.extension<TestExtension>('xtest')
+    input.XISelectEvents(connection.root, { deviceId: input.AllMasterDevices, mask: ['RawKeyPress'] })
+    const isHeard = new Promise<true>(resolve => {
+      connection.onEvent(({ name, detail }) => {
+        if (name === 'XIRawKeyPress' && detail === SHIFT_CODE) resolve(true)
+      })
+    })
+    // The desktop keeps it until the answer is yes.
     for (const type of [KeyPress, KeyRelease]) FakeInput(type, SHIFT_CODE, 0, 0, 0, 0)
-    const deadline = performance.now() + QUESTION_COMES_IN_MS
-    let isAsking = false
-    while (!isAsking && performance.now() < deadline) {
-      await delay(LOOK_EVERY_MS)
-      isAsking = await isQuestionOpen()
-    }
-    this.#isAllowedForNow = !isAsking
-    while (await isQuestionOpen()) await delay(LOOK_EVERY_MS)
+    this.#isAllowedForNow = await Promise.race([isHeard, wasRefused()])
     connection.close()
     return this.#mayPress
   }
@@ -77,6 +79,15 @@ function isAllowedForGood(): boolean {
   } catch {
     return false
   }
+}
+
+/** Settles some time after the question has gone, or should have come. */
+async function wasRefused(): Promise<false> {
+  const deadline = performance.now() + QUESTION_COMES_IN_MS
+  while (!(await isQuestionOpen()) && performance.now() < deadline) await delay(LOOK_EVERY_MS)
+  while (await isQuestionOpen()) await delay(LOOK_EVERY_MS)
+  await delay(KEY_COMES_IN_MS)
+  return false
 }
 
 async function isQuestionOpen(): Promise<boolean> {

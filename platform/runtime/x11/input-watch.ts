@@ -5,7 +5,7 @@ import { X11Connection } from '../../x11/connection'
 import type { Keyboard, PhysicalKey } from '../../x11/keyboard'
 import { LiveKeyboard } from '../../x11/live-keyboard'
 
-interface InputExtension {
+export interface InputExtension {
   AllMasterDevices: number
   XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
 }
