@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process'
 const SCRIPT = `
 shortcuts=$(cat)
 for shortcut in $shortcuts; do
-  dbus-send --session --dest=org.kde.kglobalaccel /kglobalaccel \\
+  dbus-send --session --type=method_call --dest=org.kde.kglobalaccel /kglobalaccel \\
     org.kde.KGlobalAccel.unregister "string:$0" "string:$shortcut"
 done
 `
