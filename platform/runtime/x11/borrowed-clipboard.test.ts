@@ -57,3 +57,17 @@ test('what the user copies at the moment of the loan comes back', async () => {
     expect(await copied()).toBe('new')
   }
 })
+
+test.each([
+  ['the lent text', 'dictated', true, 'mine'],
+  ['the same words, copied by the user', 'dictated', false, 'dictated'],
+  ['a password', 'password', true, 'dictated'],
+])('where only the desktop knows of copies, %s is told from others', async (_, text, isSecret, left) => {
+  let desktopHas = toClipboardContents({ text: 'mine' })
+  const clipboard = await BorrowedClipboard.open(connections[0]!, 'CLIPBOARD', async () => desktopHas)
+  const loan = await clipboard.lend({ text: 'dictated' }, () => {})
+  desktopHas = toClipboardContents({ text })
+  if (isSecret) desktopHas.set('x-kde-passwordManagerHint', Buffer.from('secret'))
+  await loan.giveBack()
+  expect(await copied()).toBe(left)
+})

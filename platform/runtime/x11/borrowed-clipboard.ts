@@ -67,7 +67,7 @@ export class BorrowedClipboard {
         answered: () => this.#clipboard.answered(),
         giveBack: async () => {
           const now = await this.#readCopied?.()
-          if (now && !hasSame(now, contents)) this.#forget()
+          if (now && !isLent(now, contents)) this.#forget()
           await this.#end(loan)
         },
       }
@@ -114,10 +114,13 @@ export class BorrowedClipboard {
   }
 }
 
-/** Whether both are what was copied at one moment. */
-function hasSame(some: ClipboardContents, others: ClipboardContents): boolean {
-  return [...some].some(([format, content]) => {
-    const other = others.get(format)
-    return other !== undefined && Buffer.from(content).equals(other)
-  })
+/** The words alone don't tell: the user may have copied the same. Nor does a password manager's hint. */
+function isLent(copied: ClipboardContents, lent: ClipboardContents): boolean {
+  return (
+    copied.has(NOT_FOR_HISTORIES) &&
+    [...lent].some(([format, content]) => {
+      const found = format !== NOT_FOR_HISTORIES && copied.get(format)
+      return found && Buffer.from(found).equals(content)
+    })
+  )
 }
