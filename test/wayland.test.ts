@@ -115,6 +115,10 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   await desktop.press('Enter')
   await expect.poll(() => readdir(desktop.folder)).toContainEqual(expect.stringMatching(/^My report/))
 
+  // Nobody waits for a program that hangs.
+  process.kill(editor!.pid, 'SIGSTOP')
+  await dictate('in the park').finally(() => process.kill(editor!.pid, 'SIGCONT'))
+
   await application.quit()
   await startApplication()
   await expect.poll(async () => (await snapshot()).permissions.accessibility).toBe('granted')

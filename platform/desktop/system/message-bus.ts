@@ -21,6 +21,14 @@ export async function openMessageBus(
   }
 }
 
+/** Settles when the bus has gone away. Whoever waits for an answer then waits for ever. */
+export function whenGone(bus: MessageBus): Promise<void> {
+  const { _connection: connection } = bus as MessageBus & { _connection: EventEmitter }
+  return new Promise(resolve => {
+    for (const end of ['end', 'error']) connection.once(end, () => resolve())
+  })
+}
+
 export interface RemoteMethod {
   destination: string
   path: string
