@@ -17,11 +17,6 @@ const agreedSchema = z.object({
   keyboardToken: z.string().default(''),
   /** By application ids. */
   keys: z.record(z.string(), agreedKeysSchema).default({}),
-  /** The program that put the last questions about keys, and the keys that were allowed there. */
-  lastQuestions: z
-    .object({ program: z.string(), keys: z.array(z.string()) })
-    .nullable()
-    .default(null),
 })
 type Agreed = z.infer<typeof agreedSchema>
 

@@ -3,15 +3,9 @@ import { Mutex } from 'async-mutex'
 import { Portal } from '../../wayland/portal'
 import { log, messageOf } from '../diagnostics'
 import type { AgreedKeys, Agreements } from './agreements'
-
-/** GNOME's program for questions about keys. It ends when it had none for a minute. */
-const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
-
-/** Only a person takes so long to answer. */
-const ANSWERED_BY_PROGRAM_MS = 1000
+import type { KeyQuestions } from './key-questions'
 
 const TRY_AGAIN_MS = 1000
-const ANSWERS_ARE_STORED_MS = 300
 
 const MODIFIER = /^(Shift|Control|Alt|Super)_[LR]$/
 
@@ -34,6 +28,12 @@ export interface KeyEvents {
   agreementChanged(): void
 }
 
+export interface KeySetParts {
+  agreements: Agreements
+  questions: KeyQuestions
+  events: KeyEvents
+}
+
 /**
  * Keys that the desktop gives to one application id, all together. While the set is open, no other program gets them. Only
  * `ask` has the desktop ask its user about them.
@@ -41,6 +41,7 @@ export interface KeyEvents {
 export class KeySet {
   readonly #application: string
   readonly #agreements: Agreements
+  readonly #questions: KeyQuestions
   readonly #events: KeyEvents
   readonly #turns = new Mutex()
   #keys: PortalKey[] = []
@@ -51,9 +52,10 @@ export class KeySet {
   readonly #held = new Map<string, number>()
   #retry: NodeJS.Timeout | undefined
 
-  constructor(application: string, agreements: Agreements, events: KeyEvents) {
+  constructor(application: string, { agreements, questions, events }: KeySetParts) {
     this.#application = application
     this.#agreements = agreements
+    this.#questions = questions
     this.#events = events
   }
 
@@ -93,29 +95,10 @@ export class KeySet {
       if (this.isAllowed) return
       await this.#release()
       await this.#bind(this.#keys)
+      await this.#questions.remember()
     })
     await this.#follow()
     return this.isAllowed
-  }
-
-  /** Whether it could be opened now without a question: the program that has put one asks again for the same keys. */
-  async opensSilently(): Promise<boolean> {
-    const { lastQuestions } = this.#agreements.now
-    if (!lastQuestions || !this.#allowed.some(key => lastQuestions.keys.includes(this.#nameOf(key))))
-      return true
-    return (await (await this.#connect()).ownerOf(ASKING_PROGRAM)) !== lastQuestions.program
-  }
-
-  /**
-   * The program that has asked stays for a minute, in which the first dictation would have neither Escape nor arrows. It has
-   * nothing else to do.
-   */
-  async endQuestions(): Promise<void> {
-    const portal = await this.#connect()
-    const program = await portal.ownerOf(ASKING_PROGRAM)
-    if (!program || program !== this.#agreements.now.lastQuestions?.program) return
-    await delay(ANSWERS_ARE_STORED_MS)
-    await portal.endProgram(program)
   }
 
   end(): void {
@@ -147,7 +130,7 @@ export class KeySet {
     await this.#turns.runExclusive(async () => {
       if (!this.#isWanted) return this.#release()
       if (this.#session || this.#allowed.length === 0) return
-      if (await this.opensSilently()) await this.#bind(this.#allowed)
+      if (await this.#questions.areOver()) await this.#bind(this.#allowed)
       else this.#retry = setTimeout(() => void this.#follow(), TRY_AGAIN_MS)
     })
   }
@@ -164,9 +147,7 @@ export class KeySet {
       ])
       const { shortcuts } = await portal.ask('BindShortcuts', 'oa(sa{sv})sa{sv}', [this.#session, named, ''])
       const count = (shortcuts as unknown[]).length
-      const took = Math.round(performance.now() - start)
-      log(`${count} keys for ${this.#application} after ${took} ms`)
-      if (took > ANSWERED_BY_PROGRAM_MS) await this.#rememberQuestion(keys, portal)
+      log(`${count} keys for ${this.#application} after ${Math.round(performance.now() - start)} ms`)
       if (count > 0) this.#agreeTo(keys)
       else await this.#forget()
     } catch (error) {
@@ -180,16 +161,6 @@ export class KeySet {
     const { allowed: before, withdrawals } = this.#agreed
     const allowed = keys.map(key => this.#nameOf(key))
     if (allowed.join() !== before.join()) this.#agree({ allowed, withdrawals })
-  }
-
-  async #rememberQuestion(keys: PortalKey[], portal: Portal): Promise<void> {
-    const { lastQuestions } = this.#agreements.now
-    const program = await portal.ownerOf(ASKING_PROGRAM)
-    const { allowed } = this.#agreed
-    const added = keys.map(key => this.#nameOf(key)).filter(name => !allowed.includes(name))
-    if (!program || added.length === 0) return
-    const earlier = lastQuestions?.program === program ? lastQuestions.keys : []
-    this.#agreements.change({ lastQuestions: { program, keys: [...earlier, ...added] } })
   }
 
   /** The user has taken them all back, in the desktop's own settings. */

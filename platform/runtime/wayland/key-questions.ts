@@ -1,0 +1,52 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { callMethod, type MessageBus, openMessageBus } from '../../desktop/system/message-bus'
+
+const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
+const ANSWERS_ARE_STORED_MS = 300
+
+/**
+ * GNOME's program for questions about keys. It stays for a minute after each, and as long as it runs it asks again for what was
+ * just allowed: the first dictation would have neither Escape nor arrows.
+ */
+export class KeyQuestions {
+  readonly #showsWindow: (pid: number) => Promise<boolean>
+  #bus: Promise<MessageBus | null> | null = null
+  /** The connection of the one that has asked for us. */
+  #program = ''
+
+  /** `showsWindow`: whether a program shows one at the moment. */
+  constructor(showsWindow: (pid: number) => Promise<boolean>) {
+    this.#showsWindow = showsWindow
+  }
+
+  /** One was put, whatever the answer. */
+  async remember(): Promise<void> {
+    this.#program = await this.#askBus<string>('GetNameOwner', ASKING_PROGRAM).catch(() => '')
+  }
+
+  /** Whether keys come without a question. Until then the program is ended, unless it is asking for somebody else. */
+  async areOver(): Promise<boolean> {
+    if (!this.#program) return true
+    const owner = await this.#askBus<string>('GetNameOwner', ASKING_PROGRAM).catch(() => '')
+    if (owner !== this.#program) return true
+    await delay(ANSWERS_ARE_STORED_MS)
+    const pid = await this.#askBus<number>('GetConnectionUnixProcessID', owner).catch(() => 0)
+    // It starts anew for whoever calls it next.
+    if (pid && !(await this.#showsWindow(pid).catch(() => true))) process.kill(pid)
+    return false
+  }
+
+  async end(): Promise<void> {
+    const bus = await this.#bus
+    bus?.disconnect()
+  }
+
+  async #askBus<Answer>(member: string, name: string): Promise<Answer> {
+    this.#bus ??= openMessageBus('session')
+    const bus = await this.#bus
+    if (!bus) throw new Error('There is no session bus')
+    const daemon = { destination: 'org.freedesktop.DBus', interface: 'org.freedesktop.DBus', path: '/' }
+    const [answer] = await callMethod(bus, { ...daemon, member, signature: 's', body: [name] })
+    return answer as Answer
+  }
+}
