@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import {
+  askBus,
   callMethod,
   type MessageBus,
   onSignal,
@@ -158,13 +159,7 @@ export class AccessibilityBus {
   }
 
   async #pidOf({ destination }: Accessible): Promise<number> {
-    const daemon = {
-      destination: 'org.freedesktop.DBus',
-      path: '/org/freedesktop/DBus',
-      interface: 'org.freedesktop.DBus',
-    }
-    const method = { ...daemon, member: 'GetConnectionUnixProcessID', signature: 's', body: [destination] }
-    return (await this.#call(method))[0] as number
+    return (await askBus(this.#bus, 'GetConnectionUnixProcessID', destination)) as number
   }
 
   async #childrenOf(place: Accessible): Promise<Accessible[]> {

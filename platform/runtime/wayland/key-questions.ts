@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { callMethod, type MessageBus, openMessageBus } from '../../desktop/system/message-bus'
+import { askBus, type MessageBus, openMessageBus } from '../../desktop/system/message-bus'
 
 const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
 const ANSWERS_ARE_STORED_MS = 300
@@ -21,18 +21,16 @@ export class KeyQuestions {
 
   /** One was put, whatever the answer. */
   async remember(): Promise<void> {
-    this.#program = await this.#askBus<string>('GetNameOwner', ASKING_PROGRAM).catch(() => '')
+    this.#program = await this.#current()
   }
 
   /** Whether keys come without a question. Until then the program is ended, unless it is asking for somebody else. */
   async areOver(): Promise<boolean> {
-    if (!this.#program) return true
-    const owner = await this.#askBus<string>('GetNameOwner', ASKING_PROGRAM).catch(() => '')
-    if (owner !== this.#program) return true
+    if (!this.#program || (await this.#current()) !== this.#program) return true
     await delay(ANSWERS_ARE_STORED_MS)
-    const pid = await this.#askBus<number>('GetConnectionUnixProcessID', owner).catch(() => 0)
+    const pid = await this.#ask('GetConnectionUnixProcessID', this.#program).catch(() => null)
     // It starts anew for whoever calls it next.
-    if (pid && !(await this.#showsWindow(pid).catch(() => true))) process.kill(pid)
+    if (pid && !(await this.#showsWindow(pid as number).catch(() => true))) process.kill(pid as number)
     return false
   }
 
@@ -41,12 +39,14 @@ export class KeyQuestions {
     bus?.disconnect()
   }
 
-  async #askBus<Answer>(member: string, name: string): Promise<Answer> {
+  #current(): Promise<string> {
+    return this.#ask('GetNameOwner', ASKING_PROGRAM).then(String, () => '')
+  }
+
+  async #ask(member: string, about: string): Promise<unknown> {
     this.#bus ??= openMessageBus('session')
     const bus = await this.#bus
     if (!bus) throw new Error('There is no session bus')
-    const daemon = { destination: 'org.freedesktop.DBus', interface: 'org.freedesktop.DBus', path: '/' }
-    const [answer] = await callMethod(bus, { ...daemon, member, signature: 's', body: [name] })
-    return answer as Answer
+    return askBus(bus, member, about)
   }
 }
