@@ -28,9 +28,8 @@ export class KeyQuestions {
   async areOver(): Promise<boolean> {
     if (!this.#program || (await this.#current()) !== this.#program) return true
     await delay(ANSWERS_ARE_STORED_MS)
-    const pid = await this.#ask('GetConnectionUnixProcessID', this.#program).catch(() => null)
-    // It starts anew for whoever calls it next.
-    if (pid && !(await this.#showsWindow(pid as number).catch(() => true))) process.kill(pid as number)
+    // It may have ended by itself.
+    await this.#endProgram().catch(() => {})
     return false
   }
 
@@ -41,6 +40,12 @@ export class KeyQuestions {
 
   #current(): Promise<string> {
     return this.#ask('GetNameOwner', ASKING_PROGRAM).then(String, () => '')
+  }
+
+  /** It starts anew for whoever calls it next. */
+  async #endProgram(): Promise<void> {
+    const pid = (await this.#ask('GetConnectionUnixProcessID', this.#program)) as number
+    if (!(await this.#showsWindow(pid))) process.kill(pid)
   }
 
   async #ask(member: string, about: string): Promise<unknown> {

@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { VirtualDesktop } from '../../virtual-desktop/virtual-desktop'
+import { KeyQuestions } from './key-questions'
+
+let desktop: VirtualDesktop
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.environment.DBUS_SESSION_BUS_ADDRESS)
+})
+afterAll(async () => {
+  vi.unstubAllEnvs()
+  await desktop.stop()
+})
+
+/** It has the name of GNOME's own. */
+const PROGRAM = `
+  const { sessionBus } = await import('@jellybrick/dbus-next')
+  await sessionBus().requestName('org.gnome.Settings.GlobalShortcutsProvider')
+  console.log('It is there')
+`
+
+test('the program that has asked for us is ended, but not while it asks for somebody else', async () => {
+  const program = spawn(process.execPath, ['--input-type=module', '--eval', PROGRAM])
+  await once(program.stdout, 'data')
+  let isAsking = true
+  const questions = new KeyQuestions(async pid => pid === program.pid && isAsking)
+  expect(await questions.areOver()).toBe(true)
+
+  await questions.remember()
+  expect(await questions.areOver()).toBe(false)
+  expect(program.signalCode).toBeNull()
+
+  isAsking = false
+  await expect.poll(() => questions.areOver(), { timeout: 5_000 }).toBe(true)
+  await expect.poll(() => program.signalCode).toBe('SIGTERM')
+  await questions.end()
+})
