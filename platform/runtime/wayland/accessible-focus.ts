@@ -92,7 +92,8 @@ export class AccessibilityBus {
       })
       const registry = { destination: REGISTRY, path: '/org/a11y/atspi/registry', interface: REGISTRY }
       const request = { member: 'RegisterEvent', signature: 'sass', body: [name, [], ''] }
-      await this.#call({ ...registry, ...request })
+      // However busy the machine is at the start of the session.
+      await callMethod(this.#bus, { ...registry, ...request })
     }
   }
 
