@@ -76,11 +76,12 @@ test('dictations are found again by day, word and time, and heard', async () => 
   await shows('Call ann.')
   expect(await readAll('h2')).toHaveLength(2)
 
-  await find('meet')
-  await showsOnly('We meet at three.')
-  const { createdAt } = (await user.snapshot()).history[1]!
+  // The later two may stand in one second.
+  const { createdAt } = (await user.snapshot()).history[2]!
   const time = new Date(createdAt).toTimeString().slice(0, 8)
   await find(time)
+  await showsOnly('We meet at three.')
+  await find('bread')
   await showsOnly('Buy some bread.')
   await clickText('Buy some bread.')
   await hearRecording()
