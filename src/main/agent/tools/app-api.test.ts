@@ -200,6 +200,9 @@ describe.each([
     await addNote('book', '<p>Chapter one</p>')
     await api.updateNote({ id: 'book', content: 'Chapter one\nChapter two' })
     expect(deleteNote).not.toHaveBeenCalled()
+    // Nobody edits a note in the millisecond in which the agent does.
+    const written = Date.now()
+    await vi.waitUntil(() => Date.now() > written, { interval: 1 })
     await stores.notes.updateText('book', '<p>Chapter one</p><p>The end</p>')
     await api.readNote('book')
     await api.updateNote({ id: 'book', content: 'x' })
