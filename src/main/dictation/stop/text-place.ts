@@ -1,4 +1,5 @@
 import type { InsertTargetState } from '#shared/dictation/records'
+import { logWarning } from '../../base/log'
 import { mainState } from '../../base/state'
 import type { RuntimeClient } from '../../runtime/client'
 import { hasFocus } from '../delivery/foreground'
@@ -33,7 +34,7 @@ export async function findTextPlace(
     const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'
     return { target: begun, becomesNote }
   } catch (error) {
-    console.warn('[nuv] where the user speaks is unknown', error)
+    logWarning('[nuv] where the user speaks is unknown', error)
     return unchanged
   }
 }
