@@ -79,7 +79,7 @@ test('who would lose what they have written is asked, whoever wants the applicat
   application = await RunningApplication.start(desktop)
 })
 
-test('a second start brings the window of the first to the front and ends', async () => {
+test('a second start brings the window of the first to the front and ends, and Ctrl+Q there ends the first', async () => {
   const editor = await desktop.openEditor()
   expect(await editor.hasFocus()).toBe(true)
   const [code] = await once(launchApplication(desktop).process, 'exit')
@@ -87,5 +87,7 @@ test('a second start brings the window of the first to the front and ends', asyn
   await waitUntil('the main window has the focus', async () =>
     (await desktop.focusedWindow()).title.includes('Nuvra'),
   )
-  await application.quit()
+  const exited = application.exited()
+  await desktop.press('ctrl+q')
+  await exited
 })

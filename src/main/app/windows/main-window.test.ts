@@ -124,7 +124,7 @@ test.each([
   expect(desktop.opened.length).toBe(/^(http|mailto)/.test(url) ? opened.length + 1 : 0)
 })
 
-test('the keys of a browser do nothing, and one opens the settings', () => {
+test('the keys of a browser do nothing, one opens the settings, and one quits', () => {
   const press = (key: string, members = {}) =>
     window.page.isPrevented('key', {
       type: 'keyDown',
@@ -140,4 +140,8 @@ test('the keys of a browser do nothing, and one opens the settings', () => {
   expect(press('r', { control: false })).toBe(false)
   press(',')
   expect(window.page.received('nuv:menu-command')).toEqual(['navigate:settings'])
+  press('q', { shift: true })
+  expect(desktop.app.quits).toBe(0)
+  press('q')
+  expect(desktop.app.quits).toBe(1)
 })

@@ -110,10 +110,11 @@ function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
     if (!input.alt && ['r', '=', '+', '-'].includes(input.key.toLowerCase())) return event.preventDefault()
     if (input.type !== 'keyDown') return
     if (!isPackaged && input.alt && input.code === 'KeyI') return page.toggleDeveloperTools()
-    if (!isMac && isPlainControl(input) && input.key === ',') {
-      event.preventDefault()
-      dispatchMenuCommand('navigate:settings')
-    }
+    if (isMac || !isPlainControl(input) || ![',', 'q'].includes(input.key)) return
+    event.preventDefault()
+    if (input.key === ',') return dispatchMenuCommand('navigate:settings')
+    // The tray's menu quits too, but many desktops show no tray icons.
+    getDesktop().app.quit()
   })
 }
 
