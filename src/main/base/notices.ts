@@ -37,9 +37,13 @@ export const NOTICE_MS = {
   phoneFailed: 3000,
   /** It tells which key to press in place of another. */
   keysHidden: 8000,
+  /** It tells how to get one. */
+  modelMissing: 8000,
   shownByDeveloper: 10_000,
   polishErrorOfDeveloper: 2000,
 }
+
+let shownMs = 0
 
 /** How much longer it takes to read also where the words are. */
 const READING_WORDS_IN_MS = 1500
@@ -52,6 +56,7 @@ type NoticeContent = Omit<HudNotice, 'presentation'>
 /** Takes the place of the notice before it. */
 export function showNotice(notice: HudNotice, duration = noticeDuration(notice)): void {
   stopNoticeTimer()
+  shownMs = duration
   mainState.hudNotice = notice
   broadcastSessionSnapshot()
   const readingTime = notice.wordsIn ? duration + READING_WORDS_IN_MS : duration
@@ -96,7 +101,8 @@ export function noticedWork(): typeof mainState.noticedWork {
 /** Whoever is being told that their dictation has not gone as it should reads there where their words are. */
 export function sayWhereWordsAre(wordsIn: HudNotice['wordsIn']): void {
   const { hudNotice } = mainState
-  if (hudNotice?.presentation === 'hud' && hudNotice.kind !== 'success') showNotice({ ...hudNotice, wordsIn })
+  if (hudNotice?.presentation !== 'hud' || hudNotice.kind === 'success') return
+  showNotice({ ...hudNotice, wordsIn }, Math.max(shownMs, noticeDuration(hudNotice)))
 }
 
 export function clearHudNotice({ broadcast = false } = {}): void {

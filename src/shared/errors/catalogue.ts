@@ -84,7 +84,11 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     internal_error: info('出错了，请重试', 'generic', 'transient'),
     speech_language_missing: info('这台电脑还听不懂这种语言', 'config', 'terminal'),
     speech_unavailable: info('这台电脑无法识别语音', 'config', 'terminal'),
-    polish_needs_language_model: info('这里没有语言模型，无法完成', 'config', 'terminal'),
+    polish_needs_language_model: info(
+      '这需要语言模型：从 ollama.com 安装 Ollama，再运行 ollama pull gemma3',
+      'config',
+      'terminal',
+    ),
     model_access_refused: info('语言模型不接受这个密钥', 'config', 'terminal'),
     polish_no_effective_content: info('未检测到有效语音内容', 'config', 'transient'),
     asr_session_not_found: info('语音会话不存在，请重新开始', 'config', 'terminal'),

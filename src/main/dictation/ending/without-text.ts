@@ -11,6 +11,7 @@ import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { sendEvent } from '../../base/requests'
 import { updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
+import { needsLanguageModel, noticeMsOf } from '../backend/missing-model'
 import { isRetryableWriteFailure, retryablePolishOf } from '../backend/retryable-polish'
 import type { DictationServices } from '../collaborators'
 import { recordFailure, recordInHistory } from '../history-record'
@@ -76,13 +77,20 @@ export async function failWritingSession(
   endDictation(services, dictation, {
     report: { phase: 'error', code: outcome },
     notice: isShown ? { kind, ...notice } : undefined,
+    noticeMs: noticeMsOf(code),
   })
   return null
 }
 
-function writingNotice({ task }: StoppedDictation, failure: WritingFailure): ClassifiedError {
+function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingFailure): ClassifiedError {
   const { code, category, httpStatus, says } = failure
   if (says) return { ...classifyError({ category }), message: says }
+  if (needsLanguageModel(code) && !isNoteEdit) {
+    // Whoever meant to write over the selection may not know why their words didn't.
+    const setting = mt('选中文本时自动进入帮我写')
+    const message = mt('改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”', { setting })
+    return { ...classifyError(failure), message }
+  }
   if (code || category || httpStatus) return classifyError(failure)
   const message = mt(task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
   return { message, category: 'config', severity: 'transient' }

@@ -7,6 +7,7 @@ import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { updateSession } from '../../base/running-session'
 import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
+import { noticeMsOf } from '../backend/missing-model'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 
@@ -40,5 +41,5 @@ function offerRetry({ dictation, stream, task }: StoppedDictation, transcript: s
   const isRetryable = isRetryablePolishFailure(code, notice.category)
   mainState.retryablePolish = isRetryable ? retryablePolishOf(dictation, task, transcript) : null
   const staysLonger = notice.severity === 'terminal' || mainState.retryablePolish !== null
-  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? undefined : NOTICE_MS.unpolished)
+  showNoticeInHud({ kind: 'error', ...notice }, staysLonger ? noticeMsOf(code) : NOTICE_MS.unpolished)
 }

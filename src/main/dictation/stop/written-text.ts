@@ -1,5 +1,6 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { mt } from '../../base/language'
+import { needsLanguageModel } from '../backend/missing-model'
 import { type PolishStreamState, wasCut } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
 import { failWritingSession, finishEmptyResult, type WritingFailure } from '../ending/without-text'
@@ -20,7 +21,7 @@ export async function writtenText(
   }
   const failure = failureOf(stream)
   // Where nobody can write, the words themselves may be what was wanted. A selection keeps its text.
-  if (failure?.code === 'polish_needs_language_model' && !task.selectedText) {
+  if (needsLanguageModel(failure?.code) && !task.selectedText) {
     return polishedText(stopped, spoken)
   }
   if (failure) return failWritingSession(services, stopped, { ...failure, allowRetry: true })

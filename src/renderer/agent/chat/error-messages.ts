@@ -24,6 +24,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   newapi_error: SERVICE_UNAVAILABLE,
   upstream_error: SERVICE_UNAVAILABLE,
   model_access_refused: '语言模型不接受这个密钥',
+  polish_needs_language_model: '这需要语言模型：从 ollama.com 安装 Ollama，再运行 ollama pull gemma3',
   agent_stream_incomplete: SERVICE_UNAVAILABLE,
   agent_stream_invalid: SERVICE_UNAVAILABLE,
   internal_error: SOMETHING_WRONG,

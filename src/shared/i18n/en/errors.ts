@@ -60,7 +60,10 @@ export const errors: Record<string, string> = {
   未检测到有效语音内容: 'No speech detected',
   这台电脑还听不懂这种语言: 'This computer does not understand this language yet.',
   这台电脑无法识别语音: 'Speech can not be recognised on this computer.',
-  '这里没有语言模型，无法完成': 'This takes a language model, and there is none here.',
+  '这需要语言模型：从 ollama.com 安装 Ollama，再运行 ollama pull gemma3':
+    'This takes a language model. Install Ollama from ollama.com, then run: ollama pull gemma3',
+  '改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”':
+    'Rewriting takes a language model, as from ollama.com. Or turn off “{{setting}}” in the settings',
   语言模型不接受这个密钥: 'The language model refuses its key.',
   '语音会话不存在，请重新开始': 'The speech session was not found. Start again.',
   '语音会话已失效，请重新开始': 'The speech session is no longer valid. Start again.',
