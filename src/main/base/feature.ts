@@ -10,7 +10,7 @@ import type { PageHandlers } from './requests'
 import type { TextDestination } from './text-destination'
 
 /** Members of every snapshot that their feature keeps in memory. */
-export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic'>
+export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic' | 'speechModels'>
 
 /** What the runtime program sees around it. */
 export interface Surroundings extends Pick<AppSnapshot, 'devices' | 'target'> {

@@ -12,6 +12,7 @@ import type { NoteRequests } from '../notes/requests'
 import type { PhoneMicRequests } from '../phone-mic/requests'
 import type { PhraseRequests } from '../phrases/requests'
 import type { SettingsRequests } from '../settings/requests'
+import type { SpeechModelRequests } from '../speech-models/requests'
 import type { StatisticsRequests } from '../statistics/requests'
 import type { TodoRequests } from '../todo/requests'
 import type { UpdateRequests } from '../updates/requests'
@@ -22,6 +23,7 @@ export type { BlockingMessages, PageEvents, PageMessages } from './messages'
 export interface RequestContract
   extends SessionRequests,
     SettingsRequests,
+    SpeechModelRequests,
     NoteRequests,
     HistoryRequests,
     CapsuleRequests,

@@ -14,6 +14,7 @@ import { historyEntrySchema } from '../history/records'
 import { folderEntrySchema, noteEntrySchema } from '../notes/records'
 import { phoneMicStateSchema } from '../phone-mic/records'
 import { nuvPersonaSchema, themePreferenceSchema, userSettingsSchema } from '../settings/schema'
+import { speechModelsSchema } from '../speech-models/records'
 import { updateInfoSchema } from '../updates/records'
 
 export const resolvedUiLanguageSchema = z.enum(['zh', 'en'])
@@ -112,6 +113,8 @@ export const appSnapshotSchema = z.object({
   retryablePolish: retryablePolishSchema.nullable().default(null),
   warmSession: warmSessionSnapshotSchema.prefault({}),
   phoneMic: phoneMicStateSchema.prefault({}),
+  /** Null where the service understands all languages, and before it is known. */
+  speechModels: speechModelsSchema.nullable().default(null),
 })
 export type AppSnapshot = z.infer<typeof appSnapshotSchema>
 

@@ -15,6 +15,7 @@ const WITHOUT_FEATURES: LiveMembers = {
   runtime: EMPTY_RUNTIME_STATUS,
   update: updateInfoSchema.parse({}),
   phoneMic: phoneMicStateSchema.parse({}),
+  speechModels: null,
 }
 
 export function withLiveMembers(
