@@ -43,6 +43,15 @@ test('what was typed in a tab is still there on return, and each tab is seen fro
   expect(await page.call('fields')).toEqual(['half a th'])
 })
 
+test('the panel has a frame for who comes to it by the keys, and none for who clicks beside its controls', async () => {
+  await page.click('.settings__header')
+  await page.press('ArrowDown')
+  expect(await page.call('frame')).toBe('none')
+  await page.call('focusTab')
+  await page.press('Tab')
+  expect(await page.call('frame')).toBe('solid')
+})
+
 test('a tab can be asked for again; one that doesn’t exist shows the first', async () => {
   await request('speech')
   await expect.poll(shownTab).toBe('Speech recognition')

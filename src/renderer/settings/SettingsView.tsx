@@ -6,6 +6,7 @@ import { useSnapshot } from '../base/snapshots'
 import { useIsViewShown, useRequestedTab, ViewShownProvider } from '../base/view-state'
 import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
+import { KEYBOARD_FRAME } from '../widgets/keyboard-frame'
 import { PageSidebar, PageSidebarHeader, PageSidebarList } from '../widgets/PageSidebar'
 import { RetainedView } from '../widgets/RetainedView'
 import './SettingsView.css'
@@ -103,6 +104,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           aria-labelledby={`settings-tab-${selected.id}`}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: from the tabs the keyboard goes to the panel, and scrolls it
           tabIndex={0}
+          {...KEYBOARD_FRAME}
         >
           <header className="settings__header">
             <h2>{t(selected.label)}</h2>

@@ -2,6 +2,7 @@ import { Dialog as DialogParts } from 'radix-ui'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { classNames } from './class-names'
 import { FloatingLayer } from './floating-layer'
+import { KEYBOARD_FRAME } from './keyboard-frame'
 import './Dialog.css'
 
 interface DialogProps {
@@ -72,6 +73,7 @@ export function Dialog(props: DialogProps) {
                 ref={isWide ? pageOfText : undefined}
                 className="dialog__body"
                 tabIndex={isWide ? 0 : undefined}
+                {...KEYBOARD_FRAME}
               >
                 {children}
               </div>
