@@ -83,6 +83,34 @@ test('a choice that can’t be stored is taken back; the end of the setup is tri
     .toBe(2)
 })
 
+test('the setup goes on while the model of the spoken language comes, which can be stopped and taken up again', async () => {
+  const setup = await SourcePage.open(MAIN_WINDOW)
+  const whileModel = (state: 'fetching' | 'stopped') => {
+    const progress = { receivedBytes: 2 ** 20, totalBytes: 4 * 2 ** 20 }
+    const languages = { zh: { state, ...progress } }
+    const speechModels: AppSnapshot['speechModels'] = { systemLanguage: 'zh', languages, shared: [] }
+    return stampSnapshotRevision({ ...newcomer('granted'), speechModels })
+  }
+  const asked = (name: string) => setup.call('wasSent', `nuv:${name}-speech-model`)
+  await setup.call('show', whileModel('fetching'), { 'nuv:refresh': whileModel('fetching') })
+  for (const title of ['Welcome to Nuvra', 'Set your voice input key']) {
+    await expect.poll(() => setup.call('readHeading')).toBe(title)
+    await setup.click('.setup__next')
+  }
+  await expect
+    .poll(() => setup.call('readPage'))
+    .toMatch(/Chinese \(Mandarin\) is on its way.*1\.0 MB \/ 4\.0 MB/)
+  await setup.click('.speech-model .btn')
+  await expect.poll(() => asked('stop')).toEqual([['auto']])
+  await setup.call('answer', 'nuv:refresh', whileModel('stopped'))
+  await expect.poll(() => setup.call('readPage')).toContain('was stopped on its way')
+  await setup.click('.speech-model .btn')
+  await expect.poll(() => asked('fetch')).toEqual([['auto']])
+  await setup.click('.setup__next')
+  await expect.poll(() => setup.call('readPage')).toContain('4 / 4')
+  await setup.close()
+})
+
 test('macOS is asked once for each permission; after that only its settings help', async () => {
   const mac = await SourcePage.open(MAIN_WINDOW, { platform: 'MacIntel' })
   const unknown = newcomer('unknown')

@@ -4,6 +4,7 @@ import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
+import { ProgressBar } from '../widgets/ProgressBar'
 import { Spinner } from '../widgets/Spinner'
 import { useToast } from '../widgets/toasts'
 import './ForcedUpdateOverlay.css'
@@ -77,7 +78,7 @@ function DownloadProgress({ percent }: { percent: number }) {
   const { t } = useI18n()
   return (
     <div className="forced-update__progress">
-      <progress max={100} value={percent} aria-label={t('正在下载更新')} />
+      <ProgressBar max={100} value={percent} aria-label={t('正在下载更新')} />
       <span>{percent > 0 ? `${Math.round(percent)}%` : t('正在准备更新…')}</span>
     </div>
   )

@@ -4,6 +4,7 @@ import { useSettings, useSettingsDraft } from '../../base/settings-draft/setting
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
 import { SpeechLanguageSelect, TargetLanguageSelect } from '../../widgets/language-selects'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { SpeechModelStatus } from '../../widgets/SpeechModelStatus'
 import { SetupRow } from '../SetupRow'
 
 export function LanguagesStep() {
@@ -27,6 +28,7 @@ export function LanguagesStep() {
             ariaLabel={spoken}
           />
         </SetupRow>
+        <SpeechModelStatus language={speechLanguage} />
         <SetupRow label={translated}>
           <TargetLanguageSelect
             value={translationTargetLanguage}

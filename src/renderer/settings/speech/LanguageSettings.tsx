@@ -3,6 +3,7 @@ import { useSettings, useSettingsChange } from '../../base/settings-draft/settin
 import { SpeechLanguageSelect, TargetLanguageSelect } from '../../widgets/language-selects'
 import { SettingRow } from '../../widgets/SettingRow'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
+import { SpeechModelStatus } from '../../widgets/SpeechModelStatus'
 import { AsrSceneSelect } from './AsrSceneSelect'
 
 export function LanguageSettings() {
@@ -19,6 +20,7 @@ export function LanguageSettings() {
           ariaLabel={t('识别语言')}
         />
       </SettingRow>
+      <SpeechModelStatus language={speechLanguage} />
       <SettingRow label={t('翻译目标语言')} hint={t('按翻译快捷键时，译成这种语言再插入。')}>
         <TargetLanguageSelect
           value={translationTargetLanguage}

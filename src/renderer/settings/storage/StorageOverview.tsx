@@ -1,6 +1,6 @@
 import type { RecordingStorageInfo } from '#shared/history/records'
 import { useI18n } from '../../base/i18n'
-import { formatByteSize } from './byte-size'
+import { formatByteSize } from '../../widgets/byte-size'
 import './StorageOverview.css'
 
 interface StorageOverviewProps {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RecordingStorageInfo } from '#shared/history/records'
-import { formatByteSize } from './byte-size'
+import { formatByteSize } from '../../widgets/byte-size'
 import { type StorageTabAction, storageTabReducer, UNKNOWN_STORAGE } from './storage-tab-state'
 
 const info = (fileCount: number, orphanCount = 0) => ({ fileCount, orphanCount }) as RecordingStorageInfo
