@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { SpeechModels } from '../platform/backend/speech/models/speech-models'
 import type { Recogniser } from '../platform/backend/speech/recogniser'
 import { withEnglishModel } from '../platform/backend/speech/recogniser/english-model'
 import { Recognisers } from '../platform/backend/speech/recognisers'
@@ -88,13 +89,13 @@ async function addLanguage(folder: string): Promise<void> {
 
 test('a folder that is named after a language teaches it; its memory is there only for who speaks it', async () => {
   const dataFolder = await mkdtemp(path.join(tmpdir(), 'languages-'))
-  const spanish = new Recognisers(program, dataFolder).for('es')
+  const spanish = new Recognisers(program, new SpeechModels({ dataFolder })).for('es')
   const sound = await recording()
   await expect(understand(spanish, sound)).rejects.toMatchObject({ code: 'speech_language_missing' })
 
   const folder = path.join(dataFolder, 'es')
   await addLanguage(folder)
-  const added = new Recognisers(program, dataFolder, 'es-ES', 100)
+  const added = new Recognisers(program, new SpeechModels({ dataFolder, locale: 'es-ES' }), 100)
   added.for('es').expectSpeech()
   for (const language of ['es', 'auto']) {
     expect((await understand(added.for(language), sound)).finals).toEqual([expect.stringMatching(SPOKEN)])
@@ -104,7 +105,9 @@ test('a folder that is named after a language teaches it; its memory is there on
 })
 
 test('who speaks a language that has no model is told so in it, and can hear what they said', async () => {
-  const user = await DictatingUser.start({ backend: { recognisers: new Recognisers(program, '', 'zh-CN') } })
+  const user = await DictatingUser.start({
+    backend: { recognisers: new Recognisers(program, new SpeechModels({ locale: 'zh-CN' })) },
+  })
   await user.desktop.press('ctrl+shift+space')
   await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
   await user.desktop.sound.speak(RECORDING)
