@@ -6,8 +6,8 @@ import { mt } from '../base/language'
 import { logWarning } from '../base/log'
 import { showNoticeInHud } from '../base/notices'
 import { isAppQuitting } from '../base/quitting'
+import { runningDictation } from '../base/running-session'
 import { singleFlight } from '../base/single-flight'
-import { mainState } from '../base/state'
 import type { HistoryStore } from '../database/stores'
 
 const BEFORE_NEXT_LOOK_MS = 1_000
@@ -40,7 +40,7 @@ export class LateTexts {
     let count = 0
     for (const entry of waiting) {
       // The back end hears one dictation at a time, and that of the user comes first.
-      while (mainState.dictation) await delay(BEFORE_NEXT_LOOK_MS)
+      while (runningDictation()) await delay(BEFORE_NEXT_LOOK_MS)
       if (isAppQuitting()) return
       try {
         if (await this.#addText(entry)) count++
