@@ -54,4 +54,16 @@ export const PUBLISHED_MODELS: PublishedModel[] = [
     bytes: 106_719_129,
     sha256: '97b53f5fb75a2a9dd6327440a34f45fc06c927ed2fa7217e5ebe54058e269416',
   },
+  {
+    name: 'sherpa-onnx-sense-voice-zh-en-ja-ko-yue-int8-2024-07-17',
+    languages: ['yue'],
+    bytes: 163_002_883,
+    sha256: '7d1efa2138a65b0b488df37f8b89e3d91a60676e416f515b952358d83dfd347e',
+  },
+  {
+    name: 'sherpa-onnx-nemo-parakeet-tdt-0.6b-v3-int8',
+    languages: ['pt', 'de', 'fr', 'it', 'el', 'nl', 'ru', 'pl', 'ro'],
+    bytes: 487_211_443,
+    sha256: '1495e91b59d7fc53ddca91f3431758ec99f8fa253fdb0e1e851be0f72b14b0f9',
+  },
 ]
