@@ -9,6 +9,8 @@ export const TO_START = {
   'pulseaudio-utils': ['parec'],
   'xdg-utils': ['xdg-open'],
   procps: ['ps'],
+  // Speech models come packed with it.
+  bzip2: ['bzip2'],
   zenity: ['zenity'],
   // By it programs tell which of them has the keys, where no X server can. Nearly every desktop has it.
   'at-spi2-core': () => existsSync('/usr/libexec/at-spi2-registryd'),

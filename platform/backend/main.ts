@@ -5,6 +5,7 @@ import { SystemOutside } from '../desktop/system/outside'
 import type { Mail } from './accounts/account-mail'
 import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
+import { SpeechModels } from './speech/models/speech-models'
 import { Recognisers } from './speech/recognisers'
 
 /** Another user of this computer may have it already. */
@@ -24,13 +25,15 @@ function openMail({ to, subject, link }: Mail): void {
 }
 
 const { locale } = Intl.DateTimeFormat().resolvedOptions()
+const speechModels = new SpeechModels({ dataFolder: folder, locale })
 let backend: Backend
 try {
   backend = await startBackend({
     port: formerPort || PREFERRED_PORT,
     canMove: true,
     dataFile,
-    recognisers: new Recognisers(path.join(import.meta.dirname, 'recogniser.js'), folder, locale),
+    recognisers: new Recognisers(path.join(import.meta.dirname, 'recogniser.js'), speechModels),
+    speechModels,
     modelServers: modelServersOf(process.env),
     deliverMail: openMail,
   })

@@ -17,6 +17,8 @@ import { webRoutes } from './pages/web-routes'
 import { polishRoutes } from './polish/polish-routes'
 import { Polisher } from './polish/polisher'
 import { defaultSettings } from './settings'
+import { modelRoutes } from './speech/models/model-routes'
+import type { SpeechModels } from './speech/models/speech-models'
 import type { Recognisers } from './speech/recognisers'
 import { sessionRoutes } from './speech/session-routes'
 import { SpeechServer } from './speech/speech-server'
@@ -38,6 +40,8 @@ export type BackendOptions = {
   modelServers?: ModelServer[]
   deliverMail?: (mail: Mail) => void
   recognisers: Pick<Recognisers, 'for' | 'close'>
+  /** Without them the recognisers understand every language. */
+  speechModels?: SpeechModels
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
   test?: boolean
 }
@@ -52,7 +56,7 @@ export type Backend = {
 
 /** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file can't be read. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
-  const { recognisers } = options
+  const { recognisers, speechModels } = options
   const store = await Store.open(options.dataFile)
   const folder = options.dataFile && path.dirname(options.dataFile)
   const archive = new ConversationArchive(store, folder && path.join(folder, 'conversations.db'))
@@ -85,6 +89,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ...sceneRoutes(accounts, store, settings),
     ...phraseRoutes(accounts, store, settings),
     ...sessionRoutes(accounts, tokens, settings, address),
+    ...(speechModels && modelRoutes(accounts, speechModels)),
     ...polishRoutes(accounts, transcripts, polisher),
     ...conversationRoutes(accounts, store, archive),
     ...chatRoutes(accounts, settings, models),
@@ -110,6 +115,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   })
   url = `http://127.0.0.1:${port}`
   recognisers.for('auto').expectSpeech()
+  speechModels?.resume()
   void models.find()
 
   return {
@@ -119,7 +125,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     async close() {
       await Promise.all([door.close(), speech.close()])
       recognisers.close()
-      await Promise.all([store.save(), archive.close()])
+      await Promise.all([store.save(), archive.close(), speechModels?.close()])
     },
   }
 }

@@ -1,5 +1,6 @@
 // What differs from one build of this application to another: a build takes other values from a JSON record in
 // the environment variable NUV_BUILD_SETTINGS.
+import { PUBLISHED_MODELS } from './speech-models/published'
 
 const defaults = {
   /** The application's own, as `package.json` has it. */
@@ -15,6 +16,9 @@ const defaults = {
    * newer version is only named to the user.
    */
   updateKey: '',
+  /** Speech models, and the address before their names. */
+  speechModels: PUBLISHED_MODELS,
+  speechModelAddress: 'https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/',
   /** Where the page of the safety check lives. Its provider wants a secure address, which a local host has not. */
   recaptchaOrigin: 'https://account.nuvra.example',
   /** Who answers for the origin above when no host does; empty when it is reached like any other. */

@@ -14,6 +14,7 @@ import { demoFeature } from '../demo'
 import { developerTools } from '../dev'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
+import { understandRecording } from '../dictation/backend/understand-recording'
 import { createWarmSessions } from '../dictation/warm'
 import { dictionaryFeature } from '../dictionary'
 import { readSystemTextReplacements } from '../dictionary/system-words'
@@ -35,6 +36,7 @@ import type { SettingsWriter } from '../settings/apply'
 import { settingsRequests } from '../settings/requests'
 import type { SettingsStore } from '../settings/settings-store'
 import { silentModeFeature } from '../settings/silent-mode'
+import { createSpeechModels } from '../speech-models'
 import { speechScenesFeature } from '../speech-scenes'
 import { statisticsFeature } from '../statistics'
 import { Telemetry, telemetryFeature } from '../telemetry/telemetry'
@@ -104,6 +106,16 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     signIn: account.store,
     createAsrSession: () => createAsrSession(account.client),
   }
+  const speechModels = createSpeechModels({
+    client: account.client,
+    settings,
+    outside: desktop.outside,
+    history: stores.history,
+    understand(sessionId, language) {
+      const filePath = recordings.recordingsModule.getRecordingPath(sessionId)
+      return understandRecording(speech, { sessionId, filePath, language })
+    },
+  })
   const phoneMicrophone = createPhoneMic({ desktop, runtime, settings })
   const warmSessions = createWarmSessions(speech, desktop.power)
   const dictation = createDictation(
@@ -116,6 +128,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       warm: warmSessions.warm,
       phoneMic: phoneMicrophone.phoneMic,
       versions: updates.versions,
+      bringLateTexts: speechModels.bringLateTexts,
       closeCapsule: () => capsule.host.closeCapsule(),
       textDestinations: () => textDestinationsOf(features),
     },
@@ -153,6 +166,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     { name: 'windows', requests: shellRequests, displaysChanged: keepMainWindowOnScreen },
     { name: 'settings', requests: settingsRequests(desktop, settingsWriter, runtime) },
     dictionaryFeature({ userDataFolder, dialogs: desktop.dialogs, settings, settingsWriter, account }),
+    speechModels.feature,
     speechScenesFeature({ userDataFolder, settings, account }),
     statisticsFeature(account, desktop),
     installedAppsFeature(desktop),

@@ -6,11 +6,7 @@ import type { PrewarmedAsrSession } from '../base/dictation-records'
 import { endsWithin } from '../base/ends-within'
 import { mt } from '../base/language'
 import { readSessionIdClaim } from '../base/token-claims'
-import {
-  opusUplinkEnabled,
-  type RealtimeAsrSession,
-  SPEECH_CODEC,
-} from '../dictation/backend/realtime-session'
+import { type RealtimeAsrSession, replayStreamOf, SPEECH_CODEC } from '../dictation/backend/realtime-session'
 import type { RuntimeClient } from '../runtime/client'
 import type { ReplayReply, ReplayRequest } from '../runtime/commands'
 import { computeReplayTimingMetrics, computeReplayVisibleMetrics } from './replay-metrics'
@@ -53,7 +49,7 @@ export async function replayOnce(
     const observer = observeReplay(runtime, sessionId)
     const { pace, outputMode, speakAtMs, readyDelayMs, tailSilenceMs } = request
     const played = await play(runtime, observer, {
-      ...streamOf(session),
+      ...replayStreamOf(session),
       ...{ sessionId, filePath, language, pace, outputMode, speakAtMs, readyDelayMs, tailSilenceMs },
       ...(warmHandleId !== null && { warmHandleId }),
     })
@@ -83,19 +79,6 @@ async function play(
     return { calledAt, reply }
   } finally {
     observer.stop()
-  }
-}
-
-function streamOf(session: RealtimeAsrSession) {
-  const { session_token: sessionToken, ws_url: wsUrl, audio, protocol } = session
-  return {
-    sessionToken,
-    wsUrl,
-    targetSampleRate: audio.sample_rate,
-    targetChannels: audio.channels,
-    frameMs: audio.frame_ms,
-    serverReadyEvent: protocol?.ready_event === true,
-    opusUplink: opusUplinkEnabled(session),
   }
 }
 

@@ -31,6 +31,8 @@ export interface DictationCollaborators {
   warm: WarmSessions
   phoneMic: PhoneMicrophone
   versions: VersionGate
+  /** A dictation has been recorded whose text has to wait for the speech model of its language. */
+  bringLateTexts(): void
   /** The small window for notes makes room for the HUD. */
   closeCapsule(): void
   /** Features that take the text of some dictations. */

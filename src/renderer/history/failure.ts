@@ -1,7 +1,8 @@
 import type { HistoryRecord } from './history-record'
 
 /** What a dictation that failed has left, to be translated. */
-export function remainsOf({ hasText, entry: { hasAudio } }: HistoryRecord): string {
+export function remainsOf({ hasText, entry: { hasAudio, awaitedLanguage } }: HistoryRecord): string {
+  if (awaitedLanguage) return '录音已保存，语音模型就绪后会补上文字。'
   if (hasText) return hasAudio ? '中断前的文字和录音都在这里。' : '中断前的文字在这里，没有录音。'
   return hasAudio ? '没有文字，但录音还在。' : '没有留下文字和录音。'
 }

@@ -12,7 +12,7 @@ import {
   HTTP_STATUS_ERRORS,
   isErrorCategory,
 } from './catalogue'
-import { MISSING_SPEECH_LANGUAGES } from './missing-speech-languages'
+import { missingLanguageMessage } from './missing-speech-languages'
 
 /** What the user is told. The message is always one of ours, never the other side's text. */
 export interface ClassifiedError {
@@ -94,7 +94,7 @@ export function errorMessageForCode(
     const maxMin = Math.max(1, Math.round(seconds / 60))
     return t('单次录音已达 {{maxMin}} 分钟，请重新开始听写', { maxMin })
   }
-  if (code === 'speech_language_missing') return MISSING_SPEECH_LANGUAGES.get(details?.language) ?? null
+  if (code === 'speech_language_missing') return missingLanguageMessage(details, t)
   if (code === 'write_length_exceeded' && zh > 0 && en > 0) {
     return t('请求篇幅超出上限（约 {{zh}} 字 / {{en}} 英文词），请缩短要求后重试', { zh, en })
   }

@@ -104,7 +104,16 @@ describe('what the user is told', () => {
     ],
     [
       { code: 'speech_language_missing', details: { language: 'es' } },
-      'Este equipo aún no entiende español. El README explica cómo añadirlo',
+      'Este equipo aún no entiende español',
+      'config',
+      'terminal',
+    ],
+    [
+      {
+        code: 'speech_language_missing',
+        details: { language: 'es', model: { state: 'fetching', receivedBytes: 459, totalBytes: 1000 } },
+      },
+      'Español 语音模型已下载 45%，完成后补上文字',
       'config',
       'terminal',
     ],

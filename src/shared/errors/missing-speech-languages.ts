@@ -1,31 +1,69 @@
-import type { SpeechLanguage } from '../languages'
+import { z } from 'zod'
+import type { Translate } from '../i18n/translate'
+import { SPEECH_LANGUAGES, type SpeechLanguage } from '../languages'
+import { languageSchema, speechModelSchema } from '../speech-models/records'
 
 /** Who speaks a language that the service doesn't understand reads it in that one: they may know no other. */
-export const MISSING_SPEECH_LANGUAGES: ReadonlyMap<unknown, string> = new Map(
+const NOT_UNDERSTOOD: ReadonlyMap<string, string> = new Map(
   Object.entries({
-    zh: '这台电脑还听不懂中文，README 说明如何添加',
-    yue: '呢部電腦仲未聽得明粵語，README 有講點樣加',
-    ja: 'このパソコンはまだ日本語を聞き取れません。追加の方法は README にあります',
-    ko: '이 컴퓨터는 아직 한국어를 알아듣지 못합니다. 추가 방법은 README에 있습니다',
-    id: 'Komputer ini belum memahami bahasa Indonesia. README menjelaskan cara menambahkannya',
-    es: 'Este equipo aún no entiende español. El README explica cómo añadirlo',
-    pt: 'Este computador ainda não entende português. O README explica como adicioná-lo',
-    de: 'Dieser Computer versteht noch kein Deutsch. Im README steht, wie es dazukommt',
-    fr: 'Cet ordinateur ne comprend pas encore le français. Le README explique comment l’ajouter',
-    fil: 'Hindi pa naiintindihan ng computer na ito ang Filipino. Nasa README kung paano ito idagdag',
-    ms: 'Komputer ini belum memahami bahasa Melayu. README menerangkan cara menambahkannya',
-    th: 'คอมพิวเตอร์เครื่องนี้ยังไม่เข้าใจภาษาไทย ดูวิธีเพิ่มได้ใน README',
-    ar: 'هذا الحاسوب لا يفهم العربية بعد. يشرح ملف README كيفية إضافتها',
-    it: 'Questo computer non capisce ancora l’italiano. Il README spiega come aggiungerlo',
-    bn: 'এই কম্পিউটার এখনও বাংলা বোঝে না। কীভাবে যোগ করবেন তা README-তে আছে',
-    el: 'Αυτός ο υπολογιστής δεν καταλαβαίνει ακόμη ελληνικά. Το README εξηγεί πώς να τα προσθέσετε',
-    nl: 'Deze computer verstaat nog geen Nederlands. In de README staat hoe je het toevoegt',
-    ru: 'Этот компьютер ещё не понимает русский язык. В README написано, как его добавить',
-    tr: 'Bu bilgisayar henüz Türkçe anlamıyor. README nasıl ekleneceğini anlatıyor',
-    vi: 'Máy tính này chưa hiểu tiếng Việt. README hướng dẫn cách thêm',
-    pl: 'Ten komputer nie rozumie jeszcze polskiego. README wyjaśnia, jak go dodać',
-    ro: 'Acest computer nu înțelege încă limba română. README explică cum se adaugă',
-    ne: 'यो कम्प्युटरले अहिलेसम्म नेपाली बुझ्दैन। कसरी थप्ने README मा छ',
-    uk: 'Цей комп’ютер ще не розуміє української. У README написано, як її додати',
+    zh: '这台电脑还听不懂中文',
+    yue: '呢部電腦仲未聽得明粵語',
+    ja: 'このパソコンはまだ日本語を聞き取れません',
+    ko: '이 컴퓨터는 아직 한국어를 알아듣지 못합니다',
+    id: 'Komputer ini belum memahami bahasa Indonesia',
+    es: 'Este equipo aún no entiende español',
+    pt: 'Este computador ainda não entende português',
+    de: 'Dieser Computer versteht noch kein Deutsch',
+    fr: 'Cet ordinateur ne comprend pas encore le français',
+    fil: 'Hindi pa naiintindihan ng computer na ito ang Filipino',
+    ms: 'Komputer ini belum memahami bahasa Melayu',
+    th: 'คอมพิวเตอร์เครื่องนี้ยังไม่เข้าใจภาษาไทย',
+    ar: 'هذا الحاسوب لا يفهم العربية بعد',
+    it: 'Questo computer non capisce ancora l’italiano',
+    bn: 'এই কম্পিউটার এখনও বাংলা বোঝে না',
+    el: 'Αυτός ο υπολογιστής δεν καταλαβαίνει ακόμη ελληνικά',
+    nl: 'Deze computer verstaat nog geen Nederlands',
+    ru: 'Этот компьютер ещё не понимает русский язык',
+    tr: 'Bu bilgisayar henüz Türkçe anlamıyor',
+    vi: 'Máy tính này chưa hiểu tiếng Việt',
+    pl: 'Ten komputer nie rozumie jeszcze polskiego',
+    ro: 'Acest computer nu înțelege încă limba română',
+    ne: 'यो कम्प्युटरले अहिलेसम्म नेपाली बुझ्दैन',
+    uk: 'Цей комп’ютер ще не розуміє української',
   } satisfies Record<Exclude<SpeechLanguage, 'auto' | 'en'>, string>),
 )
+
+const detailsSchema = z.object({ language: languageSchema, model: speechModelSchema.optional() })
+
+/** Null when the service hasn't said which language it is. */
+export function missingLanguageMessage(details: unknown, t: Translate): string | null {
+  const { language = 'auto', model } = detailsSchema.safeParse(details).data ?? {}
+  const label = SPEECH_LANGUAGES.find(({ code }) => code === language)?.label
+  switch (model?.state) {
+    case undefined:
+    case 'unknown-language':
+      return NOT_UNDERSTOOD.get(language) ?? null
+    case 'fetching': {
+      const percent = Math.floor((100 * model.receivedBytes) / model.totalBytes)
+      return t('{{language}} 语音模型已下载 {{percent}}%，完成后补上文字', { language: label, percent })
+    }
+    case 'unpacking':
+    case 'ready':
+      return t('{{language}} 语音模型即将就绪，稍后补上文字', { language: label })
+    default:
+      return t('{{language}} 语音模型尚未下载，可在设置中下载', { language: label })
+  }
+}
+
+/** The language whose speech model has yet to come, if that is why there is no text. */
+export function awaitedLanguageOf({
+  errorCode,
+  details,
+}: {
+  errorCode?: string
+  details?: unknown
+}): SpeechLanguage | undefined {
+  if (errorCode !== 'speech_language_missing') return undefined
+  const { language, model } = detailsSchema.safeParse(details).data ?? {}
+  return model && model.state !== 'unknown-language' ? language : undefined
+}

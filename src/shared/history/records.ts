@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from '../dictation/records'
 import { outputModeSchema } from '../settings/schema'
+import { languageSchema } from '../speech-models/records'
 
 /** One finished dictation. */
 export const historyEntrySchema = z.object({
@@ -21,6 +22,8 @@ export const historyEntrySchema = z.object({
   correctionFailed: z.boolean().default(false),
   hasAudio: z.boolean().default(true),
   action: sessionActionSchema.default('insert'),
+  /** It was spoken before there was a speech model for its language, and gets its text when that has come. */
+  awaitedLanguage: languageSchema.optional(),
 })
 export type HistoryEntry = z.infer<typeof historyEntrySchema>
 

@@ -36,7 +36,7 @@ export const speechModelSchema = z.discriminatedUnion('state', [
 ])
 export type SpeechModel = z.infer<typeof speechModelSchema>
 
-const languageSchema = z.enum<SpeechLanguage[]>([...SPEECH_LANGUAGE_CODES])
+export const languageSchema = z.enum<SpeechLanguage[]>([...SPEECH_LANGUAGE_CODES])
 
 export const speechModelsSchema = z.object({
   /** The language that "auto" stands for. */

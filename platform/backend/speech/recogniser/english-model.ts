@@ -5,16 +5,20 @@ import { fileURLToPath } from 'node:url'
 import llamaTokenizer from 'llama-tokenizer-js'
 import type { SpeechModel } from './model'
 
+type EnglishModel = Extract<SpeechModel, { moonshine: object }>
+
 /** Lends the English model that comes with our packages. Its tokens lie there in another form. */
-export function withEnglishModel<Result>(use: (model: SpeechModel) => Result): Result {
+export function withEnglishModel<Result>(use: (model: EnglishModel) => Result): Result {
   const packaged = new URL('model/base/quantized/', import.meta.resolve('@usefulsensors/moonshine-js'))
   const folder = mkdtempSync(path.join(tmpdir(), 'nuv-speech-'))
   try {
     const tokens = path.join(folder, 'tokens.txt')
     writeFileSync(tokens, llamaTokenizer.vocabById.map((token, id) => `${toBase64(token)} ${id}\n`).join(''))
     return use({
-      encoder: fileURLToPath(new URL('encoder_model.onnx', packaged)),
-      decoder: fileURLToPath(new URL('decoder_model_merged.onnx', packaged)),
+      moonshine: {
+        encoder: fileURLToPath(new URL('encoder_model.onnx', packaged)),
+        mergedDecoder: fileURLToPath(new URL('decoder_model_merged.onnx', packaged)),
+      },
       tokens,
     })
   } finally {

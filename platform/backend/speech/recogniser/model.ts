@@ -1,18 +1,43 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 
-/** The files of a model of the Moonshine family. */
-export type SpeechModel = { encoder: string; decoder: string; tokens: string }
+/** The files of a model, as the engine wants them named for its kind. */
+export type SpeechModel = { tokens: string } & (
+  | { moonshine: { encoder: string; mergedDecoder: string } }
+  | { transducer: { encoder: string; decoder: string; joiner: string } }
+  | { senseVoice: { model: string; language: string; useInverseTextNormalization: 1 } }
+)
 
-/** Null when the folder holds none. */
+type FileOf = (name: string) => string
+
+const moonshine = (ending: string) => (file: FileOf) => ({
+  moonshine: {
+    encoder: file(`encoder_model.${ending}`),
+    mergedDecoder: file(`decoder_model_merged.${ending}`),
+  },
+})
+const transducer = (file: FileOf) => ({
+  transducer: {
+    encoder: file('encoder.int8.onnx'),
+    decoder: file('decoder.int8.onnx'),
+    joiner: file('joiner.int8.onnx'),
+  },
+})
+/** It would guess the language of each sentence. */
+const senseVoice = (file: FileOf, language: string) => ({
+  senseVoice: { model: file('model.int8.onnx'), language, useInverseTextNormalization: 1 as const },
+})
+
+/** Null when the folder holds none. Its name is that of the language, unless the model is for several. */
 export function modelIn(folder: string): SpeechModel | null {
-  for (const ending of ['ort', 'onnx']) {
-    const model = {
-      encoder: path.join(folder, `encoder_model.${ending}`),
-      decoder: path.join(folder, `decoder_model_merged.${ending}`),
-      tokens: path.join(folder, 'tokens.txt'),
+  for (const kind of [moonshine('ort'), moonshine('onnx'), transducer, senseVoice]) {
+    const files: string[] = []
+    const file = (name: string) => {
+      files.push(path.join(folder, name))
+      return path.join(folder, name)
     }
-    if (Object.values(model).every(existsSync)) return model
+    const model = { ...kind(file, path.basename(folder)), tokens: file('tokens.txt') }
+    if (files.every(existsSync)) return model
   }
   return null
 }

@@ -13,7 +13,9 @@ declare module 'sherpa-onnx-node' {
     OfflineRecognizer: new (config: {
       featConfig: { sampleRate: number; featureDim: number }
       modelConfig: {
-        moonshine: { encoder: string; mergedDecoder: string }
+        moonshine?: { encoder: string; mergedDecoder: string }
+        transducer?: { encoder: string; decoder: string; joiner: string }
+        senseVoice?: { model: string; language: string; useInverseTextNormalization: number }
         tokens: string
         numThreads: number
       }

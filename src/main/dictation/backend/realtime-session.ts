@@ -40,3 +40,17 @@ export const SPEECH_CODEC = 'pcm_s16le'
 export function opusUplinkEnabled({ protocol }: Pick<RealtimeAsrSession, 'protocol'>): boolean {
   return process.env.NUV_DISABLE_OPUS_UPLINK !== '1' && protocol?.opus_uplink === true
 }
+
+/** What the runtime program has to know of it to send a recording. */
+export function replayStreamOf(session: RealtimeAsrSession) {
+  const { session_token: sessionToken, ws_url: wsUrl, audio, protocol } = session
+  return {
+    sessionToken,
+    wsUrl,
+    targetSampleRate: audio.sample_rate,
+    targetChannels: audio.channels,
+    frameMs: audio.frame_ms,
+    serverReadyEvent: protocol?.ready_event === true,
+    opusUplink: opusUplinkEnabled(session),
+  }
+}

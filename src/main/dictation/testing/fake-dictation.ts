@@ -72,6 +72,7 @@ export class FakeDictation {
       warm: withoutWarmSessions,
       phoneMic: withoutPhoneMicrophone,
       versions: withoutUpdates,
+      bringLateTexts: vi.fn(),
       closeCapsule: vi.fn(),
       textDestinations: () => [],
     }

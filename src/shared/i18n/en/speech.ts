@@ -9,6 +9,17 @@ export const speech: Record<string, string> = {
   '按你的行业加载专业词库，术语更容易识别对。':
     'Adds the vocabulary of your field, so that its terms are recognized.',
 
+  '{{language}} 语音模型已下载 {{percent}}%，完成后补上文字':
+    'The speech model for {{language}} is {{percent}}% here. Your text follows when it’s complete',
+  '{{language}} 语音模型即将就绪，稍后补上文字':
+    'The speech model for {{language}} is nearly ready. Your text follows in a moment',
+  '{{language}} 语音模型尚未下载，可在设置中下载':
+    'The speech model for {{language}} isn’t here yet. Get it in the settings',
+  '语音模型已就绪，{{count}} 次听写的文字已补入历史':
+    'The speech model is ready. The text of {{count}} dictations is in your history',
+  '录音已保存，语音模型就绪后会补上文字。':
+    'The sound is kept. Its text follows when the speech model is ready.',
+
   标点设置: 'Punctuation',
   添加完整标点: 'Full punctuation',
   '今天下午开会吗？我们三点碰头。': 'Are we meeting today? At three.',

@@ -1,0 +1,152 @@
+import { existsSync, statSync } from 'node:fs'
+import { mkdir, rename, rm, statfs, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { SpeechLanguage } from '#shared/languages'
+import type { PublishedModel } from '#shared/speech-models/published'
+import type { SpeechModel, SpeechModelFailure } from '#shared/speech-models/records'
+import { modelIn } from '../recogniser/model'
+import { fetchArchive } from './fetch-archive'
+import { FetchFailure } from './fetch-failure'
+import { unpackModel } from './unpack-model'
+
+/** A model takes up at most so many times the room of its archive. */
+const UNPACKED_SIZE = 1.5
+
+export type FetchOptions = {
+  /** Of the published archives, without their names. */
+  address: string
+  /** The model will lie in it. */
+  dataFolder: string
+}
+
+/**
+ * Brings one model to its place. How far that has come, and whether its user has stopped it, is told by the archive and
+ * its name: so it holds for the next back end too.
+ */
+export class ModelFetch {
+  /** Null while nothing is wanted. */
+  private control: AbortController | null = null
+  private work: Promise<unknown> = Promise.resolve()
+  private current: SpeechModel
+  /** Where the model will lie. */
+  readonly folder: string
+  /** For what isn't whole yet. */
+  private readonly workFolder: string
+  private readonly archive: string
+  private readonly stoppedArchive: string
+
+  constructor(
+    private readonly model: PublishedModel,
+    private readonly options: FetchOptions,
+  ) {
+    const { languages, name } = model
+    this.folder = path.join(options.dataFolder, languages.length === 1 ? languages[0]! : name)
+    this.workFolder = path.join(options.dataFolder, 'fetched')
+    this.archive = path.join(this.workFolder, `${name}.tar.bz2`)
+    this.stoppedArchive = `${this.archive}.stopped`
+    this.current = existsSync(this.stoppedArchive)
+      ? { state: 'stopped', ...this.progress(sizeOf(this.stoppedArchive)) }
+      : { state: 'missing', totalBytes: model.bytes }
+  }
+
+  get languages(): SpeechLanguage[] {
+    return this.model.languages
+  }
+
+  get state(): SpeechModel {
+    return this.current
+  }
+
+  get isRunning(): boolean {
+    return this.control !== null
+  }
+
+  /** Goes on with what was under way when the last back end ended. */
+  resume(): void {
+    if (!existsSync(this.archive)) return
+    if (modelIn(this.folder)) void rm(this.archive)
+    else this.start()
+  }
+
+  start(): void {
+    if (this.control) return
+    const control = new AbortController()
+    this.control = control
+    this.current = {
+      state: 'fetching',
+      ...this.progress(sizeOf(this.stoppedArchive) || sizeOf(this.archive)),
+    }
+    this.work = this.work.then(() => this.run(control.signal))
+  }
+
+  stop(): void {
+    if (!this.control) return
+    this.control.abort()
+    this.control = null
+    this.current = { state: 'stopped', ...this.progress(sizeOf(this.archive)) }
+    this.work = this.work.then(async () => {
+      await rename(this.archive, this.stoppedArchive).catch(() => writeFile(this.stoppedArchive, ''))
+    })
+  }
+
+  async close(): Promise<void> {
+    this.control?.abort()
+    await this.work
+  }
+
+  private async run(signal: AbortSignal): Promise<void> {
+    if (signal.aborted) return
+    try {
+      await this.bring(signal)
+      this.current = { state: 'missing', totalBytes: this.model.bytes }
+    } catch (error) {
+      if (signal.aborted) return
+      console.error(`[nuv-backend] ${this.model.name} did not come.`, error)
+      this.current = this.failure(error)
+    }
+    this.control = null
+  }
+
+  private async bring(signal: AbortSignal): Promise<void> {
+    const { model, archive, workFolder, folder } = this
+    await mkdir(workFolder, { recursive: true })
+    if (existsSync(this.stoppedArchive)) await rename(this.stoppedArchive, archive)
+    const { bavail, bsize } = await statfs(workFolder)
+    if (bavail * bsize < this.neededBytes()) throw new FetchFailure('disk-full')
+    await fetchArchive({
+      url: `${this.options.address}${model.name}.tar.bz2`,
+      file: archive,
+      expected: model,
+      signal,
+      onProgress: received => {
+        if (!signal.aborted) this.current = { state: 'fetching', ...this.progress(received) }
+      },
+    })
+    if (!signal.aborted) this.current = { state: 'unpacking', totalBytes: model.bytes }
+    await unpackModel({ archive, workFolder: path.join(workFolder, model.name), folder, signal })
+    await rm(archive)
+  }
+
+  private failure(error: unknown): SpeechModel {
+    const reason = reasonOf(error)
+    const neededBytes = reason === 'disk-full' ? this.neededBytes() : undefined
+    return { state: 'failed', reason, neededBytes, ...this.progress(sizeOf(this.archive)) }
+  }
+
+  private neededBytes(): number {
+    const { bytes } = this.model
+    return Math.round(bytes - sizeOf(this.archive) + bytes * UNPACKED_SIZE)
+  }
+
+  private progress(receivedBytes: number) {
+    return { receivedBytes, totalBytes: this.model.bytes }
+  }
+}
+
+const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
+
+function reasonOf(error: unknown): SpeechModelFailure {
+  if (error instanceof FetchFailure) return error.reason
+  const { code = '' } = error as NodeJS.ErrnoException
+  return ['ENOSPC', 'EDQUOT'].includes(code) ? 'disk-full' : 'damaged'
+}

@@ -1,0 +1,129 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { waitUntil } from '../../../virtual-desktop/wait-until'
+import { ModelHost } from '../../testing/model-host'
+import { SpeechModels } from './speech-models'
+
+let host: ModelHost
+let dataFolder: string
+let started: SpeechModels[]
+
+beforeAll(async () => {
+  host = await ModelHost.start()
+})
+beforeEach(() => {
+  host.answer = host.handOut
+  dataFolder = mkdtempSync(path.join(tmpdir(), 'speech-models-'))
+  started = []
+})
+afterEach(async () => {
+  await Promise.all(started.map(models => models.close()))
+  rmSync(dataFolder, { recursive: true })
+})
+afterAll(() => host.close())
+
+function startModels(published = host.published): SpeechModels {
+  const { address } = host
+  const models = new SpeechModels({ dataFolder, locale: 'zh-CN', published: [published], address })
+  models.resume()
+  started.push(models)
+  return models
+}
+const reaches = (models: SpeechModels, state: string) =>
+  waitUntil(`it is ${state}`, () => models.stateOf('zh').state === state)
+const hasReceived = (models: SpeechModels, bytes: number) =>
+  waitUntil(`${bytes} bytes are there`, () => {
+    const model = models.stateOf('zh')
+    return 'receivedBytes' in model && model.receivedBytes === bytes
+  })
+
+test('a model comes as a whole: its files and its licence, no links, nothing left behind', async () => {
+  const models = startModels()
+  expect(models.stateOf('zh')).toEqual({ state: 'missing', totalBytes: host.archive.length })
+  expect(models.stateOf('th')).toEqual({ state: 'unknown-language' })
+  models.fetch('zh')
+  await reaches(models, 'ready')
+  expect(models.states).toMatchObject({
+    systemLanguage: 'zh',
+    languages: { en: { state: 'ready', hasLicence: false }, zh: { state: 'ready', hasLicence: true } },
+  })
+  const files = ['LICENSE', 'decoder_model_merged.ort', 'encoder_model.ort', 'tokens.txt']
+  expect(readdirSync(models.folderOf('zh')!).sort()).toEqual(files.sort())
+  await models.close()
+  expect(readdirSync(path.join(dataFolder, 'fetched'))).toEqual([])
+})
+
+test('what has come is not fetched again: after a broken line, a stop, and an end of the program', async () => {
+  const ranges: (string | undefined)[] = []
+  const models = startModels()
+  host.answer = (request, response) => {
+    ranges.push(request.headers.range)
+    if (ranges.length > 1) return host.handOut(request, response)
+    response.writeHead(200, { 'content-length': host.archive.length })
+    response.write(host.archive.subarray(0, 100), () => response.destroy())
+  }
+  models.fetch('zh')
+  await reaches(models, 'ready')
+  expect(ranges).toEqual([undefined, 'bytes=100-'])
+  await waitUntil('it is over', () => !models.isFetching)
+  rmSync(path.join(dataFolder, 'zh'), { recursive: true })
+
+  host.answer = host.handOutUpTo(200)
+  models.fetch('zh')
+  await hasReceived(models, 200)
+  models.stop('zh')
+  await models.close()
+  const stopped = { state: 'stopped', receivedBytes: 200, totalBytes: host.archive.length }
+  expect(models.stateOf('zh')).toEqual(stopped)
+
+  const next = startModels()
+  expect([next.stateOf('zh'), next.isFetching]).toEqual([stopped, false])
+  host.answer = (_, response) =>
+    response.writeHead(206, { 'content-range': 'bytes 200-300/*' }).write(host.archive.subarray(200, 301))
+  next.fetch('zh')
+  await hasReceived(next, 301)
+  await next.close()
+
+  host.answer = host.handOut
+  await reaches(startModels(), 'ready')
+})
+
+test('a server that can’t go on in the middle begins anew', async () => {
+  const models = startModels()
+  host.answer = host.handOutUpTo(200)
+  models.fetch('zh')
+  await hasReceived(models, 200)
+  models.stop('zh')
+  host.answer = (_, response) => response.end(host.archive)
+  models.fetch('zh')
+  await reaches(models, 'ready')
+})
+
+test.each<[string, RequestListener, object]>([
+  ['refused', (_, response) => response.writeHead(404).end('Not found'), { receivedBytes: 0 }],
+  ['refused', (_, response) => response.end('Welcome to our hotel'), { receivedBytes: 0 }],
+  ['damaged', (_, response) => response.end(Buffer.alloc(host.archive.length)), { receivedBytes: 0 }],
+  ['damaged', (_, response) => response.write(Buffer.alloc(host.archive.length + 1)), {}],
+  ['no-network', (_, response) => response.destroy(), { receivedBytes: 0 }],
+])('a model that can’t be had is %s, and can be tried again', async (reason, failure, details) => {
+  const models = startModels()
+  host.answer = failure
+  models.fetch('zh')
+  await reaches(models, 'failed')
+  expect(models.stateOf('zh')).toMatchObject({ reason, ...details })
+  expect(models.folderOf('zh')).toBeNull()
+  host.answer = host.handOut
+  models.fetch('zh')
+  await reaches(models, 'ready')
+})
+
+test('a disk without room says how much it takes, before anything is fetched', async () => {
+  const huge = { ...host.published, bytes: 1e18 }
+  const models = startModels(huge)
+  models.fetch('zh')
+  await reaches(models, 'failed')
+  expect(models.stateOf('zh')).toMatchObject({ reason: 'disk-full', neededBytes: 2.5e18 })
+})

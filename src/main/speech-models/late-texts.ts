@@ -1,0 +1,71 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { HistoryEntry } from '#shared/history/records'
+import type { SpeechLanguage } from '#shared/languages'
+import { startBroadcast } from '../base/host'
+import { mt } from '../base/language'
+import { logWarning } from '../base/log'
+import { showNoticeInHud } from '../base/notices'
+import { isAppQuitting } from '../base/quitting'
+import { runningDictation } from '../base/running-session'
+import { singleFlight } from '../base/single-flight'
+import type { HistoryStore } from '../database/stores'
+
+const BEFORE_NEXT_LOOK_MS = 1_000
+const NOTICE_MS = 4_000
+
+export interface LateTextServices {
+  history: Pick<HistoryStore, 'list' | 'append'>
+  /** The text of a recorded dictation; empty when nobody spoke. */
+  understand(sessionId: string, language: SpeechLanguage): Promise<string>
+}
+
+/** Dictations that were spoken before their speech model had come. Their text goes into the history, and nowhere else. */
+export class LateTexts {
+  readonly #services: LateTextServices
+
+  constructor(services: LateTextServices) {
+    this.#services = services
+  }
+
+  async areAwaited(language: SpeechLanguage): Promise<boolean> {
+    const entries = await this.#services.history.list()
+    return entries.some(({ awaitedLanguage }) => awaitedLanguage === language)
+  }
+
+  /** What fails stays as it is, for the next time. */
+  readonly bring = singleFlight(async (isUnderstood: (language: SpeechLanguage) => boolean) => {
+    const waiting = (await this.#services.history.list()).filter(
+      ({ awaitedLanguage }) => awaitedLanguage && isUnderstood(awaitedLanguage),
+    )
+    let count = 0
+    for (const entry of waiting) {
+      // The back end hears one dictation at a time, and that of the user comes first.
+      while (runningDictation()) await delay(BEFORE_NEXT_LOOK_MS)
+      if (isAppQuitting()) return
+      try {
+        if (await this.#addText(entry)) count++
+      } catch (error) {
+        logWarning('[nuv] a late text did not come', error)
+      }
+    }
+    if (count === 0) return
+    startBroadcast()
+    const message = mt('语音模型已就绪，{{count}} 次听写的文字已补入历史', { count })
+    showNoticeInHud({ kind: 'success', message }, NOTICE_MS)
+  })
+
+  async #addText({ sessionId, awaitedLanguage }: HistoryEntry): Promise<boolean> {
+    const { history, understand } = this.#services
+    const text = await understand(sessionId, awaitedLanguage!)
+    // It may have gone into the trash meanwhile.
+    const entry = (await history.list()).find(one => one.sessionId === sessionId)
+    if (!entry) return false
+    const { awaitedLanguage: _, ...rest } = entry
+    await history.append(
+      text
+        ? { ...rest, state: 'done', rawText: text, finalText: text, deliveredText: text }
+        : { ...rest, error: mt('识别失败，未收到转写结果') },
+    )
+    return text !== ''
+  }
+}

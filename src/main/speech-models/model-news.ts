@@ -1,0 +1,54 @@
+import { type SpeechModel, type SpeechModels, speechModelsSchema } from '#shared/speech-models/records'
+import type { AuthorizedClient } from '../backend/authorized-client'
+import { NotSignedInError } from '../backend/authorized-client'
+import { readEventStream } from '../backend/event-stream'
+import { singleFlight } from '../base/single-flight'
+
+/** Null where the service understands all languages, and where nobody is signed in. */
+export type ModelStates = SpeechModels | null
+
+export const isComing = (model: SpeechModel | null) =>
+  model?.state === 'fetching' || model?.state === 'unpacking'
+
+/** What the back end says of its speech models, for as long as one of them is on its way. */
+export class ModelNews {
+  readonly #client: Pick<AuthorizedClient, 'request'>
+  readonly #changed: (states: ModelStates) => void
+  readonly #end = new AbortController()
+  #states: ModelStates = null
+
+  constructor(client: Pick<AuthorizedClient, 'request'>, changed: (states: ModelStates) => void) {
+    this.#client = client
+    this.#changed = changed
+  }
+
+  get states(): ModelStates {
+    return this.#states
+  }
+
+  get isModelComing(): boolean {
+    return Object.values(this.#states?.languages ?? {}).some(isComing)
+  }
+
+  /** Settles when nothing is on its way. Fails when the connection breaks before that. */
+  readonly follow = singleFlight(async () => {
+    const { signal } = this.#end
+    const response = await this.#client.request('/v1/speech-models', { signal }).catch(error => {
+      if (error instanceof NotSignedInError) return null
+      throw error
+    })
+    if (!response?.ok || !response.body) return this.#tell(null)
+    for await (const event of readEventStream(response.body)) {
+      this.#tell(speechModelsSchema.safeParse(event).data ?? null)
+    }
+  })
+
+  stop(): void {
+    this.#end.abort()
+  }
+
+  #tell(states: ModelStates): void {
+    this.#states = states
+    this.#changed(states)
+  }
+}
