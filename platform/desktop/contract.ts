@@ -46,8 +46,11 @@ export interface WindowsLoss {
   isDisplayGone: boolean
 }
 
-/** What should show the windows is not installed, or doesn't answer. */
-export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT'
+/**
+ * What should show the windows is not installed, doesn't answer, or ends at once: then the error's message is what it said.
+ * Or there is no display for them.
+ */
+export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT' | 'BROWSER_ENDED' | 'DISPLAY_MISSING'
 
 export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
 

@@ -89,6 +89,20 @@ export function browserArguments({
   ]
 }
 
+/** It complains of a missing message bus all its life, and what it says of its end follows with where that happened. */
+const BESIDE_THE_POINT = /^#|dbus|zygote_linux/
+const LAST_LINES = 3
+
+/** Why it has ended, of all that it said. */
+export const lastWords = (said: string) =>
+  said
+    .split('\n')
+    .filter(line => line.trim() && !BESIDE_THE_POINT.test(line))
+    .slice(-LAST_LINES)
+    // Before each stand its process, the time and a line of its source.
+    .map(line => line.replace(/^\[.*?\] */, ''))
+    .join('\n')
+
 /** The browser ends when a message to it is longer than 100 MiB. */
 export const LARGEST_BODY = 99 * 1024 * 1024
 

@@ -39,3 +39,19 @@ test('a browser that takes its time to start is waited for, one that never answe
   await Promise.all([silent.exited, slow.exited])
   await rm(folder, { recursive: true })
 })
+
+test('a browser that ends at once has the last word, without what it always complains of', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'browser-'))
+  const said = `[1:2:0101/1.2:ERROR:dbus/bus.cc:405] Failed to connect to the bus
+[1:1:0101/1.2:FATAL:content/browser/zygote_host/zygote_host_impl_linux.cc:128] No usable sandbox!
+#0 0x55d0 <unknown>`
+  await writeFile(path.join(folder, 'chromium'), `#!/bin/sh\necho '${said}' >&2\nexit 133`, { mode: 0o755 })
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  const browser = Browser.launch({ name: 'Test', profileFolder: folder, display: null, scale: 1 })
+  await expect(browser.whenStarted()).rejects.toMatchObject({
+    code: 'BROWSER_ENDED',
+    message: 'No usable sandbox!',
+  })
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true })
+})

@@ -4,11 +4,14 @@ import { connect } from 'node:net'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
+import { finished } from 'node:stream/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { StartFailure } from '../contract'
 import {
   type BrowserOptions,
   browserArguments,
   CRASH_REPORTS_VARIABLE,
+  lastWords,
   PROGRAMS,
   SECOND_START_ACCEPTED,
   SINGLETON_SOCKET,
@@ -24,6 +27,9 @@ import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 const START_PATIENCE_MS = 60_000
 /** Where a company wants its people to sign in to the browser first, it answers, but never opens a page. */
 const FIRST_PAGE_PATIENCE_MS = 30_000
+/** Between the end of a browser and the last that is heard of it. */
+const FAREWELL_MS = 1_000
+const MOST_SAID = 10_000
 
 /** One running browser. It ends by itself when this process is gone, since the pipe ends with it. */
 export class Browser {
@@ -32,11 +38,16 @@ export class Browser {
   readonly #process: ChildProcess
   readonly #profileFolder: string
   readonly #siteProfiles = new Set<string>()
+  readonly #words: Readable
+  #said = ''
 
   private constructor(browser: ChildProcess, profileFolder: string) {
     this.#process = browser
     this.#profileFolder = profileFolder
-    const [, , , input, output] = browser.stdio
+    const [, , words, input, output] = browser.stdio
+    // It is read to the end, or the browser would wait for that one day.
+    this.#words = words as Readable
+    this.#words.on('data', chunk => (this.#said = (this.#said + chunk).slice(-MOST_SAID)))
     this.connection = new DevToolsConnection(input as Writable, output as Readable)
     this.exited = new Promise(resolve => {
       browser.once('exit', (code, signal) => resolve({ code, signal }))
@@ -48,7 +59,7 @@ export class Browser {
     const program = findProgram()
     if (!program) throw startFailure('BROWSER_MISSING', `No browser was found (${PROGRAMS.join(', ')})`)
     const child = spawn(program, browserArguments(options), {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
       detached: true,
       env: {
@@ -73,15 +84,21 @@ export class Browser {
 
   /** Rejects when the browser ends instead of answering, or does neither. */
   #inTime<Answer>(answered: Promise<Answer>, patienceMs: number): Promise<Answer> {
-    const ended = this.exited.then(({ code, signal }) => {
-      throw new Error(`The browser ended at once (${signal ?? `exit code ${code}`})`)
+    const ended = this.exited.then(async ({ code, signal }) => {
+      await finished(this.#words, { signal: AbortSignal.timeout(FAREWELL_MS) }).catch(() => {})
+      throw startFailure('BROWSER_ENDED', lastWords(this.#said) || (signal ?? `exit code ${code}`))
+    })
+    // One that ends hangs up first.
+    const answeredOrEnded = answered.catch(async error => {
+      await Promise.race([ended, delay(FAREWELL_MS)])
+      throw error
     })
     let deadline: NodeJS.Timeout | undefined
     const silent = new Promise<never>((_, reject) => {
       const giveUp = () => reject(startFailure('BROWSER_SILENT', 'The browser does not answer'))
       deadline = setTimeout(giveUp, patienceMs)
     })
-    return Promise.race([answered, ended, silent]).finally(() => clearTimeout(deadline))
+    return Promise.race([answeredOrEnded, ended, silent]).finally(() => clearTimeout(deadline))
   }
 
   get pid(): number | undefined {
@@ -123,7 +140,8 @@ export class Browser {
   }
 }
 
-const startFailure = (code: StartFailure, message: string) => Object.assign(new Error(message), { code })
+export const startFailure = (code: StartFailure, message: string) =>
+  Object.assign(new Error(message), { code })
 
 function findProgram(): string | undefined {
   const folders = (process.env.PATH ?? '').split(path.delimiter)

@@ -4,7 +4,7 @@ import type { Desktop } from '../contract'
 import type { CreateSystemServices } from '../system'
 import { createUpdates, type UpdateSource } from '../updater'
 import { ChromiumApplication } from './application'
-import { Browser } from './browser'
+import { Browser, startFailure } from './browser'
 import { MessageRouter } from './messages'
 import { PAGE_HOST } from './page-scripts'
 import { MENU_BRIDGE, menuScript, PopUpMenu } from './pop-up-menu'
@@ -102,7 +102,10 @@ export function createDesktop(
 
   async function launchBrowser(): Promise<Browser> {
     profileFolder = path.join(system.app.folder('user-data'), 'browser')
-    await Promise.all([system.start(), prepareProfile(profileFolder)])
+    const atDisplay = system.start().catch(error => {
+      throw startFailure('DISPLAY_MISSING', String(error))
+    })
+    await Promise.all([atDisplay, prepareProfile(profileFolder)])
     const scale = system.screen.displays()[0]?.scaleFactor ?? 1
     frames = display ? await X11Frames.open(display, scale) : null
     browser = Browser.launch({
@@ -119,16 +122,16 @@ export function createDesktop(
   async function startBrowser(): Promise<void> {
     launched ??= launchBrowser()
     const browser = await launched
-    browser.exited.then(({ signal, code }) => {
-      frames?.stopWatching()
+    void browser.exited.then(() => frames?.stopWatching())
+    await browser.whenStarted()
+    const firstPage = await browser.firstPage(windows.start(browser, frames))
+    void browser.exited.then(({ signal, code }) => {
       if (isStopping) return
       // The browser goes with its display, and hears of that no sooner than we do.
       const isDisplayGone = frames?.isDisplayGone ?? false
       const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
       app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })
     })
-    await browser.whenStarted()
-    const firstPage = await browser.firstPage(windows.start(browser, frames))
     // Pages may copy and paste without asking.
     browser.connection.browser.post('Browser.grantPermissions', {
       origin: PAGE_HOST,

@@ -27,7 +27,7 @@ export type BackendFollower = (accountsReplaced: (damagedFile: string) => void) 
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
   const { desktop, stores, features, messenger, quit, undo, tell } = composition
-  const { app, dialogs, messages, schemes } = desktop
+  const { app, messages, schemes } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
 
@@ -52,7 +52,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   rebuildAppMenu()
   quit.install()
   mainState.startsOutOfSight = startsOutOfSight(app.folder('user-data'))
-  app.onWindowsLost(loss => void startAnewWithoutWindows({ app, dialogs, quit }, loss))
+  app.onWindowsLost(loss => void startAnewWithoutWindows({ app, messenger, quit }, loss))
 
   if (!(await initDatabase(stores, messenger))) return app.quit(1)
   for (const [scheme, handler] of served) schemes.handle(scheme, handler)

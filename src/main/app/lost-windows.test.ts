@@ -5,11 +5,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MainProcessState } from '../base/state'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleSnapshot } from '../base/testing/sample-snapshot'
+import { Messenger } from './messenger'
 
 let desktop: FakeDesktop
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   desktop = installFakeDesktop()
   desktop.app.isPackaged = false
   desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'nuvra-lost-windows-'))
@@ -33,7 +35,8 @@ async function loseWindows(isDisplayGone = false, state: Partial<MainProcessStat
   const quit = {
     quitCleanup: async () => expect([desktop.app.relaunches, desktop.app.quits]).toEqual([relaunches, quits]),
   }
-  await startAnewWithoutWindows({ ...desktop, quit }, { reason: 'SIGSEGV', isDisplayGone })
+  const messenger = new Messenger(desktop.dialogs)
+  await startAnewWithoutWindows({ ...desktop, messenger, quit }, { reason: 'SIGSEGV', isDisplayGone })
   expect(desktop.app.quits).toBe(quits + 1)
 }
 

@@ -2,11 +2,11 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
-import type { Application, Dialogs, WindowsLoss } from '#desktop/contract'
-import { mt } from '../base/language'
+import type { Application, WindowsLoss } from '#desktop/contract'
 import { mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
+import type { Messenger } from './messenger'
 import type { QuitSequence } from './quit'
 
 const MOST_NEW_STARTS = 3
@@ -19,12 +19,12 @@ type Losses = z.infer<typeof lossesSchema>
 
 interface Services {
   app: Pick<Application, 'folder' | 'relaunch' | 'quit'>
-  dialogs: Pick<Dialogs, 'error'>
+  messenger: Pick<Messenger, 'tell'>
   quit: Pick<QuitSequence, 'quitCleanup'>
 }
 
 export async function startAnewWithoutWindows(
-  { app, dialogs, quit }: Services,
+  { app, messenger, quit }: Services,
   { reason, isDisplayGone }: WindowsLoss,
 ): Promise<void> {
   // A quit that is under way needs none.
@@ -36,7 +36,7 @@ export async function startAnewWithoutWindows(
     await quit.quitCleanup('windows-lost')
     if (isDisplayGone) return
     if (mayStartAnew(app.folder('user-data'), wasClosed)) app.relaunch()
-    else await dialogs.error(mt('Nuvra 无法启动'), mt('显示窗口的浏览器多次意外退出。'))
+    else await messenger.tell('Nuvra 无法启动', '显示窗口的浏览器多次意外退出。')
   } finally {
     app.quit(1)
   }

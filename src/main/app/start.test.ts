@@ -74,6 +74,7 @@ test.each([
     Object.assign(new Error('No answer'), { code: 'BROWSER_SILENT' }),
     'The browser that shows its windows',
   ],
+  ['en', Object.assign(new Error('No usable sandbox!'), { code: 'BROWSER_ENDED' }), 'No usable sandbox!'],
   ['en', Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],
   ['en', Object.assign(new Error('EROFS: …, mkdir'), { code: 'EROFS' }), 'Nuvra cannot write to'],
   ['zh', Object.assign(new Error('EISDIR: …, read'), { code: 'EISDIR' }), '启动时出现意外错误'],

@@ -35,6 +35,7 @@ export async function startApplication(
     await messenger.tell('Nuvra 无法启动', explain(error), {
       folder: app.folder('user-data'),
       logs: app.folder('logs'),
+      reason: error instanceof Error ? error.message : '',
     })
     app.quit(1)
   }
@@ -50,9 +51,11 @@ function explain(error: unknown): string {
 }
 
 const BROWSER_FAILURES: Record<StartFailure, string> = {
+  DISPLAY_MISSING: '无法连接到显示窗口的屏幕。请从桌面启动 Nuvra，或检查环境变量 DISPLAY。',
   BROWSER_MISSING: '没有找到用来显示窗口的浏览器。请安装 Chromium 或 Google Chrome，然后重新启动。',
   BROWSER_SILENT:
     '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。',
+  BROWSER_ENDED: '显示窗口的浏览器刚启动就退出了。它给出的原因：\n\n{{reason}}',
 }
 
 const describe = (error: unknown) => (error instanceof Error ? error.stack : String(error))

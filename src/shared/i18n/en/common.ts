@@ -93,6 +93,10 @@ export const common: Record<string, string> = {
   仍要退出: 'Quit anyway',
   'Nuvra 无法启动': 'Nuvra cannot start',
   '显示窗口的浏览器多次意外退出。': 'The browser that shows its windows keeps ending unexpectedly.',
+  '无法连接到显示窗口的屏幕。请从桌面启动 Nuvra，或检查环境变量 DISPLAY。':
+    'The screen for its windows can’t be reached. Start Nuvra from your desktop, or look at DISPLAY in the environment.',
+  '显示窗口的浏览器刚启动就退出了。它给出的原因：\n\n{{reason}}':
+    'The browser that shows its windows ended at once. This is what it said:\n\n{{reason}}',
   '没有找到用来显示窗口的浏览器。请安装 Chromium 或 Google Chrome，然后重新启动。':
     'No browser was found to show its windows. Install Chromium or Google Chrome, then start again.',
   '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。':
