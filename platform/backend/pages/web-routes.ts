@@ -3,6 +3,7 @@ import { Refusal } from '../http/refusal'
 import type { Call, Routes } from '../http/routes'
 import { type Bilingual, escapeHtml, languageOf, page } from './page'
 import { findReleaseNote, releaseNotes, summaryOf } from './release-notes'
+import { home, privacy, terms } from './texts'
 
 const CHECKED_ACTIONS = ['auth_register', 'auth_resend_verification']
 const CHECK_SECONDS = 600
@@ -62,17 +63,4 @@ function checkPage(call: Call, action: string, token: string): string {
   document.querySelector('button').onclick = () => window.postMessage(${message}, location.origin)
 </script>`,
   )
-}
-
-const home = {
-  zh: '按下快捷键，说话，再按一次：整理好的文字就出现在你正在使用的应用里。\n\n这一页来自你自己电脑上的本地服务。',
-  en: 'Press a key, speak, press it again: polished text stands in the application you are using.\n\nThis page comes from the local service on your own computer.',
-}
-const terms = {
-  zh: '这是在你自己的电脑上运行的本地服务。账号、词典、常用语和听写文字只保存在这台电脑上。',
-  en: 'This is the local service that runs on your own computer. It keeps accounts, dictionary, phrases and dictated text on this computer only.',
-}
-const privacy = {
-  zh: '声音和账号不会离开这台电脑。文字只会交给你自己运行或指定的语言模型。\n\n声音只用于识别，不会保存；识别出的文字在服务停止后即被忘记。',
-  en: 'Sound and accounts never leave this computer. Texts go only to the language model that you run or have named yourself.\n\nSound is used for recognition and not kept; recognised text is forgotten when the service stops.',
 }

@@ -16,6 +16,8 @@ interface CredentialsStepProps extends AuthStepProps {
   passwordRef: RefObject<HTMLInputElement | null>
 }
 
+const isAccountLocal = new URL(buildSettings.apiOrigin).hostname === '127.0.0.1'
+
 /** Signing in and signing up share one form. */
 export function CredentialsStep({ state, send, requests, emailRef, passwordRef }: CredentialsStepProps) {
   const { t } = useI18n()
@@ -79,12 +81,17 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
             {t('忘记密码')}
           </PlainButton>
         ) : (
-          <ConsentBox
-            checked={state.consent}
-            onKeyDown={onKeyDown}
-            disabled={isBusy}
-            onChange={consent => send({ type: 'edit', inputs: { consent } })}
-          />
+          <>
+            {isAccountLocal && (
+              <p className="auth__hint">{t('账号只保存在这台电脑上，用什么邮箱都可以。')}</p>
+            )}
+            <ConsentBox
+              checked={state.consent}
+              onKeyDown={onKeyDown}
+              disabled={isBusy}
+              onChange={consent => send({ type: 'edit', inputs: { consent } })}
+            />
+          </>
         )}
         <ErrorLine message={state.error} />
         {isLogin ? (

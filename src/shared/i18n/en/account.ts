@@ -20,6 +20,7 @@ export const account: Record<string, string> = {
   显示密码: 'Show password',
   隐藏密码: 'Hide password',
   忘记密码: 'Forgot your password?',
+  '账号只保存在这台电脑上，用什么邮箱都可以。': 'The account stays on this computer. Any address will do.',
   我已阅读并同意: 'I have read and accept the',
   服务条款: 'terms',
   和: 'and',
