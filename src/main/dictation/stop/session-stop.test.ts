@@ -498,6 +498,13 @@ describe('without a text', () => {
     await stopWithoutText({ kind: 'error', category: 'connection' }, [entry])
   })
 
+  test('nobody can write the selection anew: the notice names the switch that would have inserted the words', async () => {
+    await record({ purpose: 'edit-selection', selectedText: 'old' })
+    answerStop({ 'polish-error': { message: '', code: 'polish_needs_language_model' } })
+    const message = expect.stringContaining('Rewrite selected text automatically')
+    await stopWithoutText({ kind: 'error', message }, [{ state: 'error', rawText: SPOKEN }])
+  })
+
   test('the dictation was too long', async () => {
     await record()
     answerStop({ 'ws-close': { code: 4403, errorCode: 'asr_session_max_length' } })
