@@ -50,7 +50,7 @@ export class LateTexts {
     }
     if (count === 0) return
     startBroadcast()
-    const message = mt('语音模型已就绪，{{count}} 次听写的文字已补入历史', { count })
+    const message = mt('语音模型已就绪，{{count}} 次听写的文字已存入历史', { count })
     showNoticeInHud({ kind: 'success', message }, NOTICE_MS)
   })
 
