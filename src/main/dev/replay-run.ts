@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { ReplayAsrRequest, ReplayAsrRun } from '#shared/dev/records'
+import type { ReplayReply, ReplayRequest } from '#shared/runtime/requests'
 import type { AuthStore } from '../backend/auth-store'
 import type { PrewarmedAsrSession } from '../base/dictation-records'
 import { endsWithin } from '../base/ends-within'
@@ -12,7 +13,6 @@ import {
   SPEECH_CODEC,
 } from '../dictation/backend/realtime-session'
 import type { RuntimeClient } from '../runtime/client'
-import type { ReplayReply, ReplayRequest } from '../runtime/commands'
 import { computeReplayTimingMetrics, computeReplayVisibleMetrics } from './replay-metrics'
 import { observeReplay, type ReplayObserver } from './replay-observer'
 
