@@ -49,7 +49,7 @@ test('the model of the system’s language comes by itself; who speaks before th
 
   host.answer = host.handOut
   host.breakLines()
-  expect((await user.notice('success')).message).toMatch(/speech model is ready/)
+  expect((await user.notice('success')).message).toMatch(/Your text is in the history/)
   const [late] = (await user.snapshot()).history
   expect(late).toMatchObject({
     state: 'done',

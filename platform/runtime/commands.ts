@@ -1,14 +1,14 @@
+import type { Emit } from '#shared/runtime/events'
+import type { Answer, RuntimeRequest, Understood } from '#shared/runtime/requests'
 import type { InputDevices } from './capture/input-devices'
 import { probeConnection } from './debug/probe'
 import { replayRecording } from './debug/replay'
 import type { DesktopAccess } from './desktop-access'
-import type { Emit } from './events'
 import { RuntimeFailure } from './failure'
 import type { PhoneMicrophone } from './phone/phone-microphone'
-import * as requests from './requests'
-import type { CommandTable } from './server'
 import type { Dictations } from './session/dictations'
 import type { SpeechChannel } from './stream/speech-channel'
+import { startFrameOf } from './stream/start-frame'
 import type { WarmStreams } from './stream/warm-streams'
 import type { SystemAudio } from './system-audio'
 
@@ -23,8 +23,15 @@ export interface CommandParts {
   emit: Emit
 }
 
-/** Everything that the main process may ask of the program. */
-export function createCommands(parts: CommandParts): CommandTable {
+/** Every request has its command; `id` is the session in its path. */
+export type Commands = {
+  [Request in RuntimeRequest]: (
+    asked: Understood<Request>,
+    id: string,
+  ) => Answer<Request> | Promise<Answer<Request>>
+}
+
+export function createCommands(parts: CommandParts): Commands {
   const { devices, dictations, warm, channel, desktop, phone, systemAudio, emit } = parts
   return {
     'GET /permissions': async () => {
@@ -36,63 +43,59 @@ export function createCommands(parts: CommandParts): CommandTable {
 
     'GET /targets/active': () => desktop.activeTarget(),
     'GET /targets/outside': () => desktop.outsideTarget(),
-    'POST /targets/point': body => desktop.targetAt(requests.pointRequest.parse(body)),
-    'POST /insert': body => desktop.insert(requests.insertRequest.parse(body)),
-    'POST /targets/focus': body => desktop.focusPoint(requests.pointRequest.parse(body)),
-    'POST /paste': async body => ({ pasted: await desktop.paste(requests.pasteRequest.parse(body)) }),
-    'POST /submit': body => desktop.submit(requests.submitRequest.parse(body)),
+    'POST /targets/point': asked => desktop.targetAt(asked),
+    'POST /insert': asked => desktop.insert(asked),
+    'POST /targets/focus': asked => desktop.focusPoint(asked),
+    'POST /paste': async asked => ({ pasted: await desktop.paste(asked) }),
+    'POST /submit': asked => desktop.submit(asked),
     'POST /selection/read': () => desktop.readSelection(),
     'POST /text-context/read': () => desktop.readTextContext(),
     'POST /keyboard-observer/start': () => desktop.startKeyboardObserver(),
     'POST /keyboard-observer/stop': () => desktop.stopKeyboardObserver(),
 
-    'POST /sessions/start': body => dictations.start(requests.startRequest.parse(body)),
-    'POST /sessions/:id/online-asr/start': (body, id) =>
-      dictations.attach(id, requests.attachRequest.parse(body)),
+    'POST /sessions/start': asked => dictations.start(asked),
+    'POST /sessions/:id/online-asr/start': (asked, id) =>
+      dictations.attach(id, { ...asked, start: startFrameOf(asked) }),
     'POST /sessions/:id/release-capture': (_, id) => dictations.releaseCapture(id),
-    'POST /sessions/:id/stop': (body, id) => dictations.stop(id, requests.stopRequest.parse(body)),
+    'POST /sessions/:id/stop': (asked, id) => dictations.stop(id, { type: 'stop', ...asked }),
     'POST /sessions/:id/cancel': (_, id) => dictations.cancel(id),
     'GET /sessions/:id/levels': (_, id) => dictations.levels(id),
 
-    'POST /warm/up': body => {
-      const request = requests.warmRequest.parse(body)
-      if (!dictations.isStreaming) return warm.warmUp(request)
+    'POST /warm/up': asked => {
+      if (!dictations.isStreaming) return warm.warmUp({ ...asked, start: startFrameOf(asked) })
       throw new RuntimeFailure('active_asr_session', 'A dictation is using its stream', { status: 409 })
     },
-    'POST /warm/drop': body => warm.drop(requests.warmDropRequest.parse(body).warmHandleId),
-    'POST /channel/open': body => channel.open(requests.channelRequest.parse(body)),
-    'POST /channel/token': body => channel.renewToken(requests.channelTokenRequest.parse(body).sessionToken),
+    'POST /warm/drop': asked => warm.drop(asked.warmHandleId),
+    'POST /channel/open': asked => channel.open(asked),
+    'POST /channel/token': asked => channel.renewToken(asked.sessionToken),
     'POST /channel/close': () => channel.close(),
     'POST /channel/reconnect': () => channel.reconnect(),
     'GET /channel/status': () => ({ available: channel.isAvailable }),
 
-    'POST /hotkeys/announce': body => desktop.announceHotkeys(requests.announceRequest.parse(body).hotkeys),
-    'POST /hotkeys/register': body => desktop.registerHotkey(requests.hotkeyRequest.parse(body)),
-    'POST /hotkeys/unregister': async body => ({
+    'POST /hotkeys/announce': asked => desktop.announceHotkeys(asked.hotkeys),
+    'POST /hotkeys/register': asked => desktop.registerHotkey(asked),
+    'POST /hotkeys/unregister': async asked => ({
       ok: true,
-      removed: await desktop.unregisterHotkey(requests.hotkeyIdRequest.parse(body).id),
+      removed: await desktop.unregisterHotkey(asked.id),
     }),
     'POST /hotkeys/clear': () => desktop.clearHotkeys(),
     'POST /hotkeys/recording/start': () => desktop.startHotkeyRecording(),
     'POST /hotkeys/recording/stop': () => desktop.stopHotkeyRecording(),
-    'POST /silent-mode/set': body => {
-      const { enabled, identifiers } = requests.silentModeRequest.parse(body)
-      return desktop.setSilentApplications(enabled ? identifiers : [])
-    },
+    'POST /silent-mode/set': ({ enabled, identifiers }) =>
+      desktop.setSilentApplications(enabled ? identifiers : []),
 
     'POST /system-audio/mute': () => systemAudio.mute(),
-    'POST /system-audio/restore': async body => ({
-      result: await systemAudio.restore(requests.restoreRequest.parse(body).record),
+    'POST /system-audio/restore': async asked => ({
+      result: await systemAudio.restore(asked.record),
     }),
 
-    'POST /phone-mic/config': body => phone.configure(requests.phoneConfigRequest.parse(body)),
+    'POST /phone-mic/config': asked => phone.configure(asked),
     'GET /phone-mic/status': () => phone.status(),
-    'POST /phone-mic/pairing': body =>
-      phone.startPairing(requests.phonePairingRequest.parse(body).ttlSeconds),
+    'POST /phone-mic/pairing': asked => phone.startPairing(asked.ttlSeconds),
     'POST /phone-mic/pairing/cancel': () => phone.cancelPairing(),
-    'POST /phone-mic/session-state': body => phone.showSession(requests.phoneSessionRequest.parse(body)),
+    'POST /phone-mic/session-state': asked => phone.showSession(asked),
 
-    'POST /debug/replay-asr': body => replayRecording(requests.replayRequest.parse(body), warm, emit),
-    'POST /debug/probe-ws-connect': body => probeConnection(requests.probeRequest.parse(body)),
+    'POST /debug/replay-asr': asked => replayRecording(asked, warm, emit),
+    'POST /debug/probe-ws-connect': asked => probeConnection(asked),
   }
 }

@@ -2,9 +2,8 @@ import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { createInterface } from 'node:readline'
 import { z } from 'zod'
-import type { CommandParts } from './commands'
+import type { CommandParts, Commands } from './commands'
 import { RuntimeFailure } from './failure'
-import type { CommandTable } from './server'
 
 const orderSchema = z.discriminatedUnion('order', [
   z.object({ order: z.literal('unplug'), device: z.string() }),
@@ -23,7 +22,7 @@ const orderSchema = z.discriminatedUnion('order', [
  * answers each with "ok" once it is in force.
  */
 export function controlledCommands(socketPath: string) {
-  return (commands: CommandTable, { devices }: CommandParts): CommandTable => {
+  return (commands: Commands, { devices }: CommandParts): Commands => {
     let isHanging = false
     const refused = new Map<string, RuntimeFailure>()
 
@@ -55,13 +54,13 @@ export function controlledCommands(socketPath: string) {
     return Object.fromEntries(
       Object.entries(commands).map(([name, command]) => [
         name,
-        (body, id) => {
+        (asked: never, id: string) => {
           if (isHanging) return new Promise(() => {})
           const failure = refused.get(name.slice(name.indexOf(' ') + 1))
           if (failure) throw failure
-          return command(body, id)
+          return command(asked, id)
         },
       ]),
-    )
+    ) as unknown as Commands
   }
 }

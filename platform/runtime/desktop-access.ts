@@ -1,3 +1,5 @@
+import type { Answer, Answered, Understood } from '#shared/runtime/requests'
+
 /**
  * Everything the program needs of a desktop session: its keys, windows, clipboard and typing.
  * One implementation stands for one kind of desktop. What a desktop lacks is a `RuntimeFailure`
@@ -70,32 +72,9 @@ export interface DesktopEvents {
 
 export type OpenDesktop = (events: DesktopEvents) => Promise<DesktopAccess>
 
-export type PermissionState = 'granted' | 'denied' | 'unknown'
-
-export interface AccessibilityReport {
-  accessibility: PermissionState
-  /** The desktop asks its user; until then it is 'unknown'. */
-  isAskedByDesktop?: boolean
-  notes: string[]
-}
-
-export interface HotkeyRequest {
-  id: string
-  accelerator: string
-  /** Keep the key from the focused application. */
-  swallow: boolean
-  /** Accept combinations that the system keeps for itself. */
-  allowReserved: boolean
-}
-
-export interface AnnouncedHotkey {
-  id: string
-  accelerator: string
-  /** What it does, in the user's language. */
-  purpose: string
-  /** Wanted only while the user dictates. */
-  isPassing: boolean
-}
+export type AccessibilityReport = Omit<Answered<'GET /permissions'>, 'microphone'>
+export type HotkeyRequest = Understood<'POST /hotkeys/register'>
+export type AnnouncedHotkey = Understood<'POST /hotkeys/announce'>['hotkeys'][number]
 
 export type HotkeyRegistration =
   { ok: true; id: string; accelerator: string } | { ok: false; error: HotkeyRefusal; message: string }
@@ -108,77 +87,15 @@ export type RecordedHotkey = { accelerator: string } | { key: string; phase: 'pr
 
 export type ObservedKeys = { kind: 'text'; text: string } | { kind: 'other' }
 
-export interface ScreenPoint {
-  x: number
-  y: number
-}
+export type ScreenPoint = Understood<'POST /targets/point'>
 
 /** An application that can take text. What a desktop can't tell gets the safest assumption. */
-export interface InsertTarget {
-  bundleId: string
-  processName: string
-  isEditable: boolean
-  isSecureField: boolean
-  selectionSupported: boolean
-  /** Names the focused window, so that a later insertion can tell whether it still has the focus. */
-  focusToken: string
-}
+export type InsertTarget = Answered<'POST /targets/point'>
 
-export interface InsertRequest {
-  text: string
-  /** The focus token the text was meant for. */
-  focusSnapshot: string
-  sessionId: string
-  preferPaste: boolean
-  /** A space comes between it and a text that was inserted just before. */
-  isDictated: boolean
-  replaceSelection: boolean
-  /** Give the focus back to the window that had it before the text was inserted. */
-  restoreForegroundAfterInsert: boolean
-  /** Leave the text on the clipboard instead of bringing back what it held before. */
-  skipRestore: boolean
-}
-
-/** A text, plain and perhaps formatted, or the paths of files. */
-export interface PasteRequest {
-  text?: string
-  html?: string
-  files?: string[]
-  /** The focus token of the window that it is meant for. */
-  focusSnapshot: string
-}
-
-export interface InsertReply {
-  ok: boolean
-  /** False when the text was pasted although no text input had the focus. */
-  textInputFocused?: boolean
-  target: InsertTarget
-  reason?: string
-}
-
-export interface SubmitRequest {
-  allowedBundleIds: string[]
-  focusSnapshot: string
-  expectedBundleId: string
-  restoreForegroundAfterSubmit: boolean
-}
-
-export interface SubmitReply {
-  ok: boolean
-  submitted: boolean
-}
-
-export interface SelectionReading {
-  text: string
-  isEmpty: boolean
-  sourceApp: string
-  focusSnapshot: string
-}
-
-export interface TextContextReading {
-  ok: boolean
-  text: string
-  reason: 'unavailable' | 'secure-field' | 'not-editable' | null
-  contextId: string | null
-  target: InsertTarget | null
-}
+export type InsertRequest = Understood<'POST /insert'>
+export type PasteRequest = Understood<'POST /paste'>
+export type InsertReply = Answer<'POST /insert'>
+export type SubmitRequest = Understood<'POST /submit'>
+export type SubmitReply = Answer<'POST /submit'>
+export type SelectionReading = Answer<'POST /selection/read'>
+export type TextContextReading = Answer<'POST /text-context/read'>

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { RuntimeEvent } from '#shared/runtime/events'
 import type { DesktopAccess, DesktopEvents, InsertTarget } from './desktop-access'
-import type { RuntimeEvent } from './events'
 import { noDesktop } from './no-desktop'
 import { type RunningProgram, startProgram } from './program'
 

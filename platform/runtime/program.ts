@@ -1,14 +1,14 @@
 import path from 'node:path'
+import type { Emit } from '#shared/runtime/events'
 import { InputDevices } from './capture/input-devices'
 import { openMicrophone } from './capture/microphone'
 import { recoverRecordings } from './capture/recording-file'
-import { type CommandParts, createCommands } from './commands'
+import { type CommandParts, type Commands, createCommands } from './commands'
 import type { DesktopAccess, OpenDesktop } from './desktop-access'
 import { log, messageOf } from './diagnostics'
-import type { Emit } from './events'
 import { noDesktop } from './no-desktop'
 import { PhoneMicrophone } from './phone/phone-microphone'
-import { type CommandTable, serveCommands } from './server'
+import { serveCommands } from './server'
 import { Dictations } from './session/dictations'
 import { SpeechChannel } from './stream/speech-channel'
 import { WarmStreams } from './stream/warm-streams'
@@ -21,7 +21,7 @@ export interface RuntimeOptions {
   openDesktop: OpenDesktop
   emit: Emit
   /** Lets a test stand between a command and its work. */
-  intercept?: (commands: CommandTable, parts: CommandParts) => CommandTable
+  intercept?: (commands: Commands, parts: CommandParts) => Commands
 }
 
 export interface RunningProgram {

@@ -2,17 +2,13 @@ import { timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { z } from 'zod'
+import { type RuntimeRequest, runtimeRequests } from '#shared/runtime/requests'
+import type { Commands } from './commands'
 import { log, messageOf } from './diagnostics'
 import { RuntimeFailure } from './failure'
 
 /** Text that is inserted may be long, but not endless. */
 const LONGEST_BODY = 16 * 1024 * 1024
-
-/** What a command answers is sent as JSON. `id` is the session in the path, decoded. */
-export type Command = (body: unknown, id: string) => unknown
-
-/** By method and path, with `:id` in the place of a session's id. */
-export type CommandTable = Record<string, Command>
 
 export interface CommandServer {
   port: number
@@ -20,7 +16,7 @@ export interface CommandServer {
 }
 
 /** Answers whoever holds the token, on this machine alone. */
-export async function serveCommands(token: string, commands: CommandTable): Promise<CommandServer> {
+export async function serveCommands(token: string, commands: Commands): Promise<CommandServer> {
   const server = createServer(async (request, response) => {
     try {
       if (!isAuthorised(request, token)) {
@@ -29,8 +25,10 @@ export async function serveCommands(token: string, commands: CommandTable): Prom
           status: 401,
         })
       }
-      const { command, id } = findCommand(commands, request)
-      const reply = await command(await readBody(request), id)
+      const { name, id } = findRequest(request)
+      // The table has the command and what it is asked under one name.
+      const asked = runtimeRequests[name].asked.parse(await readBody(request)) as never
+      const reply = await commands[name](asked, id)
       answer(response, 200, reply === undefined ? {} : reply)
     } catch (error) {
       const failure = asFailure(error)
@@ -57,13 +55,16 @@ function isAuthorised(request: IncomingMessage, token: string): boolean {
   return given.length === wanted.length && timingSafeEqual(given, wanted)
 }
 
-function findCommand(commands: CommandTable, request: IncomingMessage): { command: Command; id: string } {
-  const [, id = '', rest] = /^\/sessions\/([^/]+)(\/.+)$/.exec(request.url ?? '') ?? []
-  const path = rest ? `/sessions/:id${rest}` : request.url
-  const name = `${request.method} ${path}`
-  const command = Object.hasOwn(commands, name) ? commands[name] : undefined
-  if (command) return { command, id: decodeURIComponent(id) }
+/** The session in the path, decoded, stands as `:id` in the request's name. */
+function findRequest({ method, url = '' }: IncomingMessage): { name: RuntimeRequest; id: string } {
+  const [, id = '', rest] = /^\/sessions\/([^/]+)(\/.+)$/.exec(url) ?? []
+  const name = `${method} ${rest ? `/sessions/:id${rest}` : url}`
+  if (isRequest(name)) return { name, id: decodeURIComponent(id) }
   throw new RuntimeFailure('unknown_command', `There is no command ${name}`, { status: 404 })
+}
+
+function isRequest(name: string): name is RuntimeRequest {
+  return Object.hasOwn(runtimeRequests, name)
 }
 
 async function readBody(request: IncomingMessage): Promise<unknown> {

@@ -1,11 +1,8 @@
+import type { Understood } from '#shared/runtime/requests'
 import { control, describeServer, FULL_VOLUME, listSinks, type Sink } from './capture/sound-server'
 import { messageOf } from './diagnostics'
 
-export interface MuteRecord {
-  device_uid: string | null
-  method: 'mute' | 'volume'
-  previous_volume: number | null
-}
+type MuteRecord = Understood<'POST /system-audio/restore'>['record']
 
 export type MuteReply =
   | { result: 'muted'; record: MuteRecord }

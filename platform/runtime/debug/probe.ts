@@ -4,28 +4,28 @@ import { once } from 'node:events'
 import { connect as connectTcp, type Socket } from 'node:net'
 import { connect as connectTls, type TLSSocket } from 'node:tls'
 import WebSocket from 'ws'
+import type { ProbeWsConnectStages } from '#shared/dev/records'
+import type { Understood } from '#shared/runtime/requests'
 import { isOfSameUser } from '../../loopback/same-user'
 import { messageOf } from '../diagnostics'
-
-export interface ProbeRequest {
-  mode: 'tls-only' | 'ws-upgrade'
-  wsUrl: string
-  sessionToken?: string
-  label?: string | null
-  timeoutMs: number
-}
 
 type Stage = 'dns' | 'tcp' | 'tls' | 'ws'
 
 /** Connects step by step as the speech stream would, and tells how far it came and when. */
-export async function probeConnection({ mode, wsUrl, sessionToken, label, timeoutMs }: ProbeRequest) {
+export async function probeConnection({
+  mode,
+  wsUrl,
+  sessionToken,
+  label,
+  timeoutMs,
+}: Understood<'POST /debug/probe-ws-connect'>) {
   const url = new URL(wsUrl)
   const isSecure = url.protocol === 'wss:' || url.protocol === 'https:'
   const port = Number(url.port) || (isSecure ? 443 : 80)
   const host = url.hostname.replace(/^\[|\]$/g, '')
   const signal = AbortSignal.timeout(timeoutMs)
 
-  const stages: Record<string, number | null> = {
+  const stages: ProbeWsConnectStages = {
     probeStartedAt: Date.now(),
     dnsResolvedAt: null,
     tcpConnectedAt: null,

@@ -1,29 +1,16 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { StartFrame, StopFrame } from '../../speech/protocol'
+import type { Emit } from '#shared/runtime/events'
+import type { Understood } from '#shared/runtime/requests'
+import type { StopFrame } from '../../speech/protocol'
 import { BYTES_PER_SAMPLE, readWav, SAMPLE_RATE, type WavSound } from '../capture/wav'
-import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from '../stream/socket-pipe'
 import { SoundQueue } from '../stream/sound-queue'
 import { SpeechStream } from '../stream/speech-stream'
+import { startFrameOf } from '../stream/start-frame'
 import type { WarmStreams } from '../stream/warm-streams'
 
-export interface ReplayRequest {
-  sessionId: string
-  filePath: string
-  sessionToken: string
-  wsUrl: string
-  start: StartFrame
-  outputMode: string
-  pace: 'realtime' | 'fast'
-  /** When, after the beginning, the recording starts to play. */
-  speakAtMs: number
-  /** How much later than it could the stream is opened. */
-  readyDelayMs: number
-  tailSilenceMs: number
-  serverReadyEvent: boolean
-  warmHandleId?: number
-}
+type ReplayRequest = Understood<'POST /debug/replay-asr'>
 
 const CHUNK_MS = 20
 
@@ -52,7 +39,11 @@ export async function replayRecording(request: ReplayRequest, warm: WarmStreams,
   stream = new SpeechStream({
     sessionId: request.sessionId,
     pipe: adopted ?? new SocketPipe(request.wsUrl, request.sessionToken),
-    start: request.start,
+    start: startFrameOf({
+      ...request,
+      sampleRate: request.targetSampleRate,
+      channels: request.targetChannels,
+    }),
     serverReadyEvent: request.serverReadyEvent,
     sound,
     emit: event => {
@@ -63,7 +54,7 @@ export async function replayRecording(request: ReplayRequest, warm: WarmStreams,
   })
 
   const generated = await playing
-  const stop: StopFrame = { type: 'stop', outputMode: request.outputMode, language: request.start.language }
+  const stop: StopFrame = { type: 'stop', outputMode: request.outputMode, language: request.language }
   stream.stop(stop)
   const { end, segments, polished, polishError } = await stream.result
   emit({ event: 'ws-close', sid: request.sessionId, ...end })

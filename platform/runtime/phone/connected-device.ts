@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
+import type { Emit } from '#shared/runtime/events'
 import type { Device, LossReason, UpFrame } from '../../phone/protocol'
 import type { Microphone } from '../capture/microphone'
-import type { Emit } from '../events'
 import { hangUp, readFrame, sendFrame } from './frames'
 import { PhoneCapture, phoneFailure } from './phone-capture'
 

@@ -2,13 +2,12 @@ import { EventEmitter, once } from 'node:events'
 import { networkInterfaces } from 'node:os'
 import { Mutex } from 'async-mutex'
 import type { WebSocket } from 'ws'
-import type { z } from 'zod'
+import type { Emit } from '#shared/runtime/events'
+import type { Understood } from '#shared/runtime/requests'
 import type { Device, LossReason } from '../../phone/protocol'
 import type { Microphone } from '../capture/microphone'
 import { log, messageOf } from '../diagnostics'
-import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
-import type { phoneConfigRequest, phoneSessionRequest } from '../requests'
 import { admitDevice, Refusal } from './admission'
 import { type Certificate, loadCertificate } from './certificate'
 import { ConnectedDevice } from './connected-device'
@@ -20,7 +19,7 @@ import { listenForPhones, type PhoneListener } from './phone-listener'
 /** The main process has a file to write. */
 const SAVE_MS = 10_000
 
-type Configuration = z.infer<typeof phoneConfigRequest>
+type Configuration = Understood<'POST /phone-mic/config'>
 
 /** Phones and watches in the local network that serve as microphones. Nothing listens unless it is switched on. */
 export class PhoneMicrophone {
@@ -72,7 +71,7 @@ export class PhoneMicrophone {
   }
 
   /** For the display of the device that records. One that is gone has none. */
-  showSession({ captureId, phase, code }: z.infer<typeof phoneSessionRequest>): void {
+  showSession({ captureId, phase, code }: Understood<'POST /phone-mic/session-state'>): void {
     this.#holderOf(captureId)?.showSession(captureId, phase, code)
   }
 

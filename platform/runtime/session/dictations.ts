@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
+import type { Emit } from '#shared/runtime/events'
+import type { Answer, Answered, Understood } from '#shared/runtime/requests'
 import type { StartFrame, StopFrame } from '../../speech/protocol'
 import type { InputDevices } from '../capture/input-devices'
 import type { AudioLevels } from '../capture/level-meter'
 import type { MicrophoneListener, OpenMicrophone } from '../capture/microphone'
 import type { DesktopAccess } from '../desktop-access'
-import type { Emit } from '../events'
 import { RuntimeFailure } from '../failure'
 import type { PhoneMicrophone } from '../phone/phone-microphone'
 import { SocketPipe } from '../stream/socket-pipe'
@@ -14,14 +15,7 @@ import type { SpeechPipe } from '../stream/speech-pipe'
 import type { WarmStreams } from '../stream/warm-streams'
 import { Dictation } from './dictation'
 
-export interface StartRequest {
-  mode: string
-  audioDeviceId: string
-  language?: string
-  phoneCaptureId?: string
-  /** Where the recording goes instead of the user's recordings. */
-  recordingsDir?: string
-}
+type StartRequest = Understood<'POST /sessions/start'>
 
 export interface AttachRequest {
   start: StartFrame
@@ -32,10 +26,7 @@ export interface AttachRequest {
   warmHandleId?: number
 }
 
-export interface AttachReply {
-  warmAdopted: boolean
-  warmServerReady: boolean
-}
+type AttachReply = Answered<'POST /sessions/:id/online-asr/start'>
 
 export interface DictationsParts {
   devices: InputDevices
@@ -134,7 +125,12 @@ export class Dictations {
     await Promise.allSettled([...this.#running.values()].map(({ dictation }) => dictation.releaseCapture()))
   }
 
-  async #start({ mode, audioDeviceId, phoneCaptureId, recordingsDir }: StartRequest) {
+  async #start({
+    mode,
+    audioDeviceId,
+    phoneCaptureId,
+    recordingsDir,
+  }: StartRequest): Promise<Answer<'POST /sessions/start'>> {
     const { devices, openMicrophone, phone, desktop, userDataFolder, emit } = this.#parts
     const id = randomUUID()
     const usesPhone = audioDeviceId.startsWith(PHONE_PREFIX)

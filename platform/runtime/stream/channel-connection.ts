@@ -1,13 +1,9 @@
+import type { Understood } from '#shared/runtime/requests'
 import { type DownFrame, type OnChannel, packChannelAudio, type UpFrame } from '../../speech/protocol'
 import { BackEndSocket } from './back-end-socket'
 import type { PipeListener, SpeechPipe, StreamEnd } from './speech-pipe'
 
-export interface ChannelConfig {
-  wsUrl: string
-  sessionToken: string
-  pingIntervalSec: number
-  reconnectJitterMs: number
-}
+export type ChannelConfig = Understood<'POST /channel/open'>
 
 interface ConnectionListener {
   opened(): void

@@ -1,5 +1,5 @@
+import type { Emit } from '#shared/runtime/events'
 import { closeCode, type TokenFrame } from '../../speech/protocol'
-import type { Emit } from '../events'
 import { type ChannelConfig, ChannelConnection } from './channel-connection'
 import type { SpeechPipe, StreamEnd } from './speech-pipe'
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { RuntimeEvent } from '#shared/runtime/events'
 import type { UpFrame } from '../../speech/protocol'
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
-import type { RuntimeEvent } from '../events'
 import { failureOfStream } from '../session/stream-failure'
 import { SoundQueue } from './sound-queue'
 import type { PipeListener, SpeechPipe } from './speech-pipe'

@@ -1,6 +1,6 @@
+import type { Emit } from '#shared/runtime/events'
 import type { StartFrame, StopFrame } from '../../speech/protocol'
 import { BYTES_PER_SAMPLE } from '../capture/wav'
-import type { Emit } from '../events'
 import type { SoundQueue } from './sound-queue'
 import type { SpeechFrame, SpeechPipe, StreamEnd } from './speech-pipe'
 

@@ -1,4 +1,5 @@
 import { Mutex } from 'async-mutex'
+import type { Answered } from '#shared/runtime/requests'
 import type { StartFrame } from '../../speech/protocol'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from './socket-pipe'
@@ -13,13 +14,7 @@ export interface WarmRequest {
   serverReadyEvent: boolean
 }
 
-export interface WarmReply {
-  warmHandleId: number
-  wsAcceptedAt: number
-  startFrameSentAt: number
-  serverReadyAt: number | null
-  serverReady: boolean
-}
+type WarmReply = Answered<'POST /warm/up'>
 
 /** Holds one stream open for the dictation that is still to come. */
 export class WarmStreams {

@@ -1,8 +1,8 @@
 // How well a replayed recording was shown while it was heard, how its start went, and whether all of it was sent.
 import type { z } from 'zod'
 import type { replayAsrMetricsSchema, replayAsrStartupSchema } from '#shared/dev/records'
+import type { WireEvents } from '#shared/runtime/events'
 import { applyPartialTextUpdate, type ProjectedSession } from '../dictation/session-projection'
-import type { WireEvents } from '../runtime/wire-events'
 import type { StartupTimes } from './startup-projection'
 
 export type VisibleEvent = WireEvents['asr-visible']

@@ -1,5 +1,5 @@
+import type { WireEvents } from '#shared/runtime/events'
 import type { RuntimeClient } from '../runtime/client'
-import type { WireEvents } from '../runtime/wire-events'
 import type { VisibleEvent } from './replay-metrics'
 import { createStartupProjection } from './startup-projection'
 

@@ -1,11 +1,11 @@
 // What a user would have seen of a start, and when. The rules are those of a dictation, on a record of its own.
 import type { SessionState } from '#shared/dictation/records'
+import type { WireEvents } from '#shared/runtime/events'
 import {
   applyPartialTextUpdate,
   markSessionRecording,
   type ProjectedSession,
 } from '../dictation/session-projection'
-import type { WireEvents } from '../runtime/wire-events'
 
 /** In milliseconds from the beginning; null until it happens. */
 export interface StartupTimes {

@@ -1,5 +1,7 @@
 // What a dictation needs from the rest of the application. Every function of this folder that needs any of it
 // takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
+
+import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
 import type { AuthStore } from '../backend/auth-store'
 import type { AuthorizedClient } from '../backend/authorized-client'
@@ -8,7 +10,6 @@ import type { PhoneMicrophone } from '../base/phone-microphone'
 import type { TextDestination } from '../base/text-destination'
 import type { Awaitable, HistoryStore, NotesStore } from '../database/stores'
 import type { RuntimeClient } from '../runtime/client'
-import type { WireEvents } from '../runtime/wire-events'
 import type { SettingsStore } from '../settings/settings-store'
 import type { Telemetry } from '../telemetry/telemetry'
 import type { RealtimeAsrSession } from './backend/realtime-session'

@@ -69,7 +69,7 @@ async function addEntry(services: DictationServices, record: HistoryRecord): Pro
     await tellOfMissingEntry(entry, error)
     throw error
   }
-  if (!entry.finalText) sayWhereWordsAre('history')
+  if (!entry.finalText && !entry.awaitedLanguage) sayWhereWordsAre('history')
   keepWithinStorageLimit(services, entry.sessionId)
   telemetry.trackSessionComplete({
     durationMs: entry.latencyMs,

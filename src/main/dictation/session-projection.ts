@@ -1,6 +1,6 @@
 // How what the runtime program reports shows in a record of the session's state.
 import type { DictationSession } from '#shared/dictation/records'
-import type { WireEvents } from '../runtime/wire-events'
+import type { WireEvents } from '#shared/runtime/events'
 
 export interface ProjectedSession<Session = DictationSession> {
   activeSession: Session | null

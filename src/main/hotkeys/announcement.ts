@@ -2,9 +2,9 @@
 // and what each is for.
 import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import { translateUiText } from '#shared/i18n/translate'
+import type { AnnouncedHotkey } from '#shared/runtime/requests'
 import type { UserSettings } from '#shared/settings/schema'
 import { resolveAppUiLocale } from '../base/language'
-import type { AnnouncedHotkey } from '../runtime/commands'
 import { actionHotkeyId, CANCEL_ID, PRIMARY_HOTKEYS, type PrimaryHotkey } from './hotkey-ids'
 
 const PRIMARY_PURPOSES: Record<PrimaryHotkey['id'], string> = {

@@ -1,6 +1,7 @@
 import { HotkeyParseError, parseHotkey } from '#shared/hotkeys/grammar'
 import { acceleratorLabel } from '#shared/hotkeys/labels'
 import { shouldSwallowHotkey } from '#shared/hotkeys/rules'
+import type { HotkeyOptions } from '#shared/runtime/requests'
 import { getDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { mt } from '../base/language'
@@ -8,7 +9,6 @@ import { logError } from '../base/log'
 import { platformName } from '../base/platform'
 import { type MainProcessState, mainState } from '../base/state'
 import type { RuntimeClient } from '../runtime/client'
-import type { HotkeyOptions } from '../runtime/commands'
 import { hotkeyPlatform } from './hotkey-platform'
 
 type HotkeyError = NonNullable<MainProcessState['hotkeyError']>

@@ -1,5 +1,7 @@
 import type { DictationSession, HudNotice } from '#shared/dictation/records'
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
+import type { WireEvents } from '#shared/runtime/events'
+import type { PhoneMicSessionState } from '#shared/runtime/requests'
 import { devLog } from '../base/dev-log'
 import { isSessionSuperseded } from '../base/dictation'
 import type { PhoneCaptureReference, SessionCancelOptions } from '../base/dictation-records'
@@ -8,8 +10,6 @@ import {
   type PhonePhaseReport,
   phoneDeviceIdFromAudioDevice,
 } from '../base/phone-microphone'
-import type { PhoneMicSessionState } from '../runtime/commands'
-import type { WireEvents } from '../runtime/wire-events'
 import { isTerminalPhonePhase, phoneSessionPhase } from './phone-phases'
 
 /** How long a device's word counts that comes before its dictation. */

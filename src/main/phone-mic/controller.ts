@@ -4,13 +4,13 @@ import {
   type PhoneMicStore,
   phoneMicStateSchema,
 } from '#shared/phone-mic/records'
+import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
 import { broadcastSessionSnapshot } from '../base/host'
 import type { DictationSource } from '../base/phone-microphone'
 import { singleFlight } from '../base/single-flight'
 import type { RuntimeClient } from '../runtime/client'
-import type { WireEvents } from '../runtime/wire-events'
 import type { SettingsStore } from '../settings/settings-store'
 import type { PhoneMicDeviceStore } from './device-store'
 import { resolveDictationInput } from './input'

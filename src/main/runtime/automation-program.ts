@@ -1,9 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { DictationSession, InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
+import type { CaptureRequest } from '#shared/runtime/requests'
 import type { AudioDevice, PermissionReport, RuntimeStatus } from '#shared/snapshot/records'
 import { configureE2EHarness, getE2EHarnessConfig } from '../base/automation'
 import { platformName } from '../base/platform'
-import type { CaptureRequest } from './commands'
 import type { RuntimeEvents } from './events'
 import type { RuntimeAnswer, RuntimeCommand, RuntimeProgram } from './program'
 

@@ -1,34 +1,31 @@
-import { z } from 'zod'
-import type { ProbeWsConnectReply } from '#shared/dev/records'
+import type { AudioLevels, DictationSession, InsertTargetState } from '#shared/dictation/records'
 import {
-  type AudioLevels,
-  type DictationSession,
-  dictationSessionSchema,
-  type InsertTargetState,
-  insertTargetStateSchema,
-} from '#shared/dictation/records'
-import {
-  type PhoneMicConfigReply,
-  type PhoneMicPairingReply,
-  type PhoneMicStatusReply,
-  phoneMicConfigReplySchema,
-  phoneMicPairingReplySchema,
-  phoneMicStatusReplySchema,
-} from '#shared/phone-mic/records'
-import {
-  type AudioDevice,
-  audioDeviceSchema,
-  type PermissionReport,
-  permissionReportSchema,
-  type RuntimeStatus,
-} from '#shared/snapshot/records'
+  type AnnouncedHotkey,
+  type Answered,
+  type Asked,
+  type CaptureRequest,
+  type HotkeyOptions,
+  type InsertReply,
+  type InsertRequest,
+  type MuteReply,
+  type OnlineAsrConfig,
+  type PhoneMicSessionState,
+  type ReplayReply,
+  type ReplayRequest,
+  type RuntimeRequest,
+  runtimeRequests,
+  type SelectionReply,
+  type SpeechStreamConfig,
+  type StopOptions,
+  type SystemAudioMuteRecord,
+} from '#shared/runtime/requests'
+import type { AudioDevice, PermissionReport, RuntimeStatus } from '#shared/snapshot/records'
 import { endsWithin } from '../base/ends-within'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
 import { isAppQuitting } from '../base/quitting'
-import * as commands from './commands'
 import { RuntimeEvents } from './events'
-import type { RuntimeAnswer, RuntimeProgram } from './program'
+import type { RuntimeCommand, RuntimeProgram } from './program'
 
 const REQUEST_TIMEOUT_MS = 5_000
 const INSERT_TIMEOUT_MS = 13_000
@@ -38,10 +35,10 @@ const PHONE_CONFIG_TIMEOUT_MS = 10_000
 const PHONE_STATE_TIMEOUT_MS = 3_000
 const START_TIMEOUT_MS = 10_000
 const NO_LIMIT = null
+/** The answer says itself that it is a refusal. */
+const ALSO_REFUSED = { isAnswerWhenRefused: true }
 /** A start that hangs this long will not come back: the next one begins with a new program. */
 const STALLED_START_LIMIT_MS = 30_000
-
-const audioLevelsSchema = z.object({ levels: z.array(z.number()), peak: z.number().optional() })
 
 export interface RuntimeSnapshot {
   runtime: RuntimeStatus
@@ -101,12 +98,8 @@ export class RuntimeClient extends RuntimeEvents {
       return { runtime: this.getStatus(), permissions, devices: this.#lastDevices, target: null }
     }
     const [permissions, devices, target] = await Promise.all([
-      this.#get('/permissions')
-        .then(reply => permissionReportSchema.parse(reply))
-        .catch(() => ({ ...unknown, notes: [] })),
-      this.#get('/devices')
-        .then(reply => z.array(audioDeviceSchema).parse(reply))
-        .catch(() => this.#lastDevices),
+      this.#ask('GET /permissions').catch(() => ({ ...unknown, notes: [] })),
+      this.#ask('GET /devices').catch(() => this.#lastDevices),
       this.getActiveTarget().catch(() => null),
     ])
     this.#lastDevices = devices
@@ -116,15 +109,13 @@ export class RuntimeClient extends RuntimeEvents {
   // Dictations
 
   /** Captures from here on. */
-  async startSession(request: commands.CaptureRequest): Promise<DictationSession> {
+  async startSession(request: CaptureRequest): Promise<DictationSession> {
     await this.start()
     if (this.#stalledStartSince !== null && Date.now() - this.#stalledStartSince >= STALLED_START_LIMIT_MS) {
       this.#stalledStartSince = null
       await this.restart()
     }
-    const starting = this.#post('/sessions/start', request, NO_LIMIT).then(reply =>
-      dictationSessionSchema.parse(reply),
-    )
+    const starting = this.#ask('POST /sessions/start', request, { timeout: NO_LIMIT })
     if (await endsWithin(START_TIMEOUT_MS, starting)) return starting
     this.#abandonStalledStart(starting)
     throw new DOMException('Recording start timed out', 'TimeoutError')
@@ -148,29 +139,24 @@ export class RuntimeClient extends RuntimeEvents {
   }
 
   /** Sends the sound to the back end, from the first moment of the recording on. */
-  async attachOnlineAsr(sessionId: string, config: commands.OnlineAsrConfig): Promise<commands.AttachReply> {
+  async attachOnlineAsr(sessionId: string, config: OnlineAsrConfig) {
     await this.start()
-    const path = sessionPath(sessionId, 'online-asr/start')
-    return commands.attachReplySchema.parse(await this.#post(path, config, NO_LIMIT))
+    return this.#ask('POST /sessions/:id/online-asr/start', config, { sessionId, timeout: NO_LIMIT })
   }
 
   /** False when the microphone is still held. */
-  async releaseCapture(sessionId: string): Promise<{ captureStopped: boolean }> {
-    const reply = await this.#post(sessionPath(sessionId, 'release-capture'))
-    return z.object({ captureStopped: z.boolean().default(true) }).parse(reply)
+  releaseCapture(sessionId: string) {
+    return this.#ask('POST /sessions/:id/release-capture', undefined, { sessionId })
   }
 
   /** Answers when the text is there, or surely won't come. */
-  async stopSession(
-    sessionId: string,
-    { appContext, ...options }: commands.StopOptions,
-  ): Promise<commands.StopReply> {
-    const body = { ...options, app_context: appContext }
-    return commands.stopReplySchema.parse(await this.#post(sessionPath(sessionId, 'stop'), body, NO_LIMIT))
+  stopSession(sessionId: string, { appContext, ...options }: StopOptions) {
+    const request = { ...options, app_context: appContext }
+    return this.#ask('POST /sessions/:id/stop', request, { sessionId, timeout: NO_LIMIT })
   }
 
-  async cancelSession(sessionId: string): Promise<void> {
-    await this.#post(sessionPath(sessionId, 'cancel'))
+  cancelSession(sessionId: string): Promise<void> {
+    return this.#ask('POST /sessions/:id/cancel', undefined, { sessionId })
   }
 
   /** Polled many times a second: silence when there is nothing to hear, or no answer in time. */
@@ -178,7 +164,8 @@ export class RuntimeClient extends RuntimeEvents {
     const silence = { levels: new Array<number>(16).fill(0), peak: 0 }
     if (!this.isReady) return silence
     try {
-      return audioLevelsSchema.parse(await this.#get(sessionPath(sessionId, 'levels'), LEVELS_TIMEOUT_MS))
+      const limits = { sessionId, timeout: LEVELS_TIMEOUT_MS }
+      return await this.#ask('GET /sessions/:id/levels', undefined, limits)
     } catch (error) {
       return { ...silence, timedOut: error instanceof Error && error.name === 'TimeoutError' }
     }
@@ -186,227 +173,221 @@ export class RuntimeClient extends RuntimeEvents {
 
   // Streams opened ahead, and the persistent channel
 
-  async warmUpWs(config: commands.SpeechStreamConfig): Promise<commands.WarmReply> {
+  async warmUpWs(config: SpeechStreamConfig) {
     await this.start()
-    return commands.warmReplySchema.parse(await this.#post('/warm/up', config, NO_LIMIT))
+    return this.#ask('POST /warm/up', config, { timeout: NO_LIMIT })
   }
 
   async warmDropWs(warmHandleId: number): Promise<void> {
-    if (this.isReady) await this.#post('/warm/drop', { warmHandleId }).catch(() => {})
+    if (this.isReady) await this.#ask('POST /warm/drop', { warmHandleId }).catch(() => {})
   }
 
-  async openAsrChannel(config: commands.AsrChannelConfig): Promise<void> {
-    await this.#post('/channel/open', config)
+  openAsrChannel(config: Asked<'POST /channel/open'>): Promise<void> {
+    return this.#ask('POST /channel/open', config)
   }
 
-  async updateAsrChannelToken(sessionToken: string): Promise<void> {
-    await this.#post('/channel/token', { sessionToken })
+  updateAsrChannelToken(sessionToken: string): Promise<void> {
+    return this.#ask('POST /channel/token', { sessionToken })
   }
 
   async closeAsrChannel(): Promise<void> {
-    if (this.isReady) await this.#post('/channel/close')
+    if (this.isReady) await this.#ask('POST /channel/close')
   }
 
   async reconnectAsrChannel(): Promise<void> {
-    if (this.isReady) await this.#post('/channel/reconnect')
+    if (this.isReady) await this.#ask('POST /channel/reconnect')
   }
 
   async isAsrChannelAvailable(): Promise<boolean> {
-    return z.object({ available: z.boolean() }).parse(await this.#get('/channel/status')).available
+    return (await this.#ask('GET /channel/status')).available
   }
 
   // The focused application
 
-  async getActiveTarget(): Promise<InsertTargetState | null> {
-    return insertTargetStateSchema.nullable().parse(await this.#get('/targets/active'))
+  getActiveTarget(): Promise<InsertTargetState | null> {
+    return this.#ask('GET /targets/active')
   }
 
   /** Not one of our own windows, but where the user was before they turned to it. */
-  async getOutsideTarget(): Promise<InsertTargetState | null> {
-    return insertTargetStateSchema.nullable().parse(await this.#get('/targets/outside'))
+  getOutsideTarget(): Promise<InsertTargetState | null> {
+    return this.#ask('GET /targets/outside')
   }
 
   /** What lies under a point of the screen, in pixels. */
   async probeTargetAtPoint(point: { x: number; y: number }): Promise<InsertTargetState> {
     await this.start()
-    return insertTargetStateSchema.parse(await this.#post('/targets/point', point))
+    return this.#ask('POST /targets/point', point)
   }
 
-  async insertText(request: commands.InsertRequest): Promise<commands.InsertReply> {
-    return commands.insertReplySchema.parse(await this.#post('/insert', request, INSERT_TIMEOUT_MS))
+  insertText(request: InsertRequest): Promise<InsertReply> {
+    return this.#ask('POST /insert', request, { timeout: INSERT_TIMEOUT_MS })
   }
 
   /** Gives the focus to what lies under a point of the screen, in pixels; null when nothing there takes it. */
-  async focusPoint(point: { x: number; y: number }): Promise<InsertTargetState | null> {
-    return insertTargetStateSchema
-      .nullable()
-      .parse(await this.#post('/targets/focus', point, INSERT_TIMEOUT_MS))
+  focusPoint(point: { x: number; y: number }): Promise<InsertTargetState | null> {
+    return this.#ask('POST /targets/focus', point, { timeout: INSERT_TIMEOUT_MS })
   }
 
   /** Afterwards the clipboard is as it was. False when the application didn't take it. */
-  async paste(request: commands.PasteRequest): Promise<boolean> {
-    return z.object({ pasted: z.boolean() }).parse(await this.#post('/paste', request, INSERT_TIMEOUT_MS))
-      .pasted
+  async paste(request: Asked<'POST /paste'>): Promise<boolean> {
+    return (await this.#ask('POST /paste', request, { timeout: INSERT_TIMEOUT_MS })).pasted
   }
 
   /** Presses the key that sends a message. */
-  async submit(request: commands.SubmitRequest): Promise<commands.SubmitReply> {
-    return commands.submitReplySchema.parse(await this.#post('/submit', request, INSERT_TIMEOUT_MS))
+  submit(request: Asked<'POST /submit'>) {
+    return this.#ask('POST /submit', request, { timeout: INSERT_TIMEOUT_MS })
   }
 
-  async readSelection(): Promise<commands.SelectionReply> {
+  async readSelection(): Promise<SelectionReply> {
     await this.start()
-    return commands.selectionReplySchema.parse(await this.#post('/selection/read', undefined, NO_LIMIT))
+    return this.#ask('POST /selection/read', undefined, { timeout: NO_LIMIT })
   }
 
-  async readTextContext(): Promise<commands.TextContextReply> {
+  async readTextContext() {
     await this.start()
-    return commands.textContextReplySchema.parse(await this.#post('/text-context/read', undefined, NO_LIMIT))
+    return this.#ask('POST /text-context/read', undefined, { timeout: NO_LIMIT })
   }
 
   /** Has the desktop ask its user all that it asks before a program hears keys and types. Answers when they have. */
   async requestAccessibility(): Promise<boolean> {
     await this.start()
-    const reply = await this.#post('/permissions/request', undefined, NO_LIMIT)
-    return permissionReportSchema.parse(reply).accessibility === 'granted'
+    const report = await this.#ask('POST /permissions/request', undefined, { timeout: NO_LIMIT })
+    return report.accessibility === 'granted'
   }
 
   // Keys
 
   /** Names all hotkeys before any of them is registered: some desktops ask their user about them. */
-  async announceHotkeys(hotkeys: commands.AnnouncedHotkey[]): Promise<void> {
-    await this.#post('/hotkeys/announce', { hotkeys }).catch(error => this.warn(String(error)))
+  async announceHotkeys(hotkeys: AnnouncedHotkey[]): Promise<void> {
+    await this.#ask('POST /hotkeys/announce', { hotkeys }).catch(error => this.warn(String(error)))
   }
 
   async registerHotkey(
     id: string,
     accelerator: string,
-    { swallow = false, allowReserved = false }: commands.HotkeyOptions = {},
-  ): Promise<commands.HotkeyReply> {
+    options: HotkeyOptions = {},
+  ): Promise<Answered<'POST /hotkeys/register'>> {
     await this.start()
     try {
-      const reply = await this.#send('/hotkeys/register', { id, accelerator, swallow, allowReserved })
-      return commands.hotkeyReplySchema.parse(JSON.parse(reply.body))
+      return await this.#ask('POST /hotkeys/register', { ...options, id, accelerator }, ALSO_REFUSED)
     } catch (error) {
       return { ok: false, error: 'other', message: error instanceof Error ? error.message : String(error) }
     }
   }
 
-  async unregisterHotkey(id: string): Promise<commands.UnregisterReply> {
-    try {
-      const reply = await this.#send('/hotkeys/unregister', { id })
-      return commands.unregisterReplySchema.parse(JSON.parse(reply.body))
-    } catch {
-      return { ok: false, removed: false }
-    }
+  unregisterHotkey(id: string): Promise<Answered<'POST /hotkeys/unregister'>> {
+    const unknown = { ok: false, removed: false }
+    return this.#ask('POST /hotkeys/unregister', { id }, ALSO_REFUSED).catch(() => unknown)
   }
 
   async clearHotkeys(): Promise<void> {
-    if (this.isReady) await this.#send('/hotkeys/clear', {}).catch(() => {})
+    if (this.isReady) await this.#ask('POST /hotkeys/clear').catch(() => {})
   }
 
   /** Until it stops, keys come as `hotkey-recorded` and registered hotkeys stay silent. */
   async startHotkeyRecording(): Promise<void> {
     await this.start()
-    await this.#post('/hotkeys/recording/start')
+    await this.#ask('POST /hotkeys/recording/start')
   }
 
   async stopHotkeyRecording(): Promise<void> {
-    if (this.isReady) await this.#post('/hotkeys/recording/stop').catch(() => {})
+    if (this.isReady) await this.#ask('POST /hotkeys/recording/stop').catch(() => {})
   }
 
   async startKeyboardObserver(): Promise<void> {
     if (platformName() !== 'macos') return
     await this.start()
-    await this.#post('/keyboard-observer/start')
+    await this.#ask('POST /keyboard-observer/start')
   }
 
   async stopKeyboardObserver(): Promise<void> {
-    if (platformName() === 'macos') await this.#post('/keyboard-observer/stop').catch(() => {})
+    if (platformName() === 'macos') await this.#ask('POST /keyboard-observer/stop').catch(() => {})
   }
 
   /** While one of these applications is in front, hotkeys are not reported. */
   async setSilentMode(config: { enabled: boolean; identifiers: string[] }): Promise<void> {
     await this.start()
-    await this.#post('/silent-mode/set', config)
+    await this.#ask('POST /silent-mode/set', config)
   }
 
   // The speaker
 
-  async muteSystemAudio(): Promise<commands.MuteReply> {
+  async muteSystemAudio(): Promise<MuteReply> {
     await this.start()
-    return commands.muteReplySchema.parse(await this.#post('/system-audio/mute', {}, MUTE_TIMEOUT_MS))
+    return this.#ask('POST /system-audio/mute', undefined, { timeout: MUTE_TIMEOUT_MS })
   }
 
   /** After a crash the sound comes back through the next program, which is started for it. */
-  async restoreSystemAudio(record: commands.SystemAudioMuteRecord): Promise<string> {
+  async restoreSystemAudio(record: SystemAudioMuteRecord): Promise<string> {
     if (!this.isReady && !isAppQuitting()) await this.start().catch(() => {})
-    return z.object({ result: z.string() }).parse(await this.#post('/system-audio/restore', { record }))
-      .result
+    return (await this.#ask('POST /system-audio/restore', { record })).result
   }
 
   // Phones and watches
 
-  async configurePhoneMic(config: commands.PhoneMicConfig): Promise<PhoneMicConfigReply> {
+  async configurePhoneMic(config: Asked<'POST /phone-mic/config'>) {
     await this.start()
-    return phoneMicConfigReplySchema.parse(
-      await this.#post('/phone-mic/config', config, PHONE_CONFIG_TIMEOUT_MS),
-    )
+    return this.#ask('POST /phone-mic/config', config, { timeout: PHONE_CONFIG_TIMEOUT_MS })
   }
 
-  async getPhoneMicStatus(): Promise<PhoneMicStatusReply> {
-    return phoneMicStatusReplySchema.parse(await this.#get('/phone-mic/status'))
+  getPhoneMicStatus() {
+    return this.#ask('GET /phone-mic/status')
   }
 
-  async createPhoneMicPairing(ttlSeconds: number): Promise<PhoneMicPairingReply> {
-    return phoneMicPairingReplySchema.parse(await this.#post('/phone-mic/pairing', { ttlSeconds }))
+  createPhoneMicPairing(ttlSeconds: number) {
+    return this.#ask('POST /phone-mic/pairing', { ttlSeconds })
   }
 
   async cancelPhoneMicPairing(): Promise<void> {
-    if (this.isReady) await this.#post('/phone-mic/pairing/cancel', {})
+    if (this.isReady) await this.#ask('POST /phone-mic/pairing/cancel')
   }
 
-  async sendPhoneMicSessionState(state: commands.PhoneMicSessionState): Promise<void> {
-    if (this.isReady) await this.#post('/phone-mic/session-state', state, PHONE_STATE_TIMEOUT_MS)
+  async sendPhoneMicSessionState(state: PhoneMicSessionState): Promise<void> {
+    if (!this.isReady) return
+    await this.#ask('POST /phone-mic/session-state', state, { timeout: PHONE_STATE_TIMEOUT_MS })
   }
 
   // Developer tools
 
-  async replayAsr(request: commands.ReplayRequest): Promise<commands.ReplayReply> {
+  async replayAsr(request: ReplayRequest): Promise<ReplayReply> {
     await this.start()
-    return commands.replayReplySchema.parse(await this.#post('/debug/replay-asr', request, NO_LIMIT))
+    return this.#ask('POST /debug/replay-asr', request, { timeout: NO_LIMIT })
   }
 
-  async probeWsConnect(request: commands.ProbeRequest): Promise<ProbeWsConnectReply> {
+  async probeWsConnect(request: Asked<'POST /debug/probe-ws-connect'>) {
     await this.start()
-    return (await this.#post('/debug/probe-ws-connect', request, NO_LIMIT)) as ProbeWsConnectReply
+    return this.#ask('POST /debug/probe-ws-connect', request, { timeout: NO_LIMIT })
   }
 
   warn(text: string): void {
     mainLog(text, 'warn')
   }
 
-  async #get(path: string, timeout = REQUEST_TIMEOUT_MS): Promise<unknown> {
-    return readAnswer(path, await this.#program.send({ method: 'GET', path, timeout }))
-  }
-
-  async #post(path: string, body?: object, timeout?: number | null): Promise<unknown> {
-    return readAnswer(path, await this.#send(path, body, timeout))
-  }
-
-  #send(path: string, body?: object, timeout: number | null = REQUEST_TIMEOUT_MS): Promise<RuntimeAnswer> {
-    return this.#program.send({ method: 'POST', path, body, timeout })
+  async #ask<Request extends RuntimeRequest>(
+    request: Request,
+    ...[asked, { sessionId = '', timeout = REQUEST_TIMEOUT_MS, isAnswerWhenRefused } = {}]: Question<Request>
+  ): Promise<Answered<Request>> {
+    const [method, template = ''] = request.split(' ') as [RuntimeCommand['method'], string]
+    // Some session ids come from pages: none may lead to another command.
+    const path = template.replace(':id', () => encodeURIComponent(sessionId))
+    const { status, body } = await this.#program.send({ method, path, body: asked ?? undefined, timeout })
+    if (isAnswerWhenRefused || (status >= 200 && status < 300)) {
+      return runtimeRequests[request].answered.parse(JSON.parse(body)) as Answered<Request>
+    }
+    // The failure's text ends with the program's own answer, a JSON object that says more.
+    const reason = body.trim()
+    throw new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
   }
 }
 
-/** Some session ids come from pages: none may lead to another command. */
-function sessionPath(sessionId: string, command: string): string {
-  return `/sessions/${encodeURIComponent(sessionId)}/${command}`
-}
+/** What is asked, unless the request says it all. */
+type Question<Request extends RuntimeRequest> =
+  Asked<Request> extends void
+    ? [asked?: undefined, options?: AskOptions]
+    : [asked: Asked<Request>, options?: AskOptions]
 
-/** The failure's text ends with the program's own answer, a JSON object that says more. */
-function readAnswer(path: string, { status, body }: RuntimeAnswer): unknown {
-  if (status >= 200 && status < 300) return JSON.parse(body)
-  const reason = body.trim()
-  throw new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
+interface AskOptions extends Partial<Pick<RuntimeCommand, 'timeout'>> {
+  /** For the path. */
+  sessionId?: string
+  isAnswerWhenRefused?: boolean
 }

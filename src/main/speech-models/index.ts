@@ -19,6 +19,10 @@ import { isComing, ModelNews } from './model-news'
 /** Another back end takes the place of one that died. */
 const BEFORE_NEXT_TRY_MS = 2_000
 
+function inBackground(work: Promise<void>): void {
+  work.catch(error => logWarning('[nuv] speech models', error))
+}
+
 export interface SpeechModelServices extends LateTextServices {
   client: Pick<AuthorizedClient, 'request'>
   settings: Pick<SettingsStore, 'read'>
@@ -52,7 +56,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
 
   async function ask(wish: 'fetch' | 'stop', language: SpeechLanguage): Promise<void> {
     await client.request(`/v1/speech-models/${language}/${wish}`, { method: 'POST' })
-    void follow()
+    inBackground(follow())
   }
 
   /** What its user has stopped stays so until they ask for it. */
@@ -69,12 +73,8 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     await ask('fetch', after)
   }
 
-  const inBackground = (work: Promise<void>) => {
-    work.catch(error => logWarning('[nuv] speech models can’t be asked for', error))
-  }
-
   return {
-    bringLateTexts: () => void follow(),
+    bringLateTexts: () => inBackground(follow()),
     feature: {
       name: 'speech models',
       live: () => ({ speechModels: news.states }),
@@ -88,8 +88,8 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       online() {
         inBackground(fetchUnless(model => model.state !== 'failed' || model.reason !== 'no-network'))
       },
-      signedOut: () => void follow(),
-      demoModeChanged: () => void follow(),
+      signedOut: () => inBackground(follow()),
+      demoModeChanged: () => inBackground(follow()),
       stop: () => news.stop(),
       requests: {
         fetchSpeechModel: (_page, language) => ask('fetch', language),

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HistoryEntry } from '#shared/history/records'
 import type { SpeechLanguage } from '#shared/languages'
+import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import { logWarning } from '../base/log'
@@ -50,7 +51,7 @@ export class LateTexts {
     }
     if (count === 0) return
     startBroadcast()
-    const message = mt('语音模型已就绪，{{count}} 次听写的文字已补入历史', { count })
+    const message = mt('语音模型已就绪，{{count}} 次听写的文字已存入历史', { count })
     showNoticeInHud({ kind: 'success', message }, NOTICE_MS)
   })
 
@@ -63,7 +64,7 @@ export class LateTexts {
     const { awaitedLanguage: _, ...rest } = entry
     await history.append(
       text
-        ? { ...rest, state: 'done', rawText: text, finalText: text, deliveredText: text }
+        ? { ...rest, state: 'done', rawText: text, finalText: renderNoteMarkdown(text), deliveredText: text }
         : { ...rest, error: mt('识别失败，未收到转写结果') },
     )
     return text !== ''

@@ -113,7 +113,7 @@ describe('what the user is told', () => {
         code: 'speech_language_missing',
         details: { language: 'es', model: { state: 'fetching', receivedBytes: 459, totalBytes: 1000 } },
       },
-      'Español 语音模型已下载 45%，完成后补上文字',
+      '语音模型已下载 45%，完成后文字会出现在历史里',
       'config',
       'terminal',
     ],

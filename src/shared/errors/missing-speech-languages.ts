@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Translate } from '../i18n/translate'
-import { SPEECH_LANGUAGES, type SpeechLanguage } from '../languages'
+import type { SpeechLanguage } from '../languages'
 import { languageSchema, speechModelSchema } from '../speech-models/records'
 
 /** Who speaks a language that the service doesn't understand reads it in that one: they may know no other. */
@@ -38,20 +38,19 @@ const detailsSchema = z.object({ language: languageSchema, model: speechModelSch
 /** Null when the service hasn't said which language it is. */
 export function missingLanguageMessage(details: unknown, t: Translate): string | null {
   const { language = 'auto', model } = detailsSchema.safeParse(details).data ?? {}
-  const label = SPEECH_LANGUAGES.find(({ code }) => code === language)?.label
   switch (model?.state) {
     case undefined:
     case 'unknown-language':
       return NOT_UNDERSTOOD.get(language) ?? null
     case 'fetching': {
       const percent = Math.floor((100 * model.receivedBytes) / model.totalBytes)
-      return t('{{language}} 语音模型已下载 {{percent}}%，完成后补上文字', { language: label, percent })
+      return t('语音模型已下载 {{percent}}%，完成后文字会出现在历史里', { percent })
     }
     case 'unpacking':
     case 'ready':
-      return t('{{language}} 语音模型即将就绪，稍后补上文字', { language: label })
+      return t('语音模型即将就绪，文字稍后会出现在历史里')
     default:
-      return t('{{language}} 语音模型尚未下载，可在设置中下载', { language: label })
+      return t('录音已保存，请在设置中下载语音模型')
   }
 }
 

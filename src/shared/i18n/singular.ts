@@ -2,8 +2,7 @@
 export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
   '{{count}} 次听写': '1 dictation',
   '{{words}} 字': '{{words}} word',
-  '语音模型已就绪，{{count}} 次听写的文字已补入历史':
-    'The speech model is ready. The text of your dictation is in your history',
+  '语音模型已就绪，{{count}} 次听写的文字已存入历史': 'Speech model ready. Your text is in the history',
   天: 'day',
   '{{count}} 条': '1 item',
   '将添加 {{count}} 条常用语': '1 phrase will be added',

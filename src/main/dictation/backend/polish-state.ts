@@ -1,4 +1,4 @@
-import type { WireEvents } from '../../runtime/wire-events'
+import type { WireEvents } from '#shared/runtime/events'
 
 /** What came of the polish over the speech stream. */
 export interface PolishStreamState {

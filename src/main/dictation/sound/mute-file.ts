@@ -2,8 +2,8 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
+import { type SystemAudioMuteRecord, systemAudioMuteRecordSchema } from '#shared/runtime/requests'
 import { platformName } from '../../base/platform'
-import { type SystemAudioMuteRecord, systemAudioMuteRecordSchema } from '../../runtime/commands'
 
 const muteFileSchema = z.object({
   record: systemAudioMuteRecordSchema,

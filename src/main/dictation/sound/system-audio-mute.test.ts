@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MuteReply, SystemAudioMuteRecord } from '../../runtime/commands'
+import type { MuteReply, SystemAudioMuteRecord } from '#shared/runtime/requests'
 import { MuteFile } from './mute-file'
 import { SystemAudio } from './system-audio-mute'
 

@@ -1,6 +1,6 @@
+import type { SelectionReply } from '#shared/runtime/requests'
 import type { Dictation } from '../../base/dictation'
 import { liveSession, updateSession } from '../../base/running-session'
-import type { SelectionReply } from '../../runtime/commands'
 
 /** Text was selected when the user began to speak: the words say what to make of it. */
 export function upgradeToEditSelection({ phase }: Dictation, selection: SelectionReply | null): boolean {

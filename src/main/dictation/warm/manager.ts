@@ -1,11 +1,12 @@
 // Makes the next dictation's speech session before anybody speaks, so that the start finds everything ready. All
 // of it is best effort: without a warm session a dictation makes its own.
+
+import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
 import { isDemoModeActive } from '../../base/demo-state'
 import type { PrewarmedAsrSession } from '../../base/dictation-records'
 import { runningSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
-import type { WireEvents } from '../../runtime/wire-events'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
 import type { WarmSessions } from '../collaborators'
 import { SpeechChannel } from './channel'

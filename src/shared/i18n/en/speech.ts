@@ -9,16 +9,14 @@ export const speech: Record<string, string> = {
   '按你的行业加载专业词库，术语更容易识别对。':
     'Adds the vocabulary of your field, so that its terms are recognized.',
 
-  '{{language}} 语音模型已下载 {{percent}}%，完成后补上文字':
-    'The speech model for {{language}} is {{percent}}% here. Your text follows when it’s complete',
-  '{{language}} 语音模型即将就绪，稍后补上文字':
-    'The speech model for {{language}} is nearly ready. Your text follows in a moment',
-  '{{language}} 语音模型尚未下载，可在设置中下载':
-    'The speech model for {{language}} isn’t here yet. Get it in the settings',
-  '语音模型已就绪，{{count}} 次听写的文字已补入历史':
-    'The speech model is ready. The text of {{count}} dictations is in your history',
+  '语音模型已下载 {{percent}}%，完成后文字会出现在历史里':
+    'Speech model {{percent}}% downloaded. Your text will be in the history',
+  '语音模型即将就绪，文字稍后会出现在历史里': 'Speech model nearly ready. Your text will be in the history',
+  '录音已保存，请在设置中下载语音模型': 'Your sound is kept. Get the speech model in the settings',
+  '语音模型已就绪，{{count}} 次听写的文字已存入历史':
+    'Speech model ready. {{count}} texts are in the history',
   '录音已保存，语音模型就绪后会补上文字。':
-    'The sound is kept. Its text follows when the speech model is ready.',
+    'The sound is kept. The text follows when the speech model is ready.',
 
   标点设置: 'Punctuation',
   添加完整标点: 'Full punctuation',

@@ -1,6 +1,7 @@
-// What the runtime program prints, one JSON object a line, and what the main process makes of it.
+// The one table of what the runtime program tells, one JSON object a line: field names are those of the wire, and each
+// schema says what the main process makes of them.
 import { z } from 'zod'
-import { phoneMicDeviceKindSchema } from '#shared/phone-mic/records'
+import { phoneMicDeviceKindSchema } from '../phone-mic/records'
 
 const text = z.string().min(1)
 const optionalText = text.optional().catch(undefined)
@@ -14,7 +15,7 @@ export const controlEventSchema = z.discriminatedUnion('event', [
   z.object({ event: z.literal('runtime-log'), level: z.string(), message: z.string() }),
 ])
 
-/** An event of one dictation; only the name of its session id differs here and there. */
+/** An event of one dictation, of which `ws-close` is the last; only the name of its session id differs here and there. */
 function ofSession<Shape extends z.ZodRawShape>(shape: Shape) {
   return z.object({ sid: z.string(), ...shape })
 }
@@ -161,3 +162,9 @@ export const wireEvents = {
 } satisfies Record<string, z.ZodType>
 
 export type WireEvents = { [Name in keyof typeof wireEvents]: z.output<(typeof wireEvents)[Name]> }
+
+/** As the program writes it. */
+export type RuntimeEvent =
+  | z.input<typeof controlEventSchema>
+  | { [Name in keyof WireEvents]: { event: Name } & z.input<(typeof wireEvents)[Name]> }[keyof WireEvents]
+export type Emit = (event: RuntimeEvent) => void
