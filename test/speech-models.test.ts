@@ -27,7 +27,7 @@ async function startComputer() {
   return { host, dataFolder, backend: { recognisers, speechModels } }
 }
 
-test('the model of the system’s language comes by itself; who speaks before that has their text later', async () => {
+test('the model of the system’s language comes by itself; who speaks before that has their text later, by the next start too', async () => {
   const { host, dataFolder, backend } = await startComputer()
   host.answer = host.handOutUpTo(Math.ceil(host.archive.length / 2))
   const user = await DictatingUser.start({ backend })
@@ -47,8 +47,10 @@ test('the model of the system’s language comes by itself; who speaks before th
   expect(hudNotice?.message).toContain('50%')
   expect(history[0]).toMatchObject({ state: 'error', awaitedLanguage: 'zh', hasAudio: true })
 
+  await user.application.quit()
   host.answer = host.handOut
   host.breakLines()
+  await user.startAgain()
   expect((await user.notice('success')).message).toMatch(/Your text is in the history/)
   const [late] = (await user.snapshot()).history
   expect(late).toMatchObject({

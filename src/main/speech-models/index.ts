@@ -69,7 +69,9 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   /** The language that was chosen before isn't wanted any more, unless somebody has spoken it. */
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     if (!news.states) return
-    if (isComing(stateOf(before)) && !(await lateTexts.areAwaited(before))) await ask('stop', before)
+    const former = stateOf(before)
+    const isWanted = isComing(former) || former?.state === 'failed'
+    if (isWanted && !(await lateTexts.areAwaited(before))) await ask('stop', before)
     await ask('fetch', after)
   }
 

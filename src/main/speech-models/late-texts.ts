@@ -36,7 +36,7 @@ export class LateTexts {
   /** What fails stays as it is, for the next time. */
   readonly bring = singleFlight(async (isUnderstood: (language: SpeechLanguage) => boolean) => {
     const waiting = (await this.#services.history.list()).filter(
-      ({ awaitedLanguage }) => awaitedLanguage && isUnderstood(awaitedLanguage),
+      ({ awaitedLanguage, hasAudio }) => awaitedLanguage && hasAudio && isUnderstood(awaitedLanguage),
     )
     let count = 0
     for (const entry of waiting) {

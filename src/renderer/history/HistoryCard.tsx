@@ -1,13 +1,4 @@
-import {
-  Check,
-  ChevronDown,
-  ChevronUp,
-  Copy,
-  Ellipsis,
-  NotebookPen,
-  Sparkles,
-  TriangleAlert,
-} from 'lucide-react'
+import { Check, ChevronDown, ChevronUp, Copy, Ellipsis, NotebookPen, Sparkles } from 'lucide-react'
 import { useMemo } from 'react'
 import { looksLikeBlockHtml } from '#shared/notes/markup-text'
 import { useI18n } from '../base/i18n'
@@ -21,7 +12,7 @@ import { RecordingPlayer } from '../recordings/RecordingPlayer'
 import { formatPlaybackTime } from '../recordings/waveform'
 import { Button, PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
-import { remainsOf } from './failure'
+import { remainsOf, signOf } from './failure'
 import type { HistoryEntryProps } from './HistoryRow'
 import type { HistoryRecord } from './history-record'
 import type { HistoryPageStore } from './page-state'
@@ -40,6 +31,7 @@ export function HistoryCard(props: HistoryCardProps) {
   const { record, isCopied, onCopy, onMenu, showRaw, store, actions, correction } = props
   const { entry, sessionId, copyText, hasText, createdMs } = record
   const { t } = useI18n()
+  const FailureSign = signOf(record)
   const hasOtherTranscript = entry.corrected && entry.rawText !== '' && entry.rawText !== entry.finalText
 
   const accept = () => {
@@ -74,7 +66,7 @@ export function HistoryCard(props: HistoryCardProps) {
 
       {entry.state === 'error' && (
         <p className="history-card__failure">
-          <TriangleAlert aria-hidden />
+          <FailureSign aria-hidden />
           <span>
             {entry.error && <strong>{t(entry.error)}</strong>}
             {t(remainsOf(record))}

@@ -1,10 +1,10 @@
-import { Check, Copy, Ellipsis, TriangleAlert } from 'lucide-react'
+import { Check, Copy, Ellipsis } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { useI18n } from '../base/i18n'
 import { formatTimeOfDay } from '../base/time-labels'
 import { IconButton } from '../widgets/IconButton'
 import { RowButton } from '../widgets/RowButton'
-import { remainsOf } from './failure'
+import { remainsOf, signOf } from './failure'
 import type { HistoryRecord } from './history-record'
 import './HistoryRow.css'
 
@@ -29,6 +29,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
   const hasFailed = entry.state === 'error'
+  const FailureSign = signOf(record)
   return (
     <li className="list-row history-row" onContextMenu={event => onMenu(record, event)}>
       <RowButton
@@ -38,7 +39,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
         onClick={() => onOpen(record)}
       >
         <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs)}</time>
-        {hasFailed && <TriangleAlert aria-label={t('未完成')} />}
+        {hasFailed && <FailureSign aria-label={t('未完成')} />}
         <span className="list-row__text history-row__text" data-failed={hasFailed && !hasText}>
           {copyText || t(entry.error || remainsOf(record))}
         </span>

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { type FileHandle, open, rm } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
+import { fetchOutside } from '#shared/fetch-outside'
 import type { PublishedModel } from '#shared/speech-models/published'
 import { FetchFailure } from './fetch-failure'
 
@@ -62,7 +63,7 @@ async function fetchRest(
     })
   try {
     const headers = { 'accept-encoding': 'identity', ...(start > 0 && { range: `bytes=${start}-` }) }
-    const response = await overNetwork(fetch(url, { headers, signal: connection.signal }))
+    const response = await overNetwork(fetchOutside(url, { headers, signal: connection.signal }))
     let received = firstByte(response, start, expected.bytes)
     if (received < start) await handle.truncate()
     const pieces = response.body![Symbol.asyncIterator]()

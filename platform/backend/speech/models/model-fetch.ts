@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs'
-import { mkdir, rename, rm, statfs, writeFile } from 'node:fs/promises'
+import { appendFile, mkdir, rename, rm, statfs } from 'node:fs/promises'
 import path from 'node:path'
 import type { SpeechLanguage } from '#shared/languages'
 import type { PublishedModel } from '#shared/speech-models/published'
@@ -45,7 +45,7 @@ export class ModelFetch {
     this.archive = path.join(this.workFolder, `${name}.tar.bz2`)
     this.stoppedArchive = `${this.archive}.stopped`
     this.current = existsSync(this.stoppedArchive)
-      ? { state: 'stopped', ...this.progress(sizeOf(this.stoppedArchive)) }
+      ? { state: 'stopped', ...this.progress() }
       : { state: 'missing', totalBytes: model.bytes }
   }
 
@@ -72,21 +72,17 @@ export class ModelFetch {
     if (this.control) return
     const control = new AbortController()
     this.control = control
-    this.current = {
-      state: 'fetching',
-      ...this.progress(sizeOf(this.stoppedArchive) || sizeOf(this.archive)),
-    }
+    this.current = { state: 'fetching', ...this.progress() }
     this.work = this.work.then(() => this.run(control.signal))
   }
 
+  /** Also one that has failed: the next back end would try again. */
   stop(): void {
-    if (!this.control) return
-    this.control.abort()
+    if (!this.control && this.current.state !== 'failed') return
+    this.control?.abort()
     this.control = null
-    this.current = { state: 'stopped', ...this.progress(sizeOf(this.archive)) }
-    this.work = this.work.then(async () => {
-      await rename(this.archive, this.stoppedArchive).catch(() => writeFile(this.stoppedArchive, ''))
-    })
+    this.current = { state: 'stopped', ...this.progress() }
+    this.work = this.work.then(() => this.markStopped()).catch(error => console.error('[nuv-backend]', error))
   }
 
   async close(): Promise<void> {
@@ -94,17 +90,23 @@ export class ModelFetch {
     await this.work
   }
 
+  private async markStopped(): Promise<void> {
+    await mkdir(this.workFolder, { recursive: true })
+    if (existsSync(this.archive)) await rename(this.archive, this.stoppedArchive)
+    // There may be much in it from the time before.
+    else await appendFile(this.stoppedArchive, '')
+  }
+
   private async run(signal: AbortSignal): Promise<void> {
     if (signal.aborted) return
-    try {
-      await this.bring(signal)
-      this.current = { state: 'missing', totalBytes: this.model.bytes }
-    } catch (error) {
-      if (signal.aborted) return
-      console.error(`[nuv-backend] ${this.model.name} did not come.`, error)
-      this.current = this.failure(error)
-    }
+    const failure = await this.bring(signal).then(
+      () => null,
+      error => ({ error }),
+    )
+    // Somebody else says by now how things stand.
+    if (signal.aborted) return
     this.control = null
+    this.current = failure ? this.failed(failure.error) : { state: 'missing', totalBytes: this.model.bytes }
   }
 
   private async bring(signal: AbortSignal): Promise<void> {
@@ -127,18 +129,23 @@ export class ModelFetch {
     await rm(archive)
   }
 
-  private failure(error: unknown): SpeechModel {
+  private failed(error: unknown): SpeechModel {
+    console.error(`[nuv-backend] ${this.model.name} did not come.`, error)
     const reason = reasonOf(error)
     const neededBytes = reason === 'disk-full' ? this.neededBytes() : undefined
-    return { state: 'failed', reason, neededBytes, ...this.progress(sizeOf(this.archive)) }
+    return { state: 'failed', reason, neededBytes, ...this.progress() }
   }
 
   private neededBytes(): number {
     const { bytes } = this.model
-    return Math.round(bytes - sizeOf(this.archive) + bytes * UNPACKED_SIZE)
+    return Math.round(bytes - this.receivedBytes + bytes * UNPACKED_SIZE)
   }
 
-  private progress(receivedBytes: number) {
+  private get receivedBytes(): number {
+    return sizeOf(this.archive) || sizeOf(this.stoppedArchive)
+  }
+
+  private progress(receivedBytes = this.receivedBytes) {
     return { receivedBytes, totalBytes: this.model.bytes }
   }
 }

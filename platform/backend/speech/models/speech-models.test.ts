@@ -79,6 +79,9 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
   const stopped = { state: 'stopped', receivedBytes: 200, totalBytes: host.archive.length }
   expect(models.stateOf('zh')).toEqual(stopped)
 
+  models.fetch('zh')
+  models.stop('zh')
+  await models.close()
   const next = startModels()
   expect([next.stateOf('zh'), next.isFetching]).toEqual([stopped, false])
   host.answer = (_, response) =>
@@ -115,6 +118,8 @@ test.each<[string, RequestListener, object]>([
   await reaches(models, 'failed')
   expect(models.stateOf('zh')).toMatchObject({ reason, ...details })
   expect(models.folderOf('zh')).toBeNull()
+  models.stop('zh')
+  expect(models.stateOf('zh').state).toBe('stopped')
   host.answer = host.handOut
   models.fetch('zh')
   await reaches(models, 'ready')

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
-import { agentNetFetch } from './net-fetch'
+import { fetchOutside } from './fetch-outside'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -20,7 +20,7 @@ test('a service is reached by the system’s proxy, and one on this computer wit
   vi.stubEnv('http_proxy', placeOf(proxy))
   try {
     for (const address of ['http://model.example/v1', `http://${placeOf(service)}`]) {
-      expect(await (await agentNetFetch(address)).text()).toBe('Hello')
+      expect(await (await fetchOutside(address)).text()).toBe('Hello')
     }
     expect(ways).toEqual(['model.example:80'])
   } finally {
