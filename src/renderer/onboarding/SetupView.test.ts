@@ -88,7 +88,7 @@ test('the setup goes on while the model of the spoken language comes, which can 
   const whileModel = (state: 'fetching' | 'stopped') => {
     const progress = { receivedBytes: 2 ** 20, totalBytes: 4 * 2 ** 20 }
     const languages = { zh: { state, ...progress } }
-    const speechModels: AppSnapshot['speechModels'] = { systemLanguage: 'zh', languages, shared: [] }
+    const speechModels: AppSnapshot['speechModels'] = { systemLanguage: 'zh', languages }
     return stampSnapshotRevision({ ...newcomer('granted'), speechModels })
   }
   const asked = (name: string) => setup.call('wasSent', `nuv:${name}-speech-model`)
@@ -99,11 +99,11 @@ test('the setup goes on while the model of the spoken language comes, which can 
   }
   await expect
     .poll(() => setup.call('readPage'))
-    .toMatch(/Chinese \(Mandarin\) is on its way.*1\.0 MB \/ 4\.0 MB/)
+    .toMatch(/Chinese \(Mandarin\) is downloading.*1\.0 MB \/ 4\.0 MB/)
   await setup.click('.speech-model .btn')
   await expect.poll(() => asked('stop')).toEqual([['auto']])
   await setup.call('answer', 'nuv:refresh', whileModel('stopped'))
-  await expect.poll(() => setup.call('readPage')).toContain('was stopped on its way')
+  await expect.poll(() => setup.call('readPage')).toContain('is stopped')
   await setup.click('.speech-model .btn')
   await expect.poll(() => asked('fetch')).toEqual([['auto']])
   await setup.click('.setup__next')

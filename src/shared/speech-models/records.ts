@@ -42,8 +42,6 @@ export const speechModelsSchema = z.object({
   /** The language that "auto" stands for. */
   systemLanguage: languageSchema,
   languages: z.partialRecord(languageSchema, speechModelSchema),
-  /** Languages that come together, in one fetch. */
-  shared: z.array(z.array(languageSchema)),
 })
 export type SpeechModels = z.infer<typeof speechModelsSchema>
 

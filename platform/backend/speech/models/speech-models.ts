@@ -60,7 +60,6 @@ export class SpeechModels {
     return {
       systemLanguage: this.systemLanguage,
       languages: Object.fromEntries(languages.map(language => [language, this.stateOf(language)])),
-      shared: this.fetches.map(({ languages }) => languages).filter(({ length }) => length > 1),
     }
   }
 

@@ -66,18 +66,18 @@ export const speech: Record<string, string> = {
   '这台电脑听得懂：{{language}}': 'This computer understands {{language}}.',
   '听懂它需要语音模型：{{language}}': 'This computer needs a speech model to understand {{language}}.',
   '正在下载语音模型：{{language}}。现在就可以说话，文字随后就到。':
-    'The speech model for {{language}} is on its way. You can already dictate: the text follows.',
+    'The speech model for {{language}} is downloading. You can already dictate: the text follows.',
   '语音模型马上就好：{{language}}': 'The speech model for {{language}} is almost ready.',
-  '语音模型的下载已停止：{{language}}': 'The speech model for {{language}} was stopped on its way.',
+  '语音模型的下载已停止：{{language}}': 'The download of the speech model for {{language}} is stopped.',
   '这台电脑还听不懂：{{language}}。请选择另一种你说的语言。':
     'This computer does not understand {{language}} yet. Choose another language that you speak.',
-  '语音模型没能下载，请检查网络连接。': 'The speech model could not be fetched. Check your network.',
+  '语音模型没能下载，请检查网络连接。': 'The speech model could not be downloaded. Check your network.',
   '磁盘空间不足，语音模型需要 {{size}}。': 'The disk is too full: the speech model needs {{size}}.',
-  '下载的语音模型已损坏，请重新下载。': 'The speech model came damaged. Fetch it again.',
+  '下载的语音模型已损坏，请重新下载。': 'The speech model came damaged. Download it again.',
   '服务器现在不提供这个语音模型，请稍后重试。':
-    'The server does not hand out this speech model right now. Try again later.',
+    'The server does not offer this speech model right now. Try again later.',
   模型许可: 'Licence',
-  '下载 {{size}}': 'Fetch {{size}}',
-  继续下载: 'Go on',
+  '下载 {{size}}': 'Download {{size}}',
+  继续下载: 'Resume',
   语音模型的下载: 'Speech model',
 }
