@@ -78,7 +78,12 @@ function Controls() {
           { value: 'dark', label: 'Dark' },
         ]}
       />
-      <PlainButton data-menu-button onClick={event => menu.openFromElement(event.currentTarget, entries)}>
+      <PlainButton
+        data-menu-button
+        // On a machine without fonts its text has no size, and nobody could click it.
+        style={{ minWidth: 20, minHeight: 20 }}
+        onClick={event => menu.openFromElement(event.currentTarget, entries)}
+      >
         More
       </PlainButton>
       <ContextMenu state={menu.state} onClose={menu.close} />
