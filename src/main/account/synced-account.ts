@@ -75,12 +75,12 @@ export class SyncedAccount {
     const answer = await this.#services.dialogs.message(
       {
         type: 'question',
-        buttons: [mt('带到新账号'), mt('不带')],
+        buttons: [mt('带到新账号'), mt('删除它们')],
         defaultId: 0,
         cancelId: 0,
         title: mt('常用语和词典'),
         message: mt('这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？', { email: formerEmail }),
-        detail: mt('不带的话，它们会从这台电脑上删除。'),
+        detail: mt('否则它们会从这台电脑上删除。'),
       },
       mainState.mainWindow,
     )

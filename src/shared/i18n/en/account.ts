@@ -74,10 +74,10 @@ export const account: Record<string, string> = {
   // A new account in the place of one that is gone.
   '这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？':
     'The phrases and the dictionary of {{email}} are still on this computer. Take them into your new account?',
-  '不带的话，它们会从这台电脑上删除。': 'Otherwise they are deleted from this computer.',
+  '否则它们会从这台电脑上删除。': 'Otherwise they are deleted from this computer.',
   常用语和词典: 'Phrases and dictionary',
   带到新账号: 'Take them along',
-  不带: 'Leave them',
+  删除它们: 'Delete them',
 
   // The account's tab of the settings.
   个人资料: 'Profile',
