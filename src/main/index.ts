@@ -59,9 +59,9 @@ if (isDealerHelperEnv(process.env)) {
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')
-  const reason = await backendFailure
-  await startApplication(desktop, news => {
-    followLocalBackend(news.accountsReplaced)
-    if (reason) news.failedToStart(reason)
+  const whyAbsent = await backendFailure
+  await startApplication(desktop, tell => {
+    followLocalBackend(damagedFile => tell({ damagedFile }))
+    if (whyAbsent) tell({ whyAbsent })
   })
 }

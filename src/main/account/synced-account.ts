@@ -51,16 +51,14 @@ export class SyncedAccount {
    */
   async handOverTo(email: string, { accessToken }: TokenPair): Promise<void> {
     const { file, api, events } = this.#services
-    const former = await file.read()
+    const former = await file.read().catch(() => NO_SYNCED_ACCOUNT)
     if (!former.createdAt) return
     const profile = await api.getProfile(accessToken!)
     if (isBackendError(profile)) throw new Error(`no profile: ${profile.code}`)
     const newerBy = Date.parse(profile.createdAt ?? former.createdAt) - Date.parse(former.createdAt)
-    const isReplaced =
-      email.toLowerCase() === former.email.toLowerCase()
-        ? newerBy !== 0
-        : // Whoever had one all along has phrases and terms of their own.
-          newerBy > 0 && (await events.hasAccountData()) && (await this.#isWanted(former.email))
+    const isSameAddress = email.toLowerCase() === former.email.toLowerCase()
+    // Whoever had another one all along has phrases and terms of their own.
+    const isReplaced = isSameAddress ? newerBy !== 0 : newerBy > 0 && (await this.#isWanted(former.email))
     if (isReplaced) await events.accountReplaced(email)
   }
 
@@ -72,7 +70,9 @@ export class SyncedAccount {
 
   /** A dialog that is closed without an answer loses nothing. */
   async #isWanted(formerEmail: string): Promise<boolean> {
-    const answer = await this.#services.dialogs.message(
+    const { events, dialogs } = this.#services
+    if (!(await events.hasAccountData())) return false
+    const answer = await dialogs.message(
       {
         type: 'question',
         buttons: [mt('带到新账号'), mt('删除它们')],

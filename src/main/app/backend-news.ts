@@ -2,27 +2,23 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Messenger } from './messenger'
 
-/** What the user has to know of their local back end, which has no window to say it. */
-export interface BackendNews {
-  accountsReplaced(damagedFile: string): void
-  /** The reason is one of `scripts/local-backend.mjs`. */
-  failedToStart(reason: string): void
-}
+/**
+ * The file of the accounts had to be replaced and lies there now, or no back end could start, for one of the reasons in
+ * `scripts/local-backend.mjs`.
+ */
+export type BackendNews = { damagedFile: string } | { whyAbsent: string }
 
-export function backendNews(messenger: Pick<Messenger, 'tellLater'>): BackendNews {
-  return {
-    accountsReplaced(damagedFile) {
-      messenger.tellLater(
-        '本地账号文件已损坏',
-        '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
-        { damagedFile },
-      )
-    },
-    failedToStart(reason) {
-      messenger.tellLater('本地服务无法启动', REMEDIES[reason] ?? UNKNOWN, {
-        folder: path.join(homedir(), '.nuvra'),
-      })
-    },
+/** The back end has no window to say it. */
+export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tellLater'>): void {
+  if ('whyAbsent' in news) {
+    const folder = path.join(homedir(), '.nuvra')
+    messenger.tellLater('本地服务无法启动', REMEDIES[news.whyAbsent] ?? UNKNOWN, { folder })
+  } else {
+    messenger.tellLater(
+      '本地账号文件已损坏',
+      '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
+      news,
+    )
   }
 }
 

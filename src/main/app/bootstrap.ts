@@ -11,7 +11,7 @@ import { mainState } from '../base/state'
 import { applyTitleBarOverlay } from '../base/windows/appearance'
 import { appIconPath } from '../base/windows/icons'
 import type { Composition } from './application'
-import { type BackendNews, backendNews } from './backend-news'
+import { type BackendNews, tellOfBackend } from './backend-news'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
 import { startAnewWithoutWindows, startsOutOfSight } from './lost-windows'
@@ -23,8 +23,8 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-/** Leads requests to the user's own back end. */
-export type BackendFollower = (news: BackendNews) => void
+/** Leads requests to the user's own back end, and tells what they have to know of it. */
+export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
   const { desktop, stores, features, messenger, quit, undo, tell } = composition
@@ -37,7 +37,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
     if (!app.requestSingleInstance()) return app.quit()
     app.onSecondInstance(() => void showMainWindow())
   }
-  followBackend(backendNews(messenger))
+  followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
   keepToOwner(app.folder('user-data'))
   // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.

@@ -57,7 +57,7 @@ test('files that can’t be read are kept and told of one after the other, and t
         read = resolve
       }),
   )
-  await startApplication(desktop, news => news.accountsReplaced('/accounts.damaged'))
+  await startApplication(desktop, tell => tell({ damagedFile: '/accounts.damaged' }))
   const [file] = (await readdir(userData('.'))).filter(name => name.startsWith('nuv.db.damaged-'))
   expect(await readFile(userData(file!), 'utf8')).toContain('mend it')
   for (const [index, kept] of ['/accounts.damaged', userData(file!)].entries()) {
@@ -95,9 +95,9 @@ test.each([
   ['disk-full', 'The disk is full'],
   ['no-answer', 'is running already'],
   ['unknown', 'Start Nuvra again'],
-])('without a local back end the application opens and says what to do: %s', async (reason, remedy) => {
+])('without a local back end the application opens and says what to do: %s', async (whyAbsent, remedy) => {
   const told = vi.spyOn(desktop.dialogs, 'error')
-  await startApplication(desktop, news => news.failedToStart(reason))
+  await startApplication(desktop, tell => tell({ whyAbsent }))
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
   expect(told).toHaveBeenCalledWith('The local service can’t start', expect.stringContaining(remedy))
   expect(desktop.app.quits).toBe(0)
