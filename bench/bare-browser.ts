@@ -4,14 +4,17 @@ import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop
 
 const PAGE = `data:text/html,<body style="font: 40px sans-serif">${'All is well. '.repeat(99)}`
 
+export const bareBrowserFolder = (desktop: VirtualDesktop) => path.join(desktop.folder, 'bare-browser')
+
 /** One window with a text, for comparison: less is not to be had from a browser. */
 export function launchBareBrowser(desktop: VirtualDesktop): ChildProcess {
   return desktop.launch('chromium', [
-    `--user-data-dir=${path.join(desktop.folder, 'bare-browser')}`,
+    `--user-data-dir=${bareBrowserFolder(desktop)}`,
     '--no-first-run',
     '--password-store=basic',
     // Its sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    '--remote-debugging-port=0',
     '--window-position=100,50',
     '--window-size=1000,700',
     `--app=${PAGE}`,

@@ -1,12 +1,21 @@
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { launchApplication } from '../platform/virtual-desktop/application'
+import { browserFolder, launchApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { launchBareBrowser } from './bare-browser'
-import { compare, type Measurement } from './measurement'
+import { type Measurement, median, takeTurns } from './measurement'
+import { readMilestones } from './milestones'
 import { Witness } from './witness'
 
 const ROUNDS = 7
 const MOST_TIMES_BARE = 2
+/** What a start consists of, and how much of that each step may take. */
+const STEPS = [
+  ['to the first page, which nobody sees', 0.85],
+  ['from there to the page of the main window', 0.4],
+  ['from there to its code', 0.35],
+  ['from there to its picture', 0.4],
+] as const
 
 /** A part of the main window with text in it. */
 export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
@@ -15,38 +24,50 @@ export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
 export async function measureStart(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
   const witness = await Witness.open(desktop)
-  const time = async (launch: () => ReturnType<VirtualDesktop['launch']>) => {
-    const program = launch()
+  /** Gives how long each step took. */
+  const time = async (program: ChildProcess, profile?: string) => {
     const start = performance.now()
     const painted = await witness.when('there is text', TEXT, isReadable)
+    const moments = [start, ...(profile ? await readMilestones(profile) : []), painted]
     const ended = once(program, 'exit')
     program.kill()
     await ended
     await witness.when('the window is gone', TEXT, pixels => !isReadable(pixels))
-    return painted - start
+    return moments.slice(1).map((moment, index) => moment - moments[index]!)
   }
-  const startApplication = () => time(() => launchApplication(desktop).process)
-  const startBrowser = () => time(() => launchBareBrowser(desktop))
+  const startApplication = () => {
+    const { process, userData } = launchApplication(desktop)
+    return time(process, browserFolder(userData))
+  }
+  const startBrowser = () => time(launchBareBrowser(desktop))
   try {
     // The first start of each makes its profile.
     await startApplication()
     await startBrowser()
-    const [application, browser] = await compare(ROUNDS, startApplication, startBrowser)
-    const times = application! / browser!
+    const [application, browser] = await takeTurns(ROUNDS, startApplication, startBrowser)
+    const bare = median(browser!.map(sum))
+    const measurement = (name: string, times: number[], most: number) => {
+      const value = median(times) / bare
+      const unit = 'times a bare Chromium window'
+      return { name, value, unit, aim: `within ${most}`, met: value <= most }
+    }
     return [
-      {
-        name: 'start to painted main window',
-        value: times,
-        unit: 'times a bare Chromium window',
-        aim: `within ${MOST_TIMES_BARE}`,
-        met: times <= MOST_TIMES_BARE,
-      },
+      measurement('start to painted main window', application!.map(sum), MOST_TIMES_BARE),
+      ...STEPS.map(([name, most], index) =>
+        measurement(
+          `start, ${name}`,
+          application!.map(steps => steps[index]!),
+          most,
+        ),
+      ),
     ]
   } finally {
     witness.close()
     await desktop.stop()
   }
 }
+
+const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
 /** Dark letters on a light ground. */
 export function isReadable(pixels: Buffer): boolean {

@@ -1,29 +1,36 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
+import { connectToBrowser } from '../platform/virtual-desktop/application'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from '../test/support/dictating-user'
-import type { Measurement } from './measurement'
+import { bareBrowserFolder, launchBareBrowser } from './bare-browser'
+import { type Measurement, takeTurns } from './measurement'
 
 const CHARACTERS = 100_000
 const TEXT = 'the quick brown fox jumps over the lazy dog '
 const KEYS = 6 * TEXT.length
-const BETWEEN_KEYS_MS = 100
-const FRAME = 16
+const BETWEEN_KEYS_MS = 50
+const MOST_TIMES_BARE = 1.5
 
-/** What a key costs in the middle of a long note, until it is drawn: longer than a frame, and the typing is felt. */
+/**
+ * What a key costs in the middle of a long note, until it is drawn. Most of that is the browser's, which takes longer than
+ * a frame on a slow processor: the same text in a bare page tells how much.
+ */
 export async function measureTyping(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
   try {
     await openLongNote(user)
-    const times = await timeKeys(user.page)
-    const slowest = times.toSorted((a, b) => a - b)[Math.floor(KEYS * 0.95)]!
+    const barePage = await openBarePage(user)
+    const times = await takeTurns(KEYS, await keyTimer(user.page), await keyTimer(barePage))
+    const [note, bare] = times.map(all => all.toSorted((a, b) => a - b)[Math.floor(KEYS * 0.95)]!)
+    const ratio = note! / bare!
     return [
       {
         name: `a key in a note of ${CHARACTERS} characters`,
-        value: slowest,
-        unit: "ms of the page's main thread (95th percentile)",
-        aim: `under ${FRAME}`,
-        met: slowest < FRAME,
+        value: ratio,
+        unit: `times the ${bare!.toFixed()} ms of a bare editable page (95th percentiles)`,
+        aim: `within ${MOST_TIMES_BARE}`,
+        met: ratio <= MOST_TIMES_BARE,
       },
     ]
   } finally {
@@ -46,6 +53,19 @@ async function openLongNote(user: DictatingUser): Promise<void> {
   await middle!.click()
 }
 
+/** It ends with the desktop. */
+async function openBarePage({ desktop }: DictatingUser): Promise<Page> {
+  launchBareBrowser(desktop)
+  const browser = await connectToBrowser(bareBrowserFolder(desktop))
+  const page = await waitUntil('it has a page', async () => (await browser.pages())[0])
+  // Its own text would take the place of this one.
+  await page.locator('::-p-text(All is well)').wait()
+  await page.setContent(`<body contenteditable>${longText()}`)
+  const middle = await page.waitForSelector('body > p:nth-of-type(200)')
+  await middle!.click()
+  return page
+}
+
 /** Headings, lists, code and bold words, as notes have them. */
 function longText(): string {
   const sentence =
@@ -61,20 +81,20 @@ function longText(): string {
   return part.repeat(Math.ceil(CHARACTERS / part.replace(/<[^>]+>/g, '').length))
 }
 
-async function timeKeys(page: Page): Promise<number[]> {
+/** Presses the next key of a text and gives the milliseconds that the page's main thread works for it. */
+async function keyTimer(page: Page): Promise<() => Promise<number>> {
   const session = await page.createCDPSession()
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   const readMainThread = async () => {
     const { metrics } = await session.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
-  const times: number[] = []
-  for (let index = 0; index < KEYS; index++) {
-    const start = await readMainThread()
-    await page.keyboard.type(TEXT[index % TEXT.length]!)
-    await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn))))
-    times.push((await readMainThread()) - start)
+  let keys = 0
+  return async () => {
     await delay(BETWEEN_KEYS_MS)
+    const start = await readMainThread()
+    await page.keyboard.type(TEXT[keys++ % TEXT.length]!)
+    await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn))))
+    return (await readMainThread()) - start
   }
-  return times
 }

@@ -11,16 +11,20 @@ import { fileURLToPath } from 'node:url'
 const program = path.join(path.dirname(fileURLToPath(import.meta.url)), '../dist/backend/main.js')
 const folder = path.join(homedir(), '.nuvra')
 const TAKEN = 75
+/** Why a back end ended, by its exit code. The first is that of `flock`, which can't open its file. */
+const REASONS = { 66: 'folder-protected', 65: 'newer-accounts', 73: 'folder-protected', 74: 'disk-full' }
 const PATIENCE_MS = 60_000
 /** When a session ends, this process goes as well and needs no other back end. */
 const BEFORE_REPLACEMENT_MS = 1_000
 
 /**
  * Sees to it that the user's local back end runs for as long as this process: it ends with the last one that joined
- * it, and another takes its place if it dies. Gives its port.
+ * it, and another takes its place if it dies. Gives its port, or fails with a `reason` for which the application has words.
  */
 export async function joinLocalBackend(formerPort = '') {
-  await keepToOurselves()
+  await keepToOurselves().catch(error => {
+    throw noBackend(error.code === 'ENOSPC' ? 'disk-full' : 'folder-protected', error.message)
+  })
   const deadline = performance.now() + PATIENCE_MS
   let backend
   while (performance.now() < deadline) {
@@ -28,13 +32,16 @@ export async function joinLocalBackend(formerPort = '') {
     if (port) return port
     // Another start was quicker, or the last back end is still putting its data away.
     if (!backend || backend.exitCode === TAKEN) backend = startBackend(formerPort)
-    // It has said why.
-    else if (backend.exitCode !== null || backend.signalCode) throw new Error('There is no local back end.')
+    else if (backend.exitCode !== null || backend.signalCode) {
+      throw noBackend(REASONS[backend.exitCode] ?? 'unknown', 'There is no local back end.')
+    }
     await wait(20)
   }
   // One that hangs, or that runs on another computer with the same home folder.
-  throw new Error(`A local back end keeps ${folder} locked and does not answer. End it and start again.`)
+  throw noBackend('no-answer', `A local back end keeps ${folder} locked and does not answer.`)
 }
+
+const noBackend = (reason, message) => Object.assign(new Error(message), { reason })
 
 /** Whoever can open the folder can join the back end, and gets to hear what the user types and says. */
 async function keepToOurselves() {

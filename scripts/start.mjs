@@ -61,7 +61,11 @@ async function start(isDevelopment) {
     enterMenu()
   }
   endTurn()
-  const port = await joinLocalBackend().catch(error => fail(error.message))
+  // Without one the application opens all the same, and tells its user why.
+  const backend = await joinLocalBackend().then(
+    port => ({ NUV_BACKEND_PORT: port }),
+    error => ({ NUV_BACKEND_FAILURE: error.reason }),
+  )
   console.log(
     isFirst
       ? 'Nuvra opens its window and keeps listening when you close it. Ctrl+C here ends it.'
@@ -77,7 +81,7 @@ async function start(isDevelopment) {
       env: {
         ...process.env,
         NUV_START_SCRIPT: fileURLToPath(import.meta.url),
-        NUV_BACKEND_PORT: port,
+        ...backend,
       },
     })
     // It asks to be started again, as after a change of its settings.

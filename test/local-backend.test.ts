@@ -14,7 +14,7 @@ import { buildSettings } from '../src/shared/build-settings'
 
 const script = path.resolve('scripts/local-backend.mjs')
 const START = `import(${JSON.stringify(script)}).then(async ({ joinLocalBackend }) => {
-  console.log(await joinLocalBackend())
+  console.log(await joinLocalBackend().catch(({ reason }) => reason))
   process.stdin.resume().on('end', () => process.exit())
 })`
 
@@ -35,14 +35,15 @@ afterEach(async () => {
 /** Finds what stands for the user's browser. */
 const withBrowser = () => `${folder}:${process.env.PATH}`
 
-/** Gives the port of the back end that a start joined. */
-async function start(user: string): Promise<number> {
+/** Gives the port of the back end that a start joined, or why there is none. */
+async function tryToStart(user: string): Promise<string> {
   const env = { ...process.env, HOME: path.join(folder, user), PATH: withBrowser(), DISPLAY: ':0' }
   const program = spawn(process.execPath, ['-e', START], { env, stdio: ['pipe', 'pipe', 'inherit'] })
   starts.push(program)
-  const [port] = await once(program.stdout, 'data')
-  return Number(port)
+  const [answer] = await once(program.stdout, 'data')
+  return String(answer).trim()
 }
+const start = async (user: string) => Number(await tryToStart(user))
 
 const backendsOf = (user: string) =>
   promisify(execFile)('pgrep', ['-f', `backend/main.js ${path.join(folder, user)}`]).then(
@@ -66,6 +67,18 @@ test('a back end that was killed is replaced, where its application looks for it
   process.kill(killed!, 'SIGKILL')
   await waitUntil('there is another', async () => (await backendsOf('ann')).some(pid => pid !== killed))
   expect(await start('ann')).toBe(port)
+})
+
+test.each([
+  ['accounts of a newer version', '.nuvra/backend.json', '{"version":99,"accounts":{}}', 'newer-accounts'],
+  ['something in the place of the folder', '.nuvra', 'notes of my own', 'folder-protected'],
+])('%s are left as they are, and the start says why there is no back end', async (_, name, text, reason) => {
+  const file = path.join(folder, 'dan', name)
+  await mkdir(path.dirname(file), { recursive: true })
+  await writeFile(file, text)
+  expect(await tryToStart('dan')).toBe(reason)
+  expect(await readFile(file, 'utf8')).toBe(text)
+  expect((await readdir(path.dirname(file))).filter(name => name.includes('damaged'))).toEqual([])
 })
 
 /** Where the user's browser is led to next. */

@@ -3,6 +3,7 @@ import { createServer } from 'node:net'
 import path from 'node:path'
 import { SystemOutside } from '../desktop/system/outside'
 import type { Mail } from './accounts/account-mail'
+import { NewerDataError } from './data/newer-data'
 import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
 import { SpeechModels } from './speech/models/speech-models'
@@ -26,6 +27,16 @@ function openMail({ to, subject, link }: Mail): void {
 
 const { locale } = Intl.DateTimeFormat().resolvedOptions()
 const speechModels = new SpeechModels({ dataFolder: folder, locale })
+
+/** The numbers tell whoever started it why: see `scripts/local-backend.mjs`. */
+function giveUp(error: unknown): never {
+  const { code, message } = error as NodeJS.ErrnoException
+  console.error(`The local back end can't start: ${message}`)
+  if (error instanceof NewerDataError) process.exit(65)
+  if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') process.exit(73)
+  process.exit(code === 'ENOSPC' || code === 'EDQUOT' ? 74 : 1)
+}
+
 let backend: Backend
 try {
   backend = await startBackend({
@@ -38,9 +49,7 @@ try {
     deliverMail: openMail,
   })
 } catch (error) {
-  const { code, message } = error as NodeJS.ErrnoException
-  console.error(code ? `The local back end can't keep its accounts in ${dataFile} (${code}).` : message)
-  process.exit(1)
+  giveUp(error)
 }
 
 async function end() {
@@ -66,5 +75,5 @@ const companions = createServer(companion => {
 })
 const door = path.join(folder, 'backend.sock')
 // One that was killed has left it behind.
-await rm(door, { force: true })
-companions.listen(door)
+await rm(door, { force: true }).catch(giveUp)
+companions.on('error', giveUp).listen(door)

@@ -3,10 +3,13 @@ import { pathToFileURL } from 'node:url'
 
 /**
  * Settles when there is a local back end, which this process has joined. Without one the application opens all the same,
- * and says that it can't reach its service.
+ * and tells its user the reason, which is given then.
  */
-export async function bringLocalBackend(applicationFolder: string): Promise<void> {
+export async function bringLocalBackend(applicationFolder: string): Promise<string | undefined> {
   const script = path.join(applicationFolder, 'scripts/local-backend.mjs')
   const { joinLocalBackend } = await import(/* @vite-ignore */ pathToFileURL(script).href)
-  await joinLocalBackend().catch((error: Error) => console.error(error.message))
+  return joinLocalBackend().then(
+    () => undefined,
+    (error: { reason: string }) => error.reason,
+  )
 }

@@ -59,10 +59,7 @@ export class RunningApplication {
   /** Settles when the main window is on the screen. */
   static async start(desktop: VirtualDesktop, options: ApplicationOptions = {}): Promise<RunningApplication> {
     const { userData, process } = launchApplication(desktop, options)
-    const browser = await waitUntil('the application has started its browser', async () => {
-      const [port] = (await readFile(portFile(userData), 'utf8')).split('\n')
-      return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-    })
+    const browser = await connectToBrowser(browserFolder(userData))
     await mainWindowIsShown(desktop, browser)
     return new RunningApplication({ userData, process }, browser)
   }
@@ -109,7 +106,7 @@ export class RunningApplication {
     this.#process.kill('SIGKILL')
     await this.#exited
     // Its browser still answers for a moment: the next start must not take it for its own.
-    rmSync(portFile(this.userData), { force: true })
+    rmSync(portFile(browserFolder(this.userData)), { force: true })
   }
 
   /** Settles when the application has ended. */
@@ -142,8 +139,18 @@ async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Pro
   await waitUntil('the main window is on the screen', () => desktop.run('xdotool', ...search))
 }
 
+export const browserFolder = (userData: string) => path.join(userData, 'browser')
+
 /** The browser says there where it can be reached. */
-const portFile = (userData: string) => path.join(userData, 'browser/DevToolsActivePort')
+const portFile = (folder: string) => path.join(folder, 'DevToolsActivePort')
+
+/** To one that runs with this folder, or is about to. */
+export function connectToBrowser(folder: string): Promise<Browser> {
+  return waitUntil('the browser has started', async () => {
+    const [port] = (await readFile(portFile(folder), 'utf8')).split('\n')
+    return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+  })
+}
 
 interface Started {
   userData: string

@@ -54,10 +54,14 @@ if (isDealerHelperEnv(process.env)) {
   await startDealerHelper(desktop)
 } else if (dev || !isInstalled || !(await startNewerVersion(desktop.app))) {
   // Browser and back end start while the application's own code is loaded.
-  const backend = isInstalled ? bringLocalBackend(folder) : null
+  // Otherwise the script that starts this process has brought the back end.
+  const backendFailure = isInstalled ? bringLocalBackend(folder) : process.env.NUV_BACKEND_FAILURE
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')
-  await backend
-  await startApplication(desktop, followLocalBackend)
+  const whyAbsent = await backendFailure
+  await startApplication(desktop, tell => {
+    followLocalBackend(damagedFile => tell({ damagedFile }))
+    if (whyAbsent) tell({ whyAbsent })
+  })
 }

@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import Sqlite from 'better-sqlite3'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { buildPromptVariables } from '../../../src/main/agent/model/prompt-variables'
 import { startModelServer } from '../../../test/support/model-server'
@@ -160,6 +161,14 @@ describe('in files', () => {
     await writeFile(path.join(folder, 'conversations.db'), 'something else'.repeat(1_000))
     expect(await ask('GET')).toEqual({ conversations: [] })
     expect(await readdir(folder)).toContainEqual(expect.stringContaining('conversations.db.damaged-'))
+  })
+
+  test('a file of a newer version is left to that', async () => {
+    const newer = new Sqlite(path.join(folder, 'conversations.db'))
+    newer.pragma('user_version = 99')
+    newer.close()
+    expect(await ask('GET')).toBe(500)
+    expect((await readdir(folder)).filter(name => name.includes('damaged'))).toEqual([])
   })
 
   test('where a part of the file is damaged, all others move to a new one', async () => {

@@ -1,10 +1,14 @@
 import { appendFileSync, existsSync, mkdirSync, renameSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
+import { NewerDataError } from '../data/newer-data'
 import type { Conversation } from '../data/records'
 import { type Store, setAside } from '../data/store'
 
 export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
+
+/** To be raised when older versions would misread the file: they leave it as it is. */
+const VERSION = 0
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS conversations (
@@ -118,6 +122,7 @@ function openDatabase(file: string): Database {
   if (file !== ':memory:') createForOwner(file)
   const database = new Sqlite(file)
   try {
+    if (Number(database.pragma('user_version', { simple: true })) > VERSION) throw new NewerDataError(file)
     database.pragma('journal_mode = WAL')
     database.pragma('synchronous = FULL')
     database.pragma('foreign_keys = ON')

@@ -82,8 +82,11 @@ const accountSchema = z.object({
 })
 export type Account = z.infer<typeof accountSchema>
 
+/** To be raised when older versions would misread the file: they leave it as it is and refuse to start. */
+export const VERSION = 1
+
 export const backendDataSchema = z.object({
-  version: z.literal(1),
+  version: z.literal(VERSION),
   /** Signs every token. */
   secret: z.string(),
   accounts: z.array(accountSchema),

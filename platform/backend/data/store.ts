@@ -3,7 +3,9 @@ import { renameSync } from 'node:fs'
 import { mkdir, open, readFile, rename } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
-import { type BackendData, backendDataSchema } from './records'
+import { z } from 'zod'
+import { NewerDataError } from './newer-data'
+import { type BackendData, backendDataSchema, VERSION } from './records'
 
 /** Everything the back end keeps, in memory and, when it has a file, in one file that only its owner can read. */
 export class Store {
@@ -22,11 +24,12 @@ export class Store {
     if (!file) return new Store(newData())
     const text = await readIfThere(file)
     if (text === null) return new Store(newData(), file)
-    try {
-      return new Store(backendDataSchema.parse(JSON.parse(text)), file)
-    } catch {
-      return new Store(newData(), file, setAside(file))
-    }
+    const stored = parseJson(text)
+    const data = backendDataSchema.safeParse(stored).data
+    if (data) return new Store(data, file)
+    const { version } = versionSchema.parse(stored)
+    if (version > VERSION) throw new NewerDataError(file)
+    return new Store(newData(), file, setAside(file))
   }
 
   /**
@@ -63,8 +66,19 @@ export class Store {
   }
 }
 
+/** Of whatever is no record of ours it is 0. */
+const versionSchema = z.object({ version: z.number().catch(0) }).catch({ version: 0 })
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
 const newData = (): BackendData => ({
-  version: 1,
+  version: VERSION,
   secret: randomBytes(32).toString('base64url'),
   accounts: [],
 })

@@ -8,7 +8,7 @@ import type {
 } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
-import { hasLoginItem, setLoginItem } from '../system/login-item'
+import { hasLoginItem, leadsToProgram, setLoginItem } from '../system/login-item'
 import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
@@ -161,7 +161,10 @@ export class ChromiumApplication implements Application {
   }
 
   hasLoginItem(): boolean {
-    return hasLoginItem(this.name)
+    const hasOne = hasLoginItem(this.name)
+    // On a new computer the home folder may have another name.
+    if (hasOne && !leadsToProgram(this.name)) this.setLoginItem(true)
+    return hasOne
   }
 
   setLoginItem(openAtLogin: boolean): void {

@@ -2,13 +2,23 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { hasLoginItem, setLoginItem } from './login-item'
+import { hasLoginItem, leadsToProgram, setLoginItem } from './login-item'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'login-item-'))
 beforeAll(() => void vi.stubEnv('XDG_CONFIG_HOME', folder))
 afterAll(() => {
   vi.unstubAllEnvs()
   rmSync(folder, { recursive: true })
+})
+
+test('a program that has moved away is missed, whatever its folder was called', () => {
+  const program = path.join(folder, '100% my $apps "a\\b"')
+  writeFileSync(program, '')
+  setLoginItem('Nuvra', [process.execPath, program], true)
+  expect(leadsToProgram('Nuvra')).toBe(true)
+  rmSync(program)
+  expect(leadsToProgram('Nuvra')).toBe(false)
+  setLoginItem('Nuvra', [], false)
 })
 
 test('the desktop finds the whole command, whatever its folder is called', () => {

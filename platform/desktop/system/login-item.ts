@@ -3,6 +3,7 @@ import path from 'node:path'
 import { baseFolder } from './folders'
 
 const quote = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
+const unquote = (word: string) => word.replace(/\\(.)/g, '$1').replaceAll('%%', '%')
 
 /** Desktops start what lies in this folder when the user logs in. */
 const loginItemFile = (name: string) =>
@@ -14,6 +15,13 @@ export function hasLoginItem(name: string): boolean {
   return (
     existsSync(file) && !/^(Hidden=true|X-GNOME-Autostart-enabled=false)/m.test(readFileSync(file, 'utf8'))
   )
+}
+
+/** Whether what it starts is still where it was. */
+export function leadsToProgram(name: string): boolean {
+  const line = /^Exec=(.*)/m.exec(readFileSync(loginItemFile(name), 'utf8'))?.[1] ?? ''
+  const words = line.replaceAll('\\\\', '\\').matchAll(/"((?:\\.|[^"\\])*)"/g)
+  return [...words].every(([, word]) => existsSync(unquote(word!)))
 }
 
 export function setLoginItem(name: string, command: string[], openAtLogin: boolean): void {

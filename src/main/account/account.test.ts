@@ -218,6 +218,58 @@ describe('a device that is signed out from another one', () => {
   })
 })
 
+describe('when the back end has lost its accounts', () => {
+  let newBackend: typeof backend
+  const service = { url: '' }
+  const replaced = () => here.events.accountReplaced.mock.calls.flat()
+
+  beforeEach(async () => {
+    newBackend = await startTestBackend()
+    service.url = backend.url
+    await here.remove()
+    here = await TestInstallation.create(service)
+    here.events.hasAccountData.mockResolvedValue(true)
+    await register()
+    service.url = newBackend.url
+    here.restart()
+    await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
+  })
+  afterEach(() => newBackend.close())
+
+  test('a new one for the same address gets what is here, before anything is synchronised with it', async () => {
+    here.events.accountRefreshed.mockClear()
+    here.events.accountReplaced.mockImplementation(() => {
+      expect(here.events.accountRefreshed).not.toHaveBeenCalled()
+    })
+    expect(await register(email.toUpperCase())).toMatchObject({ ok: true })
+    expect(replaced()).toEqual([email.toUpperCase()])
+  })
+
+  test.each([
+    ['gets it when the user wants that', 0, ['other@example.com']],
+    ['gets nothing otherwise', 1, []],
+  ])('one for another address %s', async (_, answer, expected) => {
+    here.desktop.answers.message = answer
+    expect(await register('other@example.com')).toMatchObject({ ok: true })
+    expect(replaced()).toEqual(expected)
+  })
+
+  test('nobody gets in while it is unknown whether the account is new', async () => {
+    await newBackend.fail({ path: '/v1/me/profile', status: 503 })
+    expect(await register()).toMatchObject({ ok: false, code: 'network_error' })
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
+    expect(replaced()).toEqual([email])
+  })
+
+  test('an account that came through it agrees with this computer as before', async () => {
+    service.url = backend.url
+    here.restart()
+    expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
+    expect(replaced()).toEqual([])
+  })
+})
+
 describe('signing out', () => {
   test('cancels the dictation and leaves nothing behind, whatever fails', async () => {
     await register()

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { type UserProfile, userProfileSchema } from '#shared/account/records'
 import type { BackendError } from '#shared/errors/envelope'
 import { storedAuthSchema, type TokenPair } from '../backend/auth-store'
 import type { BackendClient } from '../backend/backend-client'
@@ -44,6 +45,11 @@ export class AuthApi {
 
   async loginAccount(credentials: Credentials): Promise<TokenPair | BackendError> {
     return readReply(await this.#enter('/login', credentials), tokenPairSchema)
+  }
+
+  /** Of the owner of a token that isn't stored yet. */
+  async getProfile(accessToken: string): Promise<UserProfile | BackendError> {
+    return readReply(await this.#client.authorizedRequest('/v1/me/profile', accessToken), userProfileSchema)
   }
 
   async requestTokenRefresh(refreshToken: string): Promise<TokenPair | BackendError> {

@@ -10,18 +10,28 @@ import type { AccountUpkeep } from './account-upkeep'
 import type { AuthApi } from './auth-api'
 import { normalizeAuthEmail, validateAuthPassword } from './credentials'
 import type { AccountEvents, SignInState } from './sign-in-state'
+import type { SyncedAccount } from './synced-account'
 
 interface AuthServices {
   api: AuthApi
   store: AuthStore
   signInState: SignInState
+  syncedAccount: SyncedAccount
   upkeep: AccountUpkeep
   events: AccountEvents
 }
 
 /** Signing up, in and out, and the mails that go with it. */
-export function authRequests({ api, store, signInState, upkeep, events }: AuthServices): RequestHandlers {
+export function authRequests({
+  api,
+  store,
+  signInState,
+  syncedAccount,
+  upkeep,
+  events,
+}: AuthServices): RequestHandlers {
   async function signIn(email: string, tokens: TokenPair) {
+    await syncedAccount.handOverTo(email, tokens)
     await store.write({ ...tokens, email, pendingVerificationEmail: null })
     await upkeep.refreshAccountProfile()
     void events.signedIn()

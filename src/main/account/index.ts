@@ -18,6 +18,7 @@ import { authRequests } from './auth-requests'
 import { profileRequests } from './profile-requests'
 import { openRecaptchaWindow } from './recaptcha-window'
 import { type AccountEvents, SignInState } from './sign-in-state'
+import { NO_SYNCED_ACCOUNT, SyncedAccount, syncedAccountSchema } from './synced-account'
 
 interface AccountOptions {
   desktop: Pick<Desktop, 'app' | 'vault' | 'windows' | 'messages' | 'dialogs'>
@@ -54,7 +55,20 @@ export function createAccount({
   )
   const backend = new BackendClient(apiOrigin, readDeviceId)
   const authApi = new AuthApi(backend, desktop.app.version)
-  const signInState = new SignInState({ store, cache, api: authApi, events, dialogs: desktop.dialogs })
+  const syncedAccount = new SyncedAccount({
+    file: new JsonFileStore(file('synced-account.json'), syncedAccountSchema, NO_SYNCED_ACCOUNT),
+    api: authApi,
+    events,
+    dialogs: desktop.dialogs,
+  })
+  const signInState = new SignInState({
+    store,
+    cache,
+    syncedAccount,
+    api: authApi,
+    events,
+    dialogs: desktop.dialogs,
+  })
   const refresher = new TokenRefresher({
     store,
     requestTokenRefresh: refreshToken => authApi.requestTokenRefresh(refreshToken),
@@ -63,7 +77,7 @@ export function createAccount({
   const client = new AuthorizedClient(backend, store, refresher)
   const refreshProfile = () => void upkeep.refreshAccountProfile()
   const api = new AccountApi(client, refreshProfile)
-  const upkeep = new AccountUpkeep({ store, cache, refresher, api, signInState, events })
+  const upkeep = new AccountUpkeep({ store, cache, refresher, api, signInState, syncedAccount, events })
 
   return {
     client,
@@ -78,7 +92,7 @@ export function createAccount({
         handleAuthRevocation: (error, tokens) => signInState.handleAuthRevocation(error, tokens),
       },
       requests: {
-        ...authRequests({ api: authApi, store, signInState, upkeep, events }),
+        ...authRequests({ api: authApi, store, signInState, syncedAccount, upkeep, events }),
         ...profileRequests({ api, store, cache }),
         requestRecaptchaToken: (_page, { action }) =>
           isDemoModeActive() ? demoModeFailure() : openRecaptchaWindow(desktop, action),

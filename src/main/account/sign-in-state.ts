@@ -14,6 +14,7 @@ import { sendEvent } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountCache } from './account-cache'
 import type { AuthApi } from './auth-api'
+import type { SyncedAccount } from './synced-account'
 
 /** Nobody waits longer for a back end that doesn't answer. */
 const LAST_EDITS_MS = 3_000
@@ -23,6 +24,8 @@ export interface AccountEvents {
   signedIn(): Promise<void>
   signingOut(): Promise<void>
   hasUnsentEdits(): Promise<boolean>
+  hasAccountData(): Promise<boolean>
+  accountReplaced(email: string): Promise<void>
   signedOut(...end: Parameters<NonNullable<Feature['signedOut']>>): Promise<void>
   accountRefreshed(): Promise<void>
 }
@@ -30,6 +33,7 @@ export interface AccountEvents {
 interface SignInServices {
   store: AuthStore
   cache: AccountCache
+  syncedAccount: SyncedAccount
   api: Pick<AuthApi, 'revokeRefreshToken'>
   events: AccountEvents
   dialogs: Pick<Dialogs, 'message'>
@@ -65,13 +69,14 @@ export class SignInState {
 
   /** The user leaves, unless they would rather keep what could not be sent. Nothing that fails keeps the tokens. */
   async signOut(askingWindow: AppWindow | null): Promise<void> {
-    const { store, api, events } = this.#services
+    const { store, syncedAccount, api, events } = this.#services
     await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
     if ((await events.hasUnsentEdits().catch(() => true)) && !(await this.#mayLoseEdits(askingWindow))) return
     await this.#cancelDictation('sign-out')
     const { refreshToken } = await store.read()
     await store.clear()
     await this.#followEnd('logout', { byUser: true })
+    await syncedAccount.forget()
     if (refreshToken) await api.revokeRefreshToken(refreshToken)
   }
 

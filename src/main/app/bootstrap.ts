@@ -11,6 +11,7 @@ import { mainState } from '../base/state'
 import { applyTitleBarOverlay } from '../base/windows/appearance'
 import { appIconPath } from '../base/windows/icons'
 import type { Composition } from './application'
+import { type BackendNews, tellOfBackend } from './backend-news'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
 import { startAnewWithoutWindows, startsOutOfSight } from './lost-windows'
@@ -22,8 +23,8 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-/** Leads requests to the user's own back end, and says so when that had to replace the file of its accounts. */
-export type BackendFollower = (accountsReplaced: (damagedFile: string) => void) => void
+/** Leads requests to the user's own back end, and tells what they have to know of it. */
+export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
   const { desktop, stores, features, messenger, quit, undo, tell } = composition
@@ -36,13 +37,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
     if (!app.requestSingleInstance()) return app.quit()
     app.onSecondInstance(() => void showMainWindow())
   }
-  followBackend(damagedFile =>
-    messenger.tellLater(
-      '本地账号文件已损坏',
-      '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
-      { damagedFile },
-    ),
-  )
+  followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
   keepToOwner(app.folder('user-data'))
   // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.

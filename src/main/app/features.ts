@@ -66,16 +66,17 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
   host: Omit<Host, keyof SnapshotHost>
 } {
   const readDeviceId = async () => (await settings.read()).installId
+  const someFeature = async (question: 'hasUnsentEdits' | 'hasAccountData') =>
+    (await Promise.all(features.map(feature => feature[question]?.()))).includes(true)
   const account = createAccount({
     desktop,
     readDeviceId,
     events: {
       signedIn: () => tell('signedIn'),
       signingOut: () => tell('signingOut'),
-      hasUnsentEdits: async () => {
-        const answers = await Promise.all(features.map(feature => feature.hasUnsentEdits?.()))
-        return answers.includes(true)
-      },
+      hasUnsentEdits: () => someFeature('hasUnsentEdits'),
+      hasAccountData: () => someFeature('hasAccountData'),
+      accountReplaced: email => tell('accountReplaced', email),
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },

@@ -57,7 +57,7 @@ test('files that can’t be read are kept and told of one after the other, and t
         read = resolve
       }),
   )
-  await startApplication(desktop, accountsReplaced => accountsReplaced('/accounts.damaged'))
+  await startApplication(desktop, tell => tell({ damagedFile: '/accounts.damaged' }))
   const [file] = (await readdir(userData('.'))).filter(name => name.startsWith('nuv.db.damaged-'))
   expect(await readFile(userData(file!), 'utf8')).toContain('mend it')
   for (const [index, kept] of ['/accounts.damaged', userData(file!)].entries()) {
@@ -88,6 +88,20 @@ test.each([
   await startApplication(desktop)
   expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(reason)]])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
+})
+
+test.each([
+  ['newer-accounts', 'comes from a newer version'],
+  ['folder-protected', 'can’t use the folder'],
+  ['disk-full', 'The disk is full'],
+  ['no-answer', 'is running already'],
+  ['unknown', 'Start Nuvra again'],
+])('without a local back end the application opens and says what to do: %s', async (whyAbsent, remedy) => {
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop, tell => tell({ whyAbsent }))
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect(told).toHaveBeenCalledWith('The local service can’t start', expect.stringContaining(remedy))
+  expect(desktop.app.quits).toBe(0)
 })
 
 test('settings that can’t be read don’t leave the application running unseen', async () => {

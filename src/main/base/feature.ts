@@ -75,6 +75,13 @@ export interface Feature extends PageHandlers {
    * come back: what only this computer has of theirs stays until somebody else signs in.
    */
   signedOut?: (end: { byUser: boolean }) => void | Promise<void>
+  /** Something is here that goes with the user's account from computer to computer. */
+  hasAccountData?: () => boolean | Promise<boolean>
+  /**
+   * A new account stands in the place of the one that had that. It gets everything that is here: what it lacks was not
+   * deleted at another computer.
+   */
+  accountReplaced?: (email: string) => void | Promise<void>
   /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */
   accountRefreshed?: () => void | Promise<void>
   /** A display came, went or changed: windows with a place of their own are put there again. */

@@ -101,6 +101,18 @@ export class PhrasesMerge {
     return true
   }
 
+  /** A new account has nothing of them: all are sent as new ones, and what was deleted here is deleted there, too. */
+  handOverTo(email: string): void {
+    this.inTransaction(db => {
+      for (const { name } of [GROUPS, PHRASES]) {
+        db.exec(
+          `UPDATE ${name} SET version = NULL, seq = 0, pending_op = iif(deleted_at IS NULL, 'put', 'delete')`,
+        )
+      }
+      this.writeMeta({ account_email: accountOf(email), cursor: 0, last_synced_at: null })
+    })
+  }
+
   /**
    * The way in for a synchronisation: it fails once the tables no longer hold the phrases of its account, whose
    * answers may still be on their way. The work is one change.

@@ -56,6 +56,12 @@ export class DictionarySync {
     return !deepEqual(mergeTermsThreeWay(lastSyncedEntries, lastSyncedEntries, local), lastSyncedEntries)
   }
 
+  /** A new account has agreed on nothing: all terms are for it. */
+  async handOverTo(email: string): Promise<void> {
+    this.#ownChanges.forget()
+    await this.#services.baseline.write({ version: 1, accountEmail: keyOf(email), lastSyncedEntries: [] })
+  }
+
   /** What a user leaves behind at a sign-out is not for the next one. Their account keeps it. */
   async resetDictionaryForLogout(): Promise<void> {
     const { baseline, applySettings } = this.#services
@@ -98,7 +104,7 @@ export class DictionarySync {
   /** Gives how many terms there are now. */
   async #synchronise(task: AccountTask): Promise<number> {
     const { settings, baseline } = this.#services
-    const accountEmail = task.account.trim().toLocaleLowerCase()
+    const accountEmail = keyOf(task.account)
     const lastAgreed = await this.#readBase(task, accountEmail)
     const local = termsOf((await settings.read()).dictionary)
     const remote = await fetchTerms(task)
@@ -161,4 +167,5 @@ async function readTerms(response: Response): Promise<string[]> {
   return dictionaryTermsForSync(entries.filter(entry => typeof entry === 'string')).entries
 }
 
+const keyOf = (email: string) => email.trim().toLocaleLowerCase()
 const termsOf = (dictionary: UserDictionary) => dictionaryTermsForSync(dictionary).entries

@@ -213,6 +213,18 @@ test('who was signed out by the back end finds the unsent edit again', async () 
   ])
 })
 
+test('a new account in the place of one that is gone gets all terms', async () => {
+  await edit('one', 'two')
+  await synchronise()
+  await here.signIn(await TestUser.register(backend, `new-${ada.email}`))
+  await feature.accountReplaced!(`new-${ada.email}`)
+  await synchronise()
+  expect(await terms()).toEqual(['one', 'two'])
+  await edit('two')
+  await synchronise()
+  expect(await terms()).toEqual(['two'])
+})
+
 test('terms that a crash has left behind are not taken for those of the next user', async () => {
   const bob = await TestUser.register(backend, `bob${users}@example.com`)
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })

@@ -46,6 +46,8 @@ export function dictionaryFeature({
     },
     signingOut: () => sync.requestDictionarySync('focus'),
     hasUnsentEdits: () => sync.hasUnsentTerms(),
+    hasAccountData: async () => (await settings.read()).dictionary.length > 0,
+    accountReplaced: email => sync.handOverTo(email),
     async signedOut({ byUser }) {
       tasks.end()
       if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()

@@ -59,7 +59,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
     /** False when it is still there. */
     removeNoteAttachmentFile(sessionId: string, filePath: string): boolean {
       try {
-        // A copied profile may still name the files of the one that it was copied from.
+        // Wherever the record leads, nothing outside this folder goes.
         rmSync(path.join(noteAttachmentDir(sessionId), path.basename(filePath)), { force: true })
         return true
       } catch {

@@ -37,6 +37,8 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
       if (engine.getSnapshot().sync.pendingCount > 0) await engine.sync('sign-out')
     },
     hasUnsentEdits: () => engine.getSnapshot().sync.pendingCount > 0,
+    hasAccountData: () => engine.getSnapshot().phrases.length > 0,
+    accountReplaced: email => store.handOverTo(email),
     signedOut: ({ byUser }) => (byUser ? engine.resetForLogout() : engine.stop()),
     stop: () => engine.stop(),
   }

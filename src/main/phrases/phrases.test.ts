@@ -276,6 +276,23 @@ describe('who leaves', () => {
   })
 })
 
+test('a new account in the place of one that is gone gets all phrases, and none that was deleted', async () => {
+  const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
+  await ask('phrasesBatchCreate', { items: [{ text: 'kept' }, { text: 'deleted' }], groupId })
+  const { phrases } = await sync()
+  const deleted = phrases.find(({ text }) => text === 'deleted')!
+  await ask('phrasesDelete', [deleted.id])
+  await sync()
+
+  const now = await TestUser.register(backend, `new-${ada.email}`)
+  // Another computer, which never heard of the deletion, was here first.
+  await changeElsewhere({ id: deleted.id, text: 'deleted' }, now)
+  await here.signIn(now)
+  await feature.accountReplaced!(now.email)
+  expect(await sync()).toMatchObject({ groups: [{ name: 'Work' }], phrases: [{ text: 'kept', groupId }] })
+  expect(await storedTexts(now)).toEqual(['kept'])
+})
+
 describe('the sample workspace', () => {
   const enter = () => {
     const own = db

@@ -22,6 +22,8 @@ export class TestInstallation {
     signedIn: vi.fn(),
     signingOut: vi.fn(),
     hasUnsentEdits: vi.fn(async () => false),
+    hasAccountData: vi.fn(async () => false),
+    accountReplaced: vi.fn(),
     signedOut: vi.fn(),
     accountRefreshed: vi.fn(),
   }

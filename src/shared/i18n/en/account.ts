@@ -72,6 +72,14 @@ export const account: Record<string, string> = {
     'Your latest changes to phrases or the dictionary have not reached your account yet.',
   '现在退出登录，这些修改会丢失。': 'If you sign out now, they will be lost.',
 
+  // A new account in the place of one that is gone.
+  '这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？':
+    'The phrases and the dictionary of {{email}} are still on this computer. Take them into your new account?',
+  '否则它们会从这台电脑上删除。': 'Otherwise they are deleted from this computer.',
+  常用语和词典: 'Phrases and dictionary',
+  带到新账号: 'Take them along',
+  删除它们: 'Delete them',
+
   // The account's tab of the settings.
   个人资料: 'Profile',
   设置昵称: 'Set a nickname',
@@ -97,6 +105,17 @@ export const account: Record<string, string> = {
   确认下线: 'Sign out',
   设备已下线: 'Device signed out',
   操作失败: 'That did not work.',
+  本地服务无法启动: 'The local service can’t start',
+  '你的本地账号来自更新版本的 Nuvra，这个版本无法读取。文件没有被改动。\n\n请安装最新版本，之后就可以登录和听写。\n\n{{folder}}':
+    'Your local account comes from a newer version of Nuvra, which this one can’t read. The file is unchanged.\n\nInstall the newest version to sign in and dictate again.\n\n{{folder}}',
+  'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后重新启动 Nuvra。\n\n{{folder}}':
+    'Nuvra can’t use the folder that keeps your local account, so you can’t sign in or dictate.\n\nMake sure that it is yours and can be written to, then start Nuvra again.\n\n{{folder}}',
+  '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后重新启动 Nuvra。\n\n{{folder}}':
+    'The disk is full, so you can’t sign in or dictate.\n\nMake some room, then start Nuvra again.\n\n{{folder}}',
+  '本地服务已在运行，但没有响应，因此无法登录和听写。\n\n如果另一台电脑也在使用这个主文件夹，请先在那里退出 Nuvra；否则请重新启动这台电脑。\n\n{{folder}}':
+    'The local service is running already and does not answer, so you can’t sign in or dictate.\n\nIf another computer uses this home folder, quit Nuvra there first; otherwise restart this computer.\n\n{{folder}}',
+  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请重新启动 Nuvra。如果再次出现，请重新安装；你的数据会保留。':
+    'Something unexpected kept the local service from starting, so you can’t sign in or dictate.\n\nStart Nuvra again. If this comes back, reinstall it; your data stays.',
   本地账号文件已损坏: 'The file of your local account was damaged',
   '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
     'The file that holds the local accounts was damaged, and Nuvra went on with a new one. Please create your account again; your notes and your history lie in another file.\n\nThe damaged file is kept here:\n{{damagedFile}}',

@@ -1,0 +1,26 @@
+import { connectToBrowser } from '../platform/virtual-desktop/application'
+import { waitUntil } from '../platform/virtual-desktop/wait-until'
+
+/**
+ * When the browser of a start had its first page, which nobody sees, when the page of the main window began, and when that
+ * had its code. Read afterwards, so that it costs the start nothing.
+ */
+export async function readMilestones(profile: string): Promise<[number, number, number]> {
+  const browser = await connectToBrowser(profile)
+  const pages = await waitUntil('its pages answer', async () =>
+    Promise.all(
+      (await browser.pages()).map(page =>
+        page.evaluate(() => {
+          const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+          const began = performance.timeOrigin
+          return { host: location.host, began, hadCode: began + navigation!.domContentLoadedEventStart }
+        }),
+      ),
+    ),
+  )
+  await browser.disconnect()
+  const [first, ...later] = pages.toSorted((a, b) => a.began - b.began)
+  const main = later.find(({ host }) => host === 'nuv.localhost')!
+  const here = (time: number) => time - performance.timeOrigin
+  return [here(first!.began), here(main.began), here(main.hadCode)]
+}

@@ -1,0 +1,89 @@
+import { z } from 'zod'
+import type { Dialogs } from '#desktop/contract'
+import type { UserProfile } from '#shared/account/records'
+import type { TokenPair } from '../backend/auth-store'
+import { isBackendError } from '../backend/backend-error'
+import type { JsonFileStore } from '../base/json-file-store'
+import { mt } from '../base/language'
+import { logError } from '../base/log'
+import { mainState } from '../base/state'
+import type { AuthApi } from './auth-api'
+import type { AccountEvents } from './sign-in-state'
+
+export const syncedAccountSchema = z.object({
+  email: z.string().default(''),
+  /** By the clock of the back end. An account that was made once more has another time. */
+  createdAt: z.string().default(''),
+})
+type StoredSyncedAccount = z.infer<typeof syncedAccountSchema>
+
+export const NO_SYNCED_ACCOUNT: StoredSyncedAccount = syncedAccountSchema.parse({})
+
+interface SyncedAccountServices {
+  file: JsonFileStore<StoredSyncedAccount>
+  api: Pick<AuthApi, 'getProfile'>
+  events: Pick<AccountEvents, 'hasAccountData' | 'accountReplaced'>
+  dialogs: Pick<Dialogs, 'message'>
+}
+
+/**
+ * The account whose phrases and terms are on this computer, also after the back end has ended the sign-in. Accounts can
+ * be lost, and then this computer has the only copy of what they held.
+ */
+export class SyncedAccount {
+  readonly #services: SyncedAccountServices
+
+  constructor(services: SyncedAccountServices) {
+    this.#services = services
+  }
+
+  remember(email: string, { createdAt }: UserProfile): Promise<void> {
+    return this.#write({ email, createdAt: createdAt ?? '' })
+  }
+
+  forget(): Promise<void> {
+    return this.#write(NO_SYNCED_ACCOUNT)
+  }
+
+  /**
+   * Hands everything over to an account that was made in place of the former one. To be called before any of it can be
+   * synchronised: what a new account lacks would count as deleted. Fails when the back end can't say how old it is.
+   */
+  async handOverTo(email: string, { accessToken }: TokenPair): Promise<void> {
+    const { file, api, events } = this.#services
+    const former = await file.read().catch(() => NO_SYNCED_ACCOUNT)
+    if (!former.createdAt) return
+    const profile = await api.getProfile(accessToken!)
+    if (isBackendError(profile)) throw new Error(`no profile: ${profile.code}`)
+    const newerBy = Date.parse(profile.createdAt ?? former.createdAt) - Date.parse(former.createdAt)
+    const isSameAddress = email.toLowerCase() === former.email.toLowerCase()
+    // Whoever had another one all along has phrases and terms of their own.
+    const isReplaced = isSameAddress ? newerBy !== 0 : newerBy > 0 && (await this.#isWanted(former.email))
+    if (isReplaced) await events.accountReplaced(email)
+  }
+
+  async #write(account: StoredSyncedAccount): Promise<void> {
+    await this.#services.file
+      .write(account)
+      .catch(error => logError('[nuv] the synchronised account could not be written', error))
+  }
+
+  /** A dialog that is closed without an answer loses nothing. */
+  async #isWanted(formerEmail: string): Promise<boolean> {
+    const { events, dialogs } = this.#services
+    if (!(await events.hasAccountData())) return false
+    const answer = await dialogs.message(
+      {
+        type: 'question',
+        buttons: [mt('带到新账号'), mt('删除它们')],
+        defaultId: 0,
+        cancelId: 0,
+        title: mt('常用语和词典'),
+        message: mt('这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？', { email: formerEmail }),
+        detail: mt('否则它们会从这台电脑上删除。'),
+      },
+      mainState.mainWindow,
+    )
+    return answer === 0
+  }
+}

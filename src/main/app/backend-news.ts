@@ -1,0 +1,35 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+import type { Messenger } from './messenger'
+
+/**
+ * The file of the accounts had to be replaced and lies there now, or no back end could start, for one of the reasons in
+ * `scripts/local-backend.mjs`.
+ */
+export type BackendNews = { damagedFile: string } | { whyAbsent: string }
+
+/** The back end has no window to say it. */
+export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tellLater'>): void {
+  if ('whyAbsent' in news) {
+    const folder = path.join(homedir(), '.nuvra')
+    messenger.tellLater('本地服务无法启动', REMEDIES[news.whyAbsent] ?? UNKNOWN, { folder })
+  } else {
+    messenger.tellLater(
+      '本地账号文件已损坏',
+      '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
+      news,
+    )
+  }
+}
+
+const REMEDIES: Record<string, string | undefined> = {
+  'newer-accounts':
+    '你的本地账号来自更新版本的 Nuvra，这个版本无法读取。文件没有被改动。\n\n请安装最新版本，之后就可以登录和听写。\n\n{{folder}}',
+  'folder-protected':
+    'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后重新启动 Nuvra。\n\n{{folder}}',
+  'disk-full': '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后重新启动 Nuvra。\n\n{{folder}}',
+  'no-answer':
+    '本地服务已在运行，但没有响应，因此无法登录和听写。\n\n如果另一台电脑也在使用这个主文件夹，请先在那里退出 Nuvra；否则请重新启动这台电脑。\n\n{{folder}}',
+}
+const UNKNOWN =
+  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请重新启动 Nuvra。如果再次出现，请重新安装；你的数据会保留。'

@@ -1,0 +1,12 @@
+import type { Database } from 'better-sqlite3'
+
+/**
+ * The records of attachments name whole paths, and on a new computer the home folder may have another name. The files lie
+ * in the user's data as before.
+ */
+export function followMovedFolder(db: Database, userDataFolder: string): void {
+  db.prepare(
+    `UPDATE attachments SET file_path = :folder || substr(file_path, instr(file_path, '/note-attachments/'))
+     WHERE instr(file_path, '/note-attachments/') > 0 AND instr(file_path, :folder || '/note-attachments/') <> 1`,
+  ).run({ folder: userDataFolder })
+}
