@@ -45,7 +45,7 @@ export class Browser {
     this.#process = browser
     this.#profileFolder = profileFolder
     const [, , words, input, output] = browser.stdio
-    // It is read to the end, or the browser would wait for that one day.
+    // All of it is read, or one day the browser would wait for that.
     this.#words = words as Readable
     this.#words.on('data', chunk => (this.#said = (this.#said + chunk).slice(-MOST_SAID)))
     this.connection = new DevToolsConnection(input as Writable, output as Readable)
@@ -90,7 +90,7 @@ export class Browser {
     })
     // One that ends hangs up first.
     const answeredOrEnded = answered.catch(async error => {
-      await Promise.race([ended, delay(FAREWELL_MS)])
+      await Promise.race([ended, delay(FAREWELL_MS, undefined, { ref: false })])
       throw error
     })
     let deadline: NodeJS.Timeout | undefined

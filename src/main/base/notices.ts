@@ -43,6 +43,7 @@ export const NOTICE_MS = {
   polishErrorOfDeveloper: 2000,
 }
 
+/** How long the latest notice was to stay. */
 let shownMs = 0
 
 /** How much longer it takes to read also where the words are. */

@@ -21,7 +21,7 @@ export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   return (
     <div className="speech-model">
       <div className="speech-model__line">
-        <StatusText model={model} name={name} />
+        <StatusText model={model} languageName={name} />
         <StatusAction model={model} language={language} />
       </div>
       {'receivedBytes' in model && model.state !== 'failed' && <Progress {...model} />}
@@ -36,13 +36,13 @@ const FAILURES: Record<SpeechModelFailure, string> = {
   refused: '服务器现在不提供这个语音模型，请稍后重试。',
 }
 
-function StatusText({ model, name: language }: { model: SpeechModel; name: string }) {
+function StatusText({ model, languageName }: { model: SpeechModel; languageName: string }) {
   const { t } = useI18n()
   if (model.state === 'failed') {
     const size = formatByteSize(model.neededBytes ?? model.totalBytes)
     return <p role="alert">{t(FAILURES[model.reason], { size })}</p>
   }
-  return <p role="status">{t(TEXTS[model.state], { language })}</p>
+  return <p role="status">{t(TEXTS[model.state], { language: languageName })}</p>
 }
 
 const TEXTS: Record<Exclude<SpeechModel['state'], 'failed'>, string> = {
@@ -62,18 +62,18 @@ function StatusAction({ model, language }: { model: SpeechModel; language: Speec
       {label}
     </Button>
   )
-  const fetch = () => api.fetchSpeechModel(language)
+  const fetchModel = () => api.fetchSpeechModel(language)
   switch (model.state) {
     case 'ready':
       return action(t('模型许可'), () => api.openSpeechModelLicence(language))
     case 'missing':
-      return action(t('下载 {{size}}', { size: formatByteSize(model.totalBytes) }), fetch)
+      return action(t('下载 {{size}}', { size: formatByteSize(model.totalBytes) }), fetchModel)
     case 'fetching':
       return action(t('停止'), () => api.stopSpeechModel(language))
     case 'stopped':
-      return action(t('继续下载'), fetch)
+      return action(t('继续下载'), fetchModel)
     case 'failed':
-      return action(t('重试'), fetch)
+      return action(t('重试'), fetchModel)
     default:
       return null
   }
