@@ -134,7 +134,7 @@ test.each(['Up', 'Down'])('without a language model the words are inserted as sp
   await user.finish(key)
   await user.editor.waitForText('we meet at three.')
   expect(await user.notice('error')).toMatchObject({
-    message: 'This takes a language model, and there is none here.',
+    message: expect.stringContaining('Install Ollama'),
     wordsIn: 'application',
   })
 })
@@ -150,7 +150,7 @@ test('without a language model a selection stays as it is, and what was said is 
   await expect
     .poll(async () => (await user.snapshot()).hudNotice)
     .toMatchObject({
-      message: 'This takes a language model, and there is none here.',
+      message: expect.stringContaining('turn off “Rewrite selected text automatically”'),
       wordsIn: 'history',
     })
   await expect.poll(newestEntry).toMatchObject({ state: 'error', rawText: 'more politely', hasAudio: true })
