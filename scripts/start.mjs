@@ -38,8 +38,8 @@ function prepare({ setUp = [], build = [] } = {}) {
 }
 
 /**
- * The application that is open loads more of its files later, while tests and other starts build anew: it has files of its
- * own, laid out as where it is installed. Gives their folder.
+ * What is open loads more of its files later, while tests and other starts build anew. So it runs from a copy, laid out
+ * like an installed one. Gives its folder.
  */
 function layAside(isFirst) {
   const folder = path.join(root, 'dist/open')
