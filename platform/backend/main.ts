@@ -2,12 +2,21 @@ import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import path from 'node:path'
 import { SystemOutside } from '../desktop/system/outside'
+import { nameSources } from '../diagnostics/source-names'
+import type { LocalBackendNews } from '../loopback/local-backend'
 import type { Mail } from './accounts/account-mail'
 import { NewerDataError } from './data/newer-data'
+import { failures, reportFailure } from './failures'
 import { modelServersOf } from './model/model-server'
 import { type Backend, startBackend } from './server'
 import { SpeechModels } from './speech/models/speech-models'
 import { Recognisers } from './speech/recognisers'
+
+nameSources()
+process.on('uncaughtException', error => {
+  reportFailure('ended by an error', error)
+  process.exit(1)
+})
 
 /** Another user of this computer may have it already. */
 const PREFERRED_PORT = 18_080
@@ -67,10 +76,15 @@ const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
   companion.write(String(backend.port))
-  // The application asks for news, and the first that does tells its user.
+  // The application asks for news. Of a damaged file only the first hears, and tells its user.
   companion.once('data', () => {
-    if (damagedFile) companion.write(`\n${damagedFile}`)
+    const tell = (news: LocalBackendNews) => companion.write(`\n${JSON.stringify(news)}`)
+    if (damagedFile) tell({ damagedFile })
     damagedFile = undefined
+    companion.on(
+      'close',
+      failures.add(failure => tell({ failure })),
+    )
   })
 })
 const door = path.join(folder, 'backend.sock')

@@ -8,6 +8,7 @@ import { chatRoutes } from './agent/chat-routes'
 import { ConversationArchive } from './agent/conversation-archive'
 import { conversationRoutes } from './agent/conversation-routes'
 import { Store } from './data/store'
+import { reportFailure } from './failures'
 import { FrontDoor } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
@@ -60,7 +61,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const store = await Store.open(options.dataFile)
   const folder = options.dataFile && path.dirname(options.dataFile)
   const archive = new ConversationArchive(store, folder && path.join(folder, 'conversations.db'))
-  archive.open().catch(error => console.error('[nuv-backend]', error))
+  archive.open().catch(error => reportFailure('the conversations could not be opened', error))
   const settings = { ...defaultSettings, modelServers: options.modelServers ?? [] }
   const tokens = new Tokens(store.data.secret)
   const accounts = new Accounts(store, tokens, settings)

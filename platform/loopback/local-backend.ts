@@ -6,11 +6,11 @@ import { connectToSameUser } from './connect'
 
 const USUAL_PORT = '18080'
 
-/**
- * Lets every request to the local back end reach that of this user, also when it died and came back on another port.
- * Tells where the file of its accounts lies if it was damaged and had to be replaced.
- */
-export function followLocalBackend(accountsReplaced: (damagedFile: string) => unknown): void {
+/** The file of its accounts was damaged and had to be replaced, or something else went wrong there. */
+export type LocalBackendNews = { damagedFile: string } | { failure: string }
+
+/** Lets every request to the local back end reach that of this user, also when it died and came back on another port. */
+export function followLocalBackend(tell: (news: LocalBackendNews) => unknown): void {
   let port: string | null = process.env.NUV_BACKEND_PORT || USUAL_PORT
   /** Addresses that were made earlier still name a former one. */
   const ports = new Set([port])
@@ -20,21 +20,23 @@ export function followLocalBackend(accountsReplaced: (damagedFile: string) => un
   function join(): Promise<void> {
     joined ??= new Promise(resolve => {
       const line = connect(path.join(homedir(), '.nuvra/backend.sock'))
-      let said = ''
+      let isJoined = false
       line.on('data', text => {
-        said += text
-        const [currentPort = '', damagedFile] = said.split('\n')
-        port = currentPort
-        ports.add(port)
-        process.env.NUV_BACKEND_PORT = port
-        resolve()
-        if (damagedFile) accountsReplaced(damagedFile)
+        const [currentPort, ...news] = String(text).split('\n')
+        if (currentPort) {
+          isJoined = true
+          port = currentPort
+          ports.add(port)
+          process.env.NUV_BACKEND_PORT = port
+          resolve()
+        }
+        for (const one of news) tell(JSON.parse(one))
       })
       line
         .on('error', () => {})
         .on('close', () => {
           // Whoever answers there now is another.
-          if (said) port = null
+          if (isJoined) port = null
           joined = null
           resolve()
         })

@@ -1,6 +1,8 @@
+import { failureText } from '../diagnostics/failure-text'
+
 /** For whoever reads the log. Lines without this beginning would be shown to the user as the program's status. */
-export function log(text: string): void {
-  process.stderr.write(`[nuv-runtime] ${text}\n`)
+export function log(text: string, error?: unknown): void {
+  process.stderr.write(`[nuv-runtime] ${text}${error === undefined ? '' : `: ${failureText(error)}`}\n`)
 }
 
 export function messageOf(error: unknown): string {

@@ -94,7 +94,7 @@ async function reachDesktop(openDesktop: OpenDesktop, emit: Emit): Promise<Deskt
       lost: reason => log(`the desktop is gone: ${reason}`),
     })
   } catch (error) {
-    log(`no desktop: ${messageOf(error)}`)
+    log('no desktop', error)
     return noDesktop(messageOf(error))
   }
 }

@@ -94,6 +94,6 @@ function asFailure(error: unknown): RuntimeFailure {
   if (error instanceof SyntaxError || error instanceof URIError) {
     return new RuntimeFailure('invalid_request', 'The request is not readable', { status: 400 })
   }
-  log(`command failed: ${error instanceof Error ? error.stack : error}`)
+  log('command failed', error)
   return new RuntimeFailure('internal_error', messageOf(error))
 }

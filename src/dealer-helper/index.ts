@@ -3,6 +3,7 @@
 import type { Desktop } from '#desktop/contract'
 import { dealerStateSchema } from '#shared/dealer/records'
 import { installDesktop } from '../main/base/desktop'
+import { leaveFailuresToParent, logError } from '../main/base/log'
 import { keepToOwner } from '../main/base/private-folder'
 import { installSafeConsole } from '../main/base/safe-console'
 import { rendererUrl } from '../main/base/windows/address'
@@ -26,8 +27,10 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   if (!launch) process.exit(NOT_STARTED_BY_THE_APPLICATION)
   const { theme: firstTheme } = launch
   installDesktop(desktop)
-  installSafeConsole({ silence: false })
-  process.on('uncaughtException', error => console.error('[dealer-helper] uncaught', error))
+  installSafeConsole({ silence: desktop.app.isPackaged })
+  leaveFailuresToParent()
+  process.on('uncaughtException', error => logError('[dealer-helper] uncaught exception', error))
+  process.on('unhandledRejection', reason => logError('[dealer-helper] unhandled rejection', reason))
 
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
@@ -54,7 +57,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   try {
     await ready
   } catch (error) {
-    console.error('[dealer-helper] no window can be shown', error)
+    logError('[dealer-helper] no window can be shown', error)
     process.exit(1)
   }
 
@@ -79,7 +82,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
       onDidChange() {
         const { data: state, error } = dealerStateSchema.safeParse(created.getState())
         if (state) sendDealerEvent({ kind: 'state-changed', state })
-        else console.error('[dealer-helper] failed to serialize state', error)
+        else logError('[dealer-helper] failed to serialize state', error)
         sendSnapshotToShell(created)
       },
       onSendSelectionToNotes: payload => sendDealerEvent({ kind: 'send-to-notes', payload }),

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { Application, Desktop, MenuItem } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
+import { logError } from '../main/base/log'
 import { platformName } from '../main/base/platform'
 
 interface MenuActions {
@@ -21,7 +22,7 @@ export function installMenus(
     const icon = dealerIconPath(app)
     if (existsSync(icon)) app.dock.setIcon(icon)
   } catch (error) {
-    console.error('[dealer-helper] failed to set dock icon', error)
+    logError('[dealer-helper] failed to set dock icon', error)
   }
 }
 

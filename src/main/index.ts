@@ -7,10 +7,12 @@ import { readDealerStandIns } from '#shared/dealer/helper-environment'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
 import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
+import { nameSources } from '../../platform/diagnostics/source-names'
 import { bringLocalBackend } from '../../platform/loopback/own-backend'
 import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
+nameSources()
 const { dev, 'debugging-port': debuggingPort } = parseArgs({
   options: { dev: { type: 'boolean' }, 'debugging-port': { type: 'string' } },
   strict: false,
@@ -61,7 +63,7 @@ if (isDealerHelperEnv(process.env)) {
   const { startApplication } = await import('./app/start')
   const whyAbsent = await backendFailure
   await startApplication(desktop, tell => {
-    followLocalBackend(damagedFile => tell({ damagedFile }))
+    followLocalBackend(tell)
     if (whyAbsent) tell({ whyAbsent })
   })
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { reportFailure } from '../failures'
 import { isFromOutsidePage } from './front-door'
 import { readBody } from './read-body'
 import { Refusal } from './refusal'
@@ -23,7 +24,7 @@ export function createHttpServer(routes: Routes, gatekeeper?: Gatekeeper): Serve
       if (!response.destroyed) await send(reply, response)
     } catch (error) {
       if (response.destroyed) return
-      if (!(error instanceof Refusal)) console.error('[nuv-backend]', error)
+      if (!(error instanceof Refusal)) reportFailure('a request failed', error)
       if (response.headersSent) response.destroy()
       else await send(errorReply(error), response)
     }

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { reportFailure } from '../failures'
 import { Refusal } from '../http/refusal'
 import { type ChatModel, noModel, type Patience, type Question } from '../model/chat-model'
 import type { LanguageModels } from '../model/language-models'
@@ -87,7 +88,7 @@ export class Polisher {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
       if (isSlow) this.slowUntil = performance.now() + SPARED_MS
-      if (model) console.error(`[nuv-backend] The rules polish in place of ${model.name}: ${error.message}`)
+      if (model) reportFailure(`the rules polish in place of ${model.name}`, error)
       if (written === 0) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
       yield { type: 'done', text: standIn, model: RULES }
     }

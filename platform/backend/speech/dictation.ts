@@ -9,6 +9,7 @@ import {
 } from '../../speech/protocol'
 import type { Caller } from '../accounts/accounts'
 import type { Store } from '../data/store'
+import { reportFailure } from '../failures'
 import { Refusal } from '../http/refusal'
 import type { LanguageModels } from '../model/language-models'
 import { type Polisher, PROMPT_VERSION } from '../polish/polisher'
@@ -195,7 +196,8 @@ export class Dictation {
     const audioMs = Math.round(this.heardBytes / BYTES_PER_MS)
     this.caller.account.dictations.push({ at: Date.now(), words: countWords(text), audioMs })
     // Nobody should wait for their text, or lose it, because of a figure: it is stored when all has been said.
-    const save = () => this.services.store.save().catch(error => console.error('[nuv-backend]', error))
+    const save = () =>
+      this.services.store.save().catch(error => reportFailure('a dictation is not counted', error))
     if (this.isOver()) save()
     else this.hangUp.signal.addEventListener('abort', save)
   }
@@ -238,7 +240,7 @@ export class Dictation {
         this.end({ code: closeCode.forbidden, reason: code, error_code: code, category: 'config', details })
         return
       }
-      console.error('[nuv-backend]', error)
+      reportFailure('a dictation failed', error)
       this.end({ code: closeCode.serverError, reason: 'server_error' })
     }
   }

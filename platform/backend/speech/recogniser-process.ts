@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import { reportFailure } from '../failures'
 import { Refusal } from '../http/refusal'
 import type { Hearing, Recogniser, SpeechEvents } from './recogniser'
 import type { FromRecogniser, ToRecogniser } from './recogniser/messages'
@@ -131,7 +132,7 @@ export class RecogniserProcess implements Recogniser {
       const isClosed = this.child !== child
       if (!isClosed) {
         this.child = null
-        console.error('[nuv-backend] The speech recogniser has ended.', lastWords)
+        reportFailure('the speech recogniser has ended', Object.assign(new Error(), { stack: lastWords }))
       }
       const code = isLoaded ? 'server_error' : 'speech_unavailable'
       const reason = new Refusal(503, code, 'The speech recogniser has ended.')

@@ -46,11 +46,17 @@ export class PageEvents {
       })
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
-      const { text, exception, url = '', lineNumber } = exceptionDetails
-      const description = exception?.description ?? text
+      const { text, exception, stackTrace, url = '', lineNumber } = exceptionDetails
+      // One that a page reports itself comes without the error.
+      const description =
+        exception?.description ?? text + (stackTrace?.callFrames ?? []).map(describeFrame).join('')
       this.consoleMessage.emit({ level: 'error', text: description, line: lineNumber + 1, source: url })
     })
   }
+}
+
+function describeFrame({ functionName, url, lineNumber, columnNumber }: Protocol.Runtime.CallFrame): string {
+  return `\n    at ${functionName || '<anonymous>'} (${url}:${lineNumber + 1}:${columnNumber + 1})`
 }
 
 function consoleLevel(type: Protocol.Runtime.ConsoleAPICalledEvent['type']): ConsoleMessage['level'] {

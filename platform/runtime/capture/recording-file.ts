@@ -2,7 +2,7 @@ import { createWriteStream, mkdirSync, type WriteStream } from 'node:fs'
 import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { finished } from 'node:stream/promises'
-import { log, messageOf } from '../diagnostics'
+import { log } from '../diagnostics'
 import { WAV_HEADER_BYTES, wavHeader } from './wav'
 
 const UNFINISHED = '.pcm16.tmp'
@@ -30,7 +30,7 @@ export class RecordingFile {
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {
       this.#failed = true
-      log(`recording lost: ${messageOf(error)}`)
+      log('recording lost', error)
     })
     this.#stream.write(wavHeader(0))
   }
@@ -76,6 +76,6 @@ async function closeRecording(unfinished: string, finishedName: string): Promise
     }
     await rename(unfinished, finishedName)
   } catch (error) {
-    log(`recording not closed: ${messageOf(error)}`)
+    log('recording not closed', error)
   }
 }

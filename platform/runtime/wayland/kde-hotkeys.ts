@@ -2,7 +2,7 @@ import { tryParseHotkey } from '#shared/hotkeys/grammar'
 import { KdeShortcuts, kdeKeyOf } from '../../wayland/kde-shortcuts'
 import type { KeyGrabs } from '../../x11/key-grabs'
 import type { AnnouncedHotkey, DesktopEvents, HotkeyRegistration, HotkeyRequest } from '../desktop-access'
-import { log, messageOf } from '../diagnostics'
+import { log } from '../diagnostics'
 import { Hotkeys } from '../x11/hotkeys'
 
 type HotkeyEvents = Pick<DesktopEvents, 'hotkeyPressed' | 'hotkeyReleased'>
@@ -32,7 +32,7 @@ export class KdeHotkeys extends Hotkeys {
       pressed: id => this.#press(id),
       released: id => this.#lift(id),
     })
-    this.#shortcuts.catch(error => log(`Plasma takes no keys: ${messageOf(error)}`))
+    this.#shortcuts.catch(error => log('Plasma takes no keys', error))
   }
 
   /** There is nothing to ask. */

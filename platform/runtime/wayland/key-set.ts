@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
 import { Portal } from '../../wayland/portal'
-import { log, messageOf } from '../diagnostics'
+import { log } from '../diagnostics'
 import type { AgreedKeys, Agreements } from './agreements'
 import type { KeyQuestions } from './key-questions'
 
@@ -151,7 +151,7 @@ export class KeySet {
       if (count > 0) this.#agreeTo(keys)
       else await this.#forget()
     } catch (error) {
-      log(`no keys for ${this.#application}: ${messageOf(error)}`)
+      log(`no keys for ${this.#application}`, error)
       await this.#release()
     }
   }

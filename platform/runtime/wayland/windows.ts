@@ -9,7 +9,7 @@ import { decodeCopiedText } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
 import { HelperWindow } from '../../x11/helper-window'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
-import { log, messageOf } from '../diagnostics'
+import { log } from '../diagnostics'
 import { UNKNOWN_APPLICATION } from '../x11/paste-keys'
 import { UNKNOWN_TARGET } from '../x11/targets'
 import { LENGTH_OF_END } from '../x11/text-at-cursor'
@@ -150,7 +150,7 @@ export class WaylandWindows extends Windows {
       this.#field = null
       await delay(OPEN_AGAIN_MS)
       // At the end of the session there is none any more.
-      await this.#followPrograms().catch(error => log(`programs say nothing: ${messageOf(error)}`))
+      await this.#followPrograms().catch(error => log('programs say nothing', error))
     })
     await this.#programs.followFocus(focus => this.#receive(focus))
   }

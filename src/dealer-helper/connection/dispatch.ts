@@ -1,4 +1,5 @@
 import type { DealerCommand } from '#shared/dealer/protocol'
+import { logError } from '../../main/base/log'
 import { setDragLoadProfile } from '../drag/load-profiles'
 import { dragCancel, dragCommit, dragMove, dragStart } from '../drag/pane-drag'
 import { dragPrepare } from '../drag/pane-snapshots'
@@ -120,7 +121,7 @@ async function paste(
   try {
     return manager !== null && (await pasteIntoPaneBySourceId(manager, sourceId, pageX, pageY, text))
   } catch (error) {
-    console.error('[dealer-helper] paste failed', error)
+    logError('[dealer-helper] paste failed', error)
     return false
   }
 }
@@ -133,7 +134,7 @@ async function simulateDrag(
   try {
     return manager ? await simulateDragForPerf(manager, drag) : failure
   } catch (error) {
-    console.error('[dealer-helper] debug simulate drag failed', error)
+    logError('[dealer-helper] debug simulate drag failed', error)
     return failure
   }
 }

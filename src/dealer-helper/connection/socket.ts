@@ -8,6 +8,7 @@ import {
   encodeDealerEnvelope,
   toDealerSocketPath,
 } from '#shared/dealer/protocol'
+import { logError } from '../../main/base/log'
 
 /** What is sent while the application can't be reached is lost. An answer carries the id of its command. */
 export type SendDealerEvent = (event: DealerEvent, id?: string) => void
@@ -27,7 +28,7 @@ export function connectDealerSocket(address: string, { onCommand, onClosed }: Li
     try {
       socket.write(encodeDealerEnvelope(event, id))
     } catch (error) {
-      console.error('[dealer-helper] write failed', error)
+      logError('[dealer-helper] write failed', error)
     }
   }
 
@@ -39,10 +40,10 @@ export function connectDealerSocket(address: string, { onCommand, onClosed }: Li
       const { data: command, error } = dealerCommandSchema.safeParse(payload)
       if (command) onCommand(command, id)
       // What a command carries may be private.
-      else console.error('[dealer-helper] invalid command payload', error.message, payload.kind)
+      else logError('[dealer-helper] invalid command payload', error.message, payload.kind)
     }
   })
-  socket.on('error', error => console.error('[dealer-helper] socket error', error))
+  socket.on('error', error => logError('[dealer-helper] socket error', error))
   socket.on('close', () => {
     console.warn('[dealer-helper] socket closed, quitting')
     onClosed()

@@ -2,6 +2,7 @@
 import type { DealerPaneAction } from '#shared/dealer/records'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
+import { logError } from '../../main/base/log'
 import { openExternalIfAllowed } from '../../main/base/windows/navigation'
 import { collapse, expand, turnToPane } from '../workspace/arrange'
 import { translator } from '../workspace/language'
@@ -76,7 +77,7 @@ export function copyLink(manager: DealerWindowManager, url: string): void {
     .clipboard.writeText(url)
     .then(
       () => sendToast(manager, translator(manager)('已复制链接')),
-      error => console.error('[dealer-helper] could not copy a link', error),
+      error => logError('[dealer-helper] could not copy a link', error),
     )
 }
 

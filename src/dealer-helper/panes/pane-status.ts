@@ -1,4 +1,5 @@
 // What became of a site, for the workspace's page, the overlay and the log.
+import { logError } from '../../main/base/log'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { DealerPaneGroup } from './pane-group'
@@ -31,7 +32,7 @@ export function failPane(
 ): void {
   stopReadyTimeout(group)
   Object.assign(group, { status: 'error', lastError: error, debugEvent: event, isLoading: false })
-  console.error(`[nuv] dealer page ${event} (${group.sourceId})`, error)
+  logError(`[nuv] dealer page ${event} (${group.sourceId})`, error)
   announce(manager, group)
 }
 

@@ -1,9 +1,11 @@
 // The window of the workspace, with the page that draws everything but the sites, and the overlay above them.
 import type { AppWindow, Rectangle } from '#desktop/contract'
 import { getDesktop } from '../../main/base/desktop'
+import { logError } from '../../main/base/log'
 import { platformName } from '../../main/base/platform'
 import { PAGE_BRIDGE, withThemeQuery } from '../../main/base/windows/address'
 import { WINDOW_BACKGROUND_COLORS } from '../../main/base/windows/appearance'
+import { logPageFailures } from '../../main/base/windows/page-failures'
 import { disposeGroupViews } from '../panes/closing'
 import { stopAnimationLoop } from './animation'
 import { clearDisplayReconcileTimer, scheduleDisplayReconcile } from './arrange'
@@ -43,10 +45,11 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
     releaseWorkspace(manager)
     manager.emitDidChange()
   })
+  logPageFailures(window.page, 'search')
   createOverlay(manager, window)
   window
     .loadUrl(withThemeQuery(options.shellEntryUrl, theme))
-    .catch(error => console.error('[nuv] dealer workspace shell load failed', error))
+    .catch(error => logError('[nuv] dealer workspace shell load failed', error))
   window.show()
 }
 
@@ -67,9 +70,10 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
   view.setShape([])
   manager.overlayView = view
   manager.lastAppliedOverlayBounds = bounds
+  logPageFailures(view.page, 'search overlay')
   view.page
     .loadUrl(withThemeQuery(manager.options.overlayEntryUrl, getResolvedRendererTheme(manager)))
-    .catch(error => console.error('[nuv] dealer overlay load failed', error))
+    .catch(error => logError('[nuv] dealer overlay load failed', error))
 }
 
 /** Forgets everything about the open question. The window, if there is still one, is left to the caller. */

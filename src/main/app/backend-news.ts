@@ -1,19 +1,24 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
+import { logError, passOnFailure } from '../base/log'
 import type { Messenger } from './messenger'
 
 /**
  * The file of the accounts had to be replaced and lies there now, or no back end could start, for one of the reasons in
- * `scripts/local-backend.mjs`.
+ * `scripts/local-backend.mjs`. Or something else went wrong there.
  */
-export type BackendNews = { damagedFile: string } | { whyAbsent: string }
+export type BackendNews = { damagedFile: string } | { whyAbsent: string } | { failure: string }
 
-/** The back end has no window to say it. */
+/** The back end has no window to say it. What only engineers can mend is left to the log. */
 export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tellLater'>): void {
-  if ('whyAbsent' in news) {
+  if ('failure' in news) {
+    passOnFailure(news.failure)
+  } else if ('whyAbsent' in news) {
+    logError('[nuv] there is no local back end', news.whyAbsent)
     const folder = path.join(homedir(), '.nuvra')
     messenger.tellLater('本地服务无法启动', REMEDIES[news.whyAbsent] ?? UNKNOWN, { folder })
   } else {
+    logError('[nuv] the local accounts were damaged and begin anew')
     messenger.tellLater(
       '本地账号文件已损坏',
       '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',

@@ -2,7 +2,7 @@ import type { Desktop, StartFailure } from '#desktop/contract'
 import { installDesktop } from '../base/desktop'
 import { devLog } from '../base/dev-log'
 import { diskFailure } from '../base/disk-failure'
-import { mainLog } from '../base/log'
+import { logError } from '../base/log'
 import { isAppQuitting } from '../base/quitting'
 import { installSafeConsole } from '../base/safe-console'
 import { type Composition, compose } from './application'
@@ -18,10 +18,8 @@ export async function startApplication(
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
   // Much is begun here that nobody waits for: a failure of it is no reason to end a dictation.
-  process.on('unhandledRejection', reason =>
-    mainLog(`[nuv] unhandled rejection: ${describe(reason)}`, 'error'),
-  )
-  process.on('uncaughtException', error => mainLog(`[nuv] uncaught exception: ${describe(error)}`, 'error'))
+  process.on('unhandledRejection', reason => logError('[nuv] unhandled rejection', reason))
+  process.on('uncaughtException', error => logError('[nuv] uncaught exception', error))
   let composition: Composition | undefined
   try {
     composition = compose(desktop)
@@ -29,7 +27,7 @@ export async function startApplication(
   } catch (error) {
     // A quit takes the windows from under a start that is still loading them.
     if (isAppQuitting()) return
-    mainLog(`[nuv] bootstrap failed: ${describe(error)}`, 'error')
+    logError('[nuv] bootstrap failed', error)
     devLog('bootstrap failed', error)
     const messenger = composition?.messenger ?? new Messenger(desktop.dialogs)
     await messenger.tell('Nuvra 无法启动', explain(error), {
@@ -57,5 +55,3 @@ const BROWSER_FAILURES: Record<StartFailure, string> = {
     '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。',
   BROWSER_ENDED: '显示窗口的浏览器刚启动就退出了。它给出的原因：\n\n{{reason}}',
 }
-
-const describe = (error: unknown) => (error instanceof Error ? error.stack : String(error))

@@ -4,6 +4,8 @@ import { rotateLogFile } from './rotating-file'
 
 const MOST_QUEUED_LINES = 2_000
 
+export const logFileIn = (logsFolder: string) => path.join(logsFolder, 'runtime.log')
+
 /** Appends lines to `runtime.log` without ever holding up or failing the one who logs. */
 export class RuntimeLogWriter {
   private readonly file: string
@@ -11,7 +13,7 @@ export class RuntimeLogWriter {
   private draining: Promise<void> | null = null
 
   constructor(logsFolder: string) {
-    this.file = path.join(logsFolder, 'runtime.log')
+    this.file = logFileIn(logsFolder)
   }
 
   append(line: string): void {

@@ -2,8 +2,10 @@ import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { RuntimeLogWriter } from './log-writer'
+import { flushPackagedLog, logError, logWarning } from './log'
+import { logFileIn, RuntimeLogWriter } from './log-writer'
 import { installSafeConsole } from './safe-console'
+import { installFakeDesktop } from './testing/fake-desktop'
 
 let folder: string
 
@@ -24,6 +26,32 @@ test('lines reach runtime.log in order, and a full file makes room for a new one
   const lines = (await readFile(file, 'utf8')).trim().split('\n')
   expect(lines.map(line => line.split(' ')[1])).toEqual(['first', 'second'])
   expect((await stat(`${file}.1`)).size).toBe(5 * 1024 * 1024)
+})
+
+test('the log has codes and places, and nothing that its user wrote or looked for', async () => {
+  const { app } = installFakeDesktop()
+  app.folders = folder
+  const fetchFailed = new TypeError('“my diary” could not be sent', {
+    cause: Object.assign(new Error('my diary'), { code: 'ECONNREFUSED' }),
+  })
+  logError('[nuv] note', fetchFailed)
+  logWarning('[nuv] reply', 'my diary', { code: 'gone', status: 410, message: 'my diary' })
+  logWarning(
+    `[nuv] ${os.homedir()}/my-diary.md, https://example.com/find?q=my+diary, ${os.homedir()}/.config`,
+  )
+  for (let second = 0; second < 100; second++) logError('[nuv] each second')
+  await flushPackagedLog()
+
+  const log = await readFile(logFileIn(app.folder('logs')), 'utf8')
+  const lines = log.split('\n').map(line => line.slice(line.indexOf('!')))
+  expect(lines).toEqual([
+    expect.stringMatching(/^! \[nuv] note TypeError\/ECONNREFUSED \(src\/main\/base\/log\.test\.ts:\d+/),
+    '! [nuv] reply code=gone status=410',
+    '! [nuv] ~/… https://example.com/find ~/.config',
+    '! [nuv] each second',
+    ...[2, 4, 8, 16, 32, 64].map(count => `! [nuv] each second (${count} times)`),
+    '',
+  ])
 })
 
 test('a log folder that cannot be made never fails the one who logs', async () => {

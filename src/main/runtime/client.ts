@@ -21,7 +21,7 @@ import {
 } from '#shared/runtime/requests'
 import type { AudioDevice, PermissionReport, RuntimeStatus } from '#shared/snapshot/records'
 import { endsWithin } from '../base/ends-within'
-import { mainLog } from '../base/log'
+import { logWarning, mainLog } from '../base/log'
 import { platformName } from '../base/platform'
 import { isAppQuitting } from '../base/quitting'
 import { RuntimeEvents } from './events'
@@ -259,7 +259,9 @@ export class RuntimeClient extends RuntimeEvents {
 
   /** Names all hotkeys before any of them is registered: some desktops ask their user about them. */
   async announceHotkeys(hotkeys: AnnouncedHotkey[]): Promise<void> {
-    await this.#ask('POST /hotkeys/announce', { hotkeys }).catch(error => this.warn(String(error)))
+    await this.#ask('POST /hotkeys/announce', { hotkeys }).catch(error =>
+      logWarning('[nuv] hotkeys could not be announced', error),
+    )
   }
 
   async registerHotkey(

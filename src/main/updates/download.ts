@@ -1,4 +1,5 @@
 import type { Update } from '#desktop/contract'
+import { describeFailure } from '#shared/errors/describe-failure'
 import { logUpdate } from './update-log'
 
 /** Longer without a single byte, and a download is given up. */
@@ -35,7 +36,7 @@ export class Download {
       return 'done'
     } catch (error) {
       if (!signal.aborted) throw error
-      logUpdate('info', `ignoring error from the cancelled download: ${(error as Error).message}`)
+      logUpdate('info', `ignoring error from the cancelled download: ${describeFailure(error)}`)
       return signal.reason
     } finally {
       clearTimeout(idle)

@@ -2,6 +2,7 @@ import type { Desktop } from '#desktop/contract'
 import { apiBaseUrl } from '../backend/backend-client'
 import type { Feature } from '../base/feature'
 import { broadcastSessionSnapshot, startBroadcast } from '../base/host'
+import { recentFailures } from '../base/recent-failures'
 import { mainState } from '../base/state'
 import { changelogUrl, fetchReleaseNote, fetchReleaseNoteIndex, isReleaseVersion } from './release-notes'
 import { Updater } from './updater'
@@ -75,6 +76,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
         },
         openChangelog: (_page, version = '') =>
           outside.openUrl(changelogUrl(isReleaseVersion(version) ? version : app.version)),
+        getRecentFailures: recentFailures,
         getReleaseNote: (_page, version) => fetchReleaseNote(version, 10_000),
         getReleaseNoteIndex: () => fetchReleaseNoteIndex(),
       },

@@ -16,7 +16,8 @@ export class RootErrorBoundary extends Component<{ children: ReactNode }, RootEr
   }
 
   override componentDidCatch(error: unknown): void {
-    console.error('[nuv-renderer] root render failed', error)
+    // As one that nobody has caught it reaches the log.
+    reportError(error)
   }
 
   override render(): ReactNode {

@@ -14,7 +14,8 @@ export class ViewErrorBoundary extends Component<{ children: ReactNode }, { fail
   }
 
   override componentDidCatch(error: unknown): void {
-    console.error('[nuv-renderer] view render failed', error)
+    // As one that nobody has caught it reaches the log.
+    reportError(error)
   }
 
   override render(): ReactNode {

@@ -169,6 +169,7 @@ export const REQUEST_CHANNELS = {
   getDictationStats: 'nuv:get-dictation-stats',
   copyStatsImage: 'nuv:copy-stats-image',
   saveStatsImage: 'nuv:save-stats-image',
+  getRecentFailures: 'nuv:get-recent-failures',
   getReleaseNote: 'nuv:get-release-note',
   getReleaseNoteIndex: 'nuv:get-release-note-index',
   getAsrSceneCatalog: 'nuv:get-asr-scene-catalog',

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { SpeechLanguage } from '#shared/languages'
 import type { PublishedModel } from '#shared/speech-models/published'
 import type { SpeechModel, SpeechModelFailure } from '#shared/speech-models/records'
+import { reportFailure } from '../../failures'
 import { modelIn } from '../recogniser/model'
 import { fetchArchive } from './fetch-archive'
 import { FetchFailure } from './fetch-failure'
@@ -82,7 +83,9 @@ export class ModelFetch {
     this.control?.abort()
     this.control = null
     this.current = { state: 'stopped', ...this.progress() }
-    this.work = this.work.then(() => this.markStopped()).catch(error => console.error('[nuv-backend]', error))
+    this.work = this.work
+      .then(() => this.markStopped())
+      .catch(error => reportFailure('a stopped speech model is not marked', error))
   }
 
   async close(): Promise<void> {
@@ -130,7 +133,7 @@ export class ModelFetch {
   }
 
   private failed(error: unknown): SpeechModel {
-    console.error(`[nuv-backend] ${this.model.name} did not come.`, error)
+    reportFailure(`${this.model.name} did not come`, error)
     const reason = reasonOf(error)
     const neededBytes = reason === 'disk-full' ? this.neededBytes() : undefined
     return { state: 'failed', reason, neededBytes, ...this.progress() }

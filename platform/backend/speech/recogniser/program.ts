@@ -1,10 +1,13 @@
 // Recognises speech for the back end in a process of its own: reading takes long, a broken library ends no more than this,
 // and the memory of the model is free again when it ends.
+import { nameSources } from '../../../diagnostics/source-names'
 import { loadEngine, type VoiceDetection } from './engine'
 import { withEnglishModel } from './english-model'
 import type { FromRecogniser, ToRecogniser } from './messages'
 import { modelIn } from './model'
 import { SentenceListener } from './sentence-listener'
+
+nameSources()
 
 type Speaker = { listener: SentenceListener; detection: VoiceDetection; isFinished: boolean }
 

@@ -6,7 +6,7 @@ import {
   homeAgentFeedbackRatingSchema,
 } from '#shared/agent/records'
 import type { AgentFetch } from '../model/agent-fetch'
-import { acceptAnswer, readAnswer } from '../model/back-end-answer'
+import { acceptAnswer, readAnswer } from '../model/read-answer'
 
 const text = z.string().default('')
 const number = z.number().default(0)

@@ -1,6 +1,6 @@
 import { agentMemorySchema } from '#shared/agent/records'
 import type { AgentFetch } from '../model/agent-fetch'
-import { acceptAnswer, readAnswer } from '../model/back-end-answer'
+import { acceptAnswer, readAnswer } from '../model/read-answer'
 import type { AgentMemoryApi } from '../tools/environment'
 
 const PATH = '/v1/agent/memory'

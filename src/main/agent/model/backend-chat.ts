@@ -6,11 +6,11 @@ import type {
 import { z } from 'zod'
 import type { AgentFetch } from './agent-fetch'
 import { toAnswerStream } from './answer-stream'
-import { BackendAnswer } from './backend-answer'
 import { buildChatCompletionsRequest } from './chat-request'
 import { asModelFailure, modelFailure } from './model-failure'
 import type { PromptVariables } from './prompt-variables'
 import { readSseEvents } from './server-sent-events'
+import { StreamedAnswer } from './streamed-answer'
 
 const MAX_ERROR_PAGE_LENGTH = 400
 
@@ -63,7 +63,7 @@ async function readRefusal(response: Response) {
 }
 
 async function* readAnswer(body: ReadableStream<Uint8Array>): AsyncGenerator<LanguageModelV3StreamPart> {
-  const answer = new BackendAnswer()
+  const answer = new StreamedAnswer()
   yield { type: 'stream-start', warnings: [] }
   for await (const data of readSseEvents(body)) {
     if (data === '[DONE]') return yield* answer.finish()

@@ -6,7 +6,7 @@ import {
   homeAgentIntegrationStatusValueSchema,
 } from '#shared/agent/records'
 import type { AgentFetch } from '../model/agent-fetch'
-import { readAnswer } from '../model/back-end-answer'
+import { readAnswer } from '../model/read-answer'
 import type { AgentToolApi } from '../tools/environment'
 
 const MAX_RESULTS = 10

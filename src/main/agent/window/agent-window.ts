@@ -16,6 +16,7 @@ import { PAGE_BRIDGE, rendererUrl, withThemeQuery } from '../../base/windows/add
 import { effectiveTheme, type ResolvedTheme, WINDOW_BACKGROUND_COLORS } from '../../base/windows/appearance'
 import { appIconPath } from '../../base/windows/icons'
 import { guardWindowNavigation } from '../../base/windows/navigation'
+import { logPageFailures } from '../../base/windows/page-failures'
 import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 import { AGENT_WINDOW_MIN_SIZE, placeAgentWindow } from './placement'
 
@@ -122,6 +123,7 @@ export class AgentWindowHost {
     mainState.agentWindow = window
     const url = withThemeQuery(rendererUrl('agent-window'), theme)
     guardWindowNavigation(window, url)
+    logPageFailures(window.page, 'agent')
     window.onReadyToShow(() => {
       window.setAlwaysOnTop(this.#isPinned)
       window.showInactive()

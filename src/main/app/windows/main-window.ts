@@ -14,6 +14,7 @@ import {
 } from '../../base/windows/appearance'
 import { appIconPath } from '../../base/windows/icons'
 import { guardWindowNavigation } from '../../base/windows/navigation'
+import { logPageFailures } from '../../base/windows/page-failures'
 import { dispatchMenuCommand } from '../menu-commands'
 import { MAIN_WINDOW_SIZE, reloadLostPage, revealMainWindow } from './reveal'
 
@@ -85,6 +86,7 @@ function watchMainWindow(window: AppWindow): void {
 
 function watchMainPage(window: AppWindow): void {
   const { page } = window
+  logPageFailures(page, 'main')
   page.onConsoleMessage(({ level, text, line, source }) =>
     devLog(`renderer console [${level}] ${source || 'renderer'}:${line} ${text}`),
   )

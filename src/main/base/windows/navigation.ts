@@ -1,6 +1,6 @@
 import type { AppWindow } from '#desktop/contract'
 import { getDesktop } from '../desktop'
-import { mainLog } from '../log'
+import { logWarning } from '../log'
 import { currentAddress } from '../service-origin'
 import { urlWithoutHashAndQuery } from './address'
 
@@ -10,7 +10,7 @@ export function openExternalIfAllowed(address: string): void {
   if (!URL.canParse(address) || !EXTERNAL_LINK_PROTOCOLS.includes(new URL(address).protocol)) return
   getDesktop()
     .outside.openUrl(currentAddress(address))
-    .catch(error => mainLog(`[nuv] could not open a link outside: ${error}`, 'warn'))
+    .catch(error => logWarning('[nuv] could not open a link outside', error))
 }
 
 /** Keeps a window on its own page; links to elsewhere open in the programs that the user has for them. */

@@ -5,6 +5,7 @@ import { mainLog } from '../log'
 import { isAppQuitting } from '../quitting'
 import { PAGE_BRIDGE, urlWithoutHashAndQuery } from './address'
 import { guardWindowNavigation } from './navigation'
+import { logPageFailures } from './page-failures'
 import { isWindowAlive } from './recovery'
 
 export function overlayOptions(
@@ -63,6 +64,7 @@ export function watchOverlayPage(
   gone: (details: { reason: PageGoneReason; exitCode: number }) => void,
 ): void {
   const tag = `[nuv][${name}]`
+  logPageFailures(page, name)
   page.onGone(details => {
     mainLog(`${tag} render-process-gone ${JSON.stringify(details)}`, 'warn')
     if (!isAppQuitting()) gone(details)

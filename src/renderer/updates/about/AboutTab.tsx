@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from 'react'
 import { buildSettings } from '#shared/build-settings'
+import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSnapshot } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
@@ -18,6 +19,11 @@ export function AboutTab() {
   const email = useSnapshot(({ auth }) => auth.email ?? '')
   const [dialog, setDialog] = useState<'closed' | 'oss' | 'release_notes'>('closed')
   const close = () => setDialog('closed')
+  const api = useDesktopApi()
+  const writeMail = async () => {
+    const failures = await api.getRecentFailures().catch(() => [])
+    window.open(feedbackMailUrl(supportEmail, { version, email, browser: navigator, failures }, t))
+  }
 
   return (
     <>
@@ -52,9 +58,9 @@ export function AboutTab() {
               title={t('联系我们')}
               hint={t('问题、Bug 反馈与建议：{{email}}', { email: supportEmail })}
             >
-              <LinkButton url={feedbackMailUrl(supportEmail, { version, email, browser: navigator }, t)}>
+              <Button role="link" onClick={writeMail}>
                 {t('发邮件')}
-              </LinkButton>
+              </Button>
             </LinkCard>
           )}
         </div>

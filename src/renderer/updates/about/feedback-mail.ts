@@ -5,10 +5,16 @@ interface Sender {
   /** Empty when nobody is signed in. */
   email: string
   browser: Pick<Navigator, 'userAgent' | 'platform'>
+  /** From the log. */
+  failures: string[]
 }
 
 /** A mail that asks for what helps, and knows already where it comes from. */
-export function feedbackMailUrl(address: string, { version, email, browser }: Sender, t: Translate): string {
+export function feedbackMailUrl(
+  address: string,
+  { version, email, browser, failures }: Sender,
+  t: Translate,
+): string {
   const lines = [
     t('想反馈什么？'),
     '',
@@ -21,6 +27,7 @@ export function feedbackMailUrl(address: string, { version, email, browser }: Se
     `${t('版本')}: Nuvra ${version}`,
     `${t('系统')}: ${systemOf(browser)}`,
     ...(email ? [`${t('账号')}: ${email}`] : []),
+    ...(failures.length > 0 ? ['', `${t('最近的错误')}:`, ...failures] : []),
   ]
   const subject = encodeURIComponent(t('Nuvra 反馈'))
   return `mailto:${address}?subject=${subject}&body=${encodeURIComponent(lines.join('\n'))}`

@@ -25,6 +25,7 @@ export const updates: Record<string, string> = {
 
   'Nuvra 反馈': 'Nuvra feedback',
   '想反馈什么？': 'What would you like to share?',
+  最近的错误: 'Recent errors',
   '复现步骤（如果是问题）：': 'Steps to reproduce (for bugs):',
 
   '感谢所有开源项目与贡献者。': 'Thanks to all open-source projects and contributors.',

@@ -45,7 +45,7 @@ interface ToolCall {
 }
 
 /** Puts an answer of the back end together from its frames. Only a whole one has tool calls. */
-export class BackendAnswer {
+export class StreamedAnswer {
   readonly #begun = new Set<'reasoning' | 'text'>()
   readonly #calls = new Map<number, ToolCall>()
   #frames = 0

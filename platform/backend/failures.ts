@@ -1,0 +1,11 @@
+import { Listeners } from '../desktop/listeners'
+import { failureText } from '../diagnostics/failure-text'
+
+/** The applications that use this back end have it in their logs. */
+export const failures = new Listeners<[line: string]>()
+
+export function reportFailure(what: string, error?: unknown): void {
+  const line = `[nuv-backend] ${what}${error === undefined ? '' : `: ${failureText(error)}`}`
+  if (failures.size === 0) console.error(line)
+  failures.emit(line)
+}
