@@ -77,6 +77,26 @@ test('a note is dropped into an editor, and the capsule goes', async () => {
   expect(await copied()).toBe('mine')
 })
 
+test('a field of the application takes a note as well, and nothing else in that window', async () => {
+  const { page, desktop } = user
+  const search = 'main input'
+  await page.locator(search).click()
+  const placeOf = (selector: string) =>
+    page.$eval(selector, element => {
+      const { x, y } = element.getBoundingClientRect()
+      return { x: Math.round(screenX + x + 20), y: Math.round(screenY + outerHeight - innerHeight + y + 10) }
+    })
+  await dragNoteTo(await placeOf('nav'))
+  await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
+  await desktop.press('Escape')
+  await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
+  await dragNoteTo(await placeOf(search))
+  const searched = () => page.$eval(search, field => (field as HTMLInputElement).value)
+  await waitUntil('it is there', async () => (await searched()) === TEXT)
+  await desktop.press('ctrl+a', 'Delete')
+  await user.editor.focus()
+})
+
 test('Escape gives a drag up, and the capsule stays', async () => {
   await pullNote()
   await user.desktop.movePointer(IN_TEXT.x, IN_TEXT.y)

@@ -662,7 +662,7 @@ export interface Clipboard {
 export interface Drags {
   /**
    * Follows the user, who pulls something out of the window with the left button down. Settles when they let go; null
-   * when they have given up, or are back above a window of the application.
+   * when they have given up, or are back above that window.
    */
   startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null>
 }

@@ -243,9 +243,16 @@ function keepBrowserOut(decideKey, hasSearch = false) {
   addEventListener('wheel', refuseZoom, { passive: false })
 }
 
+const isField = target => target.isContentEditable || target.matches?.('input, textarea')
+
 /** A page of the application shows what it is made for, whatever is dropped on it, until its window closes. */
 function keepContent() {
-  const refuse = event => event.preventDefault()
+  const refuse = event => {
+    const { dataTransfer, target, defaultPrevented } = event
+    if (defaultPrevented || (isField(target) && !dataTransfer.types.includes('Files'))) return
+    event.preventDefault()
+    dataTransfer.dropEffect = 'none'
+  }
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
 
