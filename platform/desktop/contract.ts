@@ -654,6 +654,8 @@ export interface Clipboard {
   readPng(): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
   writeAll(contents: ClipboardContents): Promise<void>
+  /** Keeps what was copied in a process that is about to end, or in one of its children. */
+  takeOver(pid: number): Promise<void>
 }
 
 // ---------------------------------------------------------------------------------------------------------

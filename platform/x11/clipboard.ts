@@ -1,5 +1,6 @@
 import { PNG_FORMAT, TEXT_FORMATS } from './clipboard-formats'
 import type { X11Connection } from './connection'
+import { descendsFrom, openProcessFinder } from './process-finder'
 import { type OfferOptions, SelectionOwner } from './selection-owner'
 import { readSelection } from './selection-reader'
 
@@ -96,6 +97,15 @@ export class X11Clipboard {
    */
   write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
     return this.#owner.offer(contents, options)
+  }
+
+  /** What a program has copied, or one that it has started, goes with it: from now on it lies here. */
+  async takeOver(pid: number): Promise<void> {
+    const owner = await this.owner()
+    const pidOf = await openProcessFinder(this.#connection)
+    if (!owner || !(await descendsFrom(await pidOf(owner), pid))) return
+    const contents = await this.readAll()
+    if (contents.size && (await this.owner()) === owner) await this.write(contents)
   }
 
   /** Settles when every program that has asked for something until now has its answer. */

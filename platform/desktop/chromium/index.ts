@@ -149,6 +149,7 @@ export function createDesktop(
       },
       async stop() {
         isStopping = true
+        if (browser?.pid) await system.clipboard.takeOver(browser.pid).catch(() => {})
         await Promise.allSettled([browser?.close(), system.close()])
         frames?.close()
         cleanUpAtOnce()

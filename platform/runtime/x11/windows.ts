@@ -1,5 +1,5 @@
 /// <reference path="../../x11/x11.d.ts" />
-import { readFile, readlink } from 'node:fs/promises'
+import { readlink } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import x11, { type XProperty } from 'x11'
@@ -224,15 +224,4 @@ async function programOf(pid: number): Promise<string | null> {
 /** Names differ in their case from one list of applications to the next. */
 export function isKnownAs({ names }: ApplicationWindow, identifier: string): boolean {
   return names.some(name => name.toLowerCase() === identifier.toLowerCase())
-}
-
-/** Whether a process was started by another, directly or through others. */
-export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
-  for (let current = pid; current > 1; ) {
-    if (current === ancestor) return true
-    const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
-    // The name in parentheses may hold anything; the state and the parent follow it.
-    current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
-  }
-  return false
 }

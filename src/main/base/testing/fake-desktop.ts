@@ -99,6 +99,7 @@ export function createFakeDesktop() {
       },
       readAll: async () => new Map(),
       async writeAll() {},
+      async takeOver() {},
     },
     drags: null as Drags | null,
     vault: {
