@@ -7,6 +7,7 @@ declare module 'x11' {
 
   export interface XScreen {
     root: number
+    root_depth: number
     pixel_width: number
     pixel_height: number
   }
@@ -92,7 +93,9 @@ declare module 'x11' {
     ): void
     FreeCursor(cursor: number): void
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void
+    FreePixmap(pixmap: number): void
     CreateGC(id: number, drawable: number, values: Record<string, number>): void
+    FreeGC(context: number): void
     CopyArea(
       source: number,
       destination: number,

@@ -50,6 +50,8 @@ export interface PageSetup {
   hasSearch?: boolean
   onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
+  /** The page is about to ask its user something. */
+  onQuestion?: () => Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
   ask(question: PageQuestion): Promise<boolean>
 }
@@ -284,6 +286,7 @@ export class ChromiumPage extends PageEvents implements Page {
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.key, input),
       onPressed: this.setup.onPressed,
+      onQuestion: async () => this.setup.onQuestion?.(),
       onTitleBarPulled: start => this.setup.onTitleBarPulled?.(start),
       onWindowWanted: url => this.windowWanted.emit(url),
       onNavigationWanted: url => isPrevented(this.navigation, url),

@@ -182,7 +182,8 @@ export class ChromiumWindows implements Windows {
       focus: () => view.lead(),
       toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
-      ask: question => view.hidePageWhile(this.#ask(question, window)),
+      onQuestion: () => view.takeStill(),
+      ask: question => view.standStillWhile(this.#ask(question, window)),
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),
@@ -284,6 +285,7 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
     isFocusable: options.focusable ?? true,
     backgroundColor: options.backgroundColor ?? null,
     hasPicture: false,
+    isStill: false,
   }
 }
 

@@ -84,6 +84,8 @@ export function installBridgeHost({
     addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
+    // A site can forbid its pages to ask anybody.
+    addEventListener('shell:question', () => ask('question'))
     if (window === top) handOverTitle(tell)
     return
   }
