@@ -573,6 +573,18 @@ export interface Dialogs {
     },
     parent?: AppWindow | null,
   ): Promise<number>
+  /** Asks for a line of text; null when the user gives none. */
+  prompt(
+    options: {
+      title?: string
+      message: string
+      /** Stands in the field already. */
+      text?: string
+      /** Closes the dialog. */
+      signal?: AbortSignal
+    },
+    parent?: AppWindow | null,
+  ): Promise<string | null>
   /** Usable before ready; answers once the user has seen it. */
   error(title: string, text: string): Promise<void>
 }

@@ -38,6 +38,8 @@ export const kdialog: DialogProgram = {
     ]
   },
 
+  prompt: ({ title, message, text = '' }) => [...titled(title), '--inputbox', message, text],
+
   readButton: (options, { code }) => (code === 2 ? answerButtons(options).no : inOrder(options)[code]!),
 
   attach: window => [`--attach=${window}`],

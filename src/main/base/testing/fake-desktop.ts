@@ -59,6 +59,7 @@ export function createFakeDesktop() {
       open: async () => ({ canceled: !answers.open.length, filePaths: answers.open }),
       save: async () => ({ canceled: !answers.save, filePath: answers.save }),
       message: async () => answers.message,
+      prompt: async () => null,
       async error() {},
     },
     registeredShortcuts: shortcuts,
