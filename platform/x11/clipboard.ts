@@ -20,6 +20,9 @@ const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdim
 /** An owner that takes longer for everything has hung, or would let a text wait for too long. */
 const PATIENCE_FOR_ALL = 5000
 
+/** Nobody waits for a program that hangs, and is about to go. */
+const PATIENCE_AT_THE_END = 1500
+
 /** PRIMARY holds what was selected last, without being copied. */
 export type Selection = 'CLIPBOARD' | 'PRIMARY'
 
@@ -104,6 +107,7 @@ export class X11Clipboard {
     const owner = await this.owner()
     const pidOf = await openProcessFinder(this.#connection)
     if (!owner || !(await descendsFrom(await pidOf(owner), pid))) return
+    if (!(await this.formats(PATIENCE_AT_THE_END)).length) return
     const contents = await this.readAll()
     if (contents.size && (await this.owner()) === owner) await this.write(contents)
   }

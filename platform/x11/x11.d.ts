@@ -96,6 +96,7 @@ declare module 'x11' {
     FreePixmap(pixmap: number): void
     CreateGC(id: number, drawable: number, values: Record<string, number>): void
     FreeGC(context: number): void
+    PolyFillRectangle(drawable: number, context: number, rectangles: number[]): void
     CopyArea(
       source: number,
       destination: number,

@@ -21,7 +21,7 @@ import { sendSnapshotToShell } from './workspace/snapshots'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
-const COPIES_TAKEN_WITHIN_MS = 1_000
+const COPIES_TAKEN_WITHIN_MS = 3_000
 
 export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const launch = readLaunch(process.env)

@@ -7,6 +7,7 @@ import { type Atoms, type ShapeExtension, words, X11Frame } from './x11-frame'
 
 const INPUT_OUTPUT = 1
 const INCLUDE_INFERIORS = 1
+const WHITE = 0xffffff
 const ATOM_TYPE = 4
 /** Whoever slides a view moves it with every picture. */
 const AT_REST_MS = 100
@@ -29,6 +30,7 @@ export class ViewFrame extends X11Frame {
   #size = { width: 0, height: 0 }
   #hasPicture = false
   #hasStill = false
+  #color = WHITE
   #isFullScreen = false
   /** The server gives the keys to windows only that can be seen. */
   #holdsKeys = false
@@ -104,7 +106,10 @@ export class ViewFrame extends X11Frame {
     const { width, height } = this.#size
     const [still, pen] = [client.AllocID(), client.AllocID()]
     client.CreatePixmap(still, this.#holder, connection.display.screen[0]!.root_depth, width, height)
-    client.CreateGC(pen, still, { subwindowMode: INCLUDE_INFERIORS, graphicsExposures: 0 })
+    const foreground = this.#color
+    client.CreateGC(pen, still, { foreground, subwindowMode: INCLUDE_INFERIORS, graphicsExposures: 0 })
+    // What other windows cover can't be copied.
+    client.PolyFillRectangle(still, pen, [0, 0, width, height])
     client.CopyArea(this.#holder, still, pen, 0, 0, 0, 0, width, height)
     client.ChangeWindowAttributes(this.#holder, { backgroundPixmap: still })
     client.FreeGC(pen)
@@ -181,8 +186,8 @@ export class ViewFrame extends X11Frame {
 
   #fill(color: string | null): void {
     if (!color || isClear(color)) return
-    const backgroundPixel = Number.parseInt(color.slice(1, 7), 16)
-    this.client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
+    this.#color = Number.parseInt(color.slice(1, 7), 16)
+    this.client.ChangeWindowAttributes(this.#holder, { backgroundPixel: this.#color })
   }
 
   #resize(): void {
