@@ -35,7 +35,10 @@ afterAll(async () => {
   connection?.close()
   await user?.leave()
 })
-beforeEach(() => clipboard.write(toClipboardContents({ text: 'mine' })))
+beforeEach(async () => {
+  await user.editor.focus()
+  await clipboard.write(toClipboardContents({ text: 'mine' }))
+})
 
 const state = async () => (await user.snapshot()).capsule
 const copied = async () => Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString()
@@ -94,7 +97,6 @@ test('a field of the application takes a note as well, and nothing else in that 
   const searched = () => page.$eval(search, field => (field as HTMLInputElement).value)
   await waitUntil('it is there', async () => (await searched()) === TEXT)
   await desktop.press('ctrl+a', 'Delete')
-  await user.editor.focus()
 })
 
 test('Escape gives a drag up, and the capsule stays', async () => {
