@@ -109,11 +109,8 @@ export class HelperRun {
   /** Tells it to go as soon as what was copied from its sites can't go with it. */
   async end(): Promise<void> {
     this.#listener.onLeaving()
-    const { pid } = this.#child
-    if (pid)
-      await getDesktop()
-        .clipboard.takeOver(pid)
-        .catch(() => {})
+    const { clipboard } = getDesktop()
+    if (this.#child.pid) await clipboard.takeOver(this.#child.pid).catch(() => {})
     this.#socket.send({ kind: 'shutdown' })
   }
 
