@@ -738,15 +738,24 @@ export interface Outside {
 // Newer versions of the application
 
 export interface Updates {
-  /** The newest version on offer; null when the running one is as new, or when there is none for this system. */
-  check(): Promise<Update | null>
+  /**
+   * The newest version on offer; null when the running one is as new, or when there is none for this system. Rejects with
+   * an `UpdateRefusal` as `code` when it can't run here. One that has failed here before gets another chance when the user
+   * has asked for it.
+   */
+  check(options?: { isAskedFor?: boolean }): Promise<Update | null>
   /** Quits and starts the version that lies ready. Rejects when it is gone; then nothing has happened. */
   install(): Promise<void>
   /**
-   * The system has installed another version over the running one. Whatever that hasn't loaded yet is gone or doesn't fit:
-   * it should start anew soon.
+   * The system has installed another version over the running one, or removed it: then the version is null. Whatever that
+   * hasn't loaded yet is gone or doesn't fit: it should start anew soon, or end.
    */
-  onReplaced(listener: (version: string) => void): Unsubscribe
+  onReplaced(listener: (version: string | null) => void): Unsubscribe
+
+  /** Until `passTrial` a new version may have the one before it at its back, which takes over when it quits as failed. */
+  isOnTrial(): boolean
+  /** The windows are there. Gives the newer version that could not run and in whose place this one does, once. */
+  passTrial(): string | null
 }
 
 export interface Update {
@@ -762,5 +771,8 @@ export interface Update {
   }): Promise<void>
 }
 
-/** The package isn't what the feed announced, or the feed isn't the maker's. */
-export type UpdateRefusal = 'damaged' | 'unsigned'
+/**
+ * The package isn't what the feed announced, or the feed isn't the maker's; the system is too old for it, or it has been
+ * started here in vain.
+ */
+export type UpdateRefusal = 'damaged' | 'unsigned' | 'too-new' | 'failed-before'

@@ -1,13 +1,18 @@
-// Downloaded versions of the application lie side by side, each in a folder of its name. The program that the user
-// starts looks here first and hands over to the newest.
+// Downloaded versions of the application lie side by side, each in a folder of its name and with all that it runs on.
+import { writeFileSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
 
-/** Native packages are made for one system, one processor and one binary interface of Node. */
-export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
+/** What a version is built for. */
+export const THIS_SYSTEM = `${process.platform}-${process.arch}`
+
+/** In the folder of each version: starts it, on its own Node. */
+export const LAUNCHER = 'start'
+
+/** Names the version that could not run on this computer. */
+const FAILURE = 'failed-version'
 
 const isVersion = (name: string) => /^\d+\.\d+\.\d+$/.test(name)
 
@@ -23,10 +28,16 @@ export class InstalledVersions {
   }
 
   /** Null when the running version is as new as any. */
-  async newest(): Promise<string | null> {
-    const versions = (await readdir(this.folder).catch(() => [])).filter(isVersion)
+  async newest({ olderThan }: { olderThan?: string } = {}): Promise<string | null> {
+    const versions = (await readdir(this.folder).catch(() => []))
+      .filter(isVersion)
+      .filter(version => !olderThan || compareVersions(version, olderThan) < 0)
     const newest = versions.sort(compareVersions).at(-1)
     return newest && compareVersions(newest, this.#app.version) > 0 ? newest : null
+  }
+
+  launcher(version: string): string {
+    return path.join(this.folder, version, LAUNCHER)
   }
 
   /** An empty folder for a download. */
@@ -43,37 +54,21 @@ export class InstalledVersions {
     await extract({ file: archive, cwd: unpacked, strict: true })
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
-    await Promise.all(others.map(name => this.remove(name)))
+    await Promise.all(others.map(name => this.#remove(name)))
   }
 
-  remove(version: string): Promise<void> {
-    return rm(path.join(this.folder, version), { recursive: true, force: true })
+  /** Takes it away, and remembers that it can't run here. */
+  async giveUp(version: string): Promise<void> {
+    // At once: the feed may have been asked already.
+    writeFileSync(path.join(this.folder, FAILURE), version)
+    await this.#remove(version)
   }
 
-  /** The script that starts a version. */
-  async script(version: string): Promise<string> {
-    const folder = path.join(this.folder, version)
-    const { main } = JSON.parse(await readFile(path.join(folder, 'package.json'), 'utf8'))
-    return path.join(folder, main)
+  async hasFailed(version: string): Promise<boolean> {
+    return (await readFile(path.join(this.folder, FAILURE), 'utf8').catch(() => '')) === version
   }
-}
 
-/**
- * Lets a newer downloaded version run in this process, in place of the one that was started. One that can't be
- * loaded is dropped: the application must start.
- */
-export async function startNewerVersion(app: Pick<Application, 'folder' | 'version'>): Promise<boolean> {
-  const installed = new InstalledVersions(app)
-  let version = await installed.newest()
-  while (version) {
-    try {
-      await import(/* @vite-ignore */ pathToFileURL(await installed.script(version)).href)
-      return true
-    } catch (error) {
-      console.error(`Version ${version} does not start`, error)
-      await installed.remove(version)
-    }
-    version = await installed.newest()
+  #remove(name: string): Promise<void> {
+    return rm(path.join(this.folder, name), { recursive: true, force: true })
   }
-  return false
 }

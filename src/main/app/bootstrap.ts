@@ -29,7 +29,7 @@ export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
   const { desktop, stores, features, messenger, quit, undo, tell } = composition
-  const { app, dialogs, messages, schemes } = desktop
+  const { app, dialogs, messages, schemes, updates } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
 
@@ -71,7 +71,18 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
   await showFirstSnapshot()
+  const failedVersion = updates.passTrial()
   messenger.windowsAreShown()
+  if (failedVersion) {
+    messenger.tellLater(
+      '更新未能安装',
+      '版本 {{failedVersion}} 无法在这台电脑上运行。Nuvra 继续使用版本 {{version}}。',
+      {
+        failedVersion,
+        version: app.version,
+      },
+    )
+  }
 }
 
 /** Without one no window ever shows itself: the user has to hear why. */

@@ -121,7 +121,13 @@ export function createFakeDesktop() {
         return ''
       },
     },
-    updates: { check: async () => null, async install() {}, onReplaced: () => () => {} },
+    updates: {
+      check: async () => null,
+      async install() {},
+      onReplaced: () => () => {},
+      isOnTrial: () => false,
+      passTrial: () => null,
+    },
   } satisfies Desktop & Record<string, unknown>
 }
 
