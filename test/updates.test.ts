@@ -64,9 +64,13 @@ test.each([
   ['1.2.0', 'a program that breaks off', { 'main.js': 'throw new Error("broken")', start: launcher() }],
   ['1.3.0', 'a Node that this system can’t run', { start: launcher('/dev/null') }],
   ['1.4.0', 'nothing to start', {}],
-])('version %s, with %s, gives its place back and is not fetched again', async (version, _fault, files) => {
-  await host.offer(version, { 'package.json': manifest(version), ...files })
-  const refused = ['The update is failed-before', '1.1.0 stays']
-  expect(await diaryOfStart()).toEqual([`from 1.1.0 to ${version}`, `${version} does not run`, ...refused])
-  expect(await diaryOfStart()).toEqual(refused)
-})
+])(
+  'version %s, with %s, gives its place back, also when it is tried once more, and is then gone',
+  async (version, _fault, files) => {
+    await host.offer(version, { 'package.json': manifest(version), ...files })
+    const takenOver = [`${version} did not start`, 'The update is failed-before', '1.1.0 stays']
+    expect(await diaryOfStart()).toEqual([`from 1.1.0 to ${version}`, ...takenOver])
+    expect(await diaryOfStart()).toEqual(takenOver)
+    expect(await diaryOfStart()).toEqual(takenOver.slice(1))
+  },
+)

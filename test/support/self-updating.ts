@@ -25,7 +25,7 @@ app.setUserDataFolder(path.join(home, 'data'))
 
 if (await startNewerVersion(app)) process.exit()
 const failed = updates.passTrial()
-if (failed) write(`${failed} does not run`)
+if (failed) write(`${failed} did not start`)
 const update = await updates.check().catch(error => write(error.message))
 if (update) {
   await update.download({ signal: new AbortController().signal, onProgress() {} })

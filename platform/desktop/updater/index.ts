@@ -53,7 +53,7 @@ export function createUpdates(
       const offered = publicKey && packages[THIS_SYSTEM]
       if (!offered || compareVersions(version, app.version) <= 0) return null
       if (compareVersions(offered.cLibrary, await cLibraryVersion()) > 0) throw refusal('too-new')
-      const hasFailed = version === failedVersion() || (await installed.hasFailed(version))
+      const hasFailed = version === failedVersion() || installed.hasFailed(version)
       if (hasFailed && !isAskedFor) throw refusal('failed-before')
       return { version, download: options => download(version, offered, options) }
     },
@@ -70,10 +70,15 @@ export function createUpdates(
     passTrial() {
       void endTrial()
       const failed = failedVersion()
-      if (!failed) return null
-      installed.giveUp(failed).catch(error => console.error(error))
       forgetFailedVersion()
-      return failed
+      try {
+        if (failed) installed.noteFailure(failed)
+        else installed.noteSuccess()
+      } catch (error) {
+        // On a full disk it is tried once more.
+        console.error(error)
+      }
+      return failed ?? null
     },
   }
 }

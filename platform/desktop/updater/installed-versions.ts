@@ -1,6 +1,6 @@
 // Downloaded versions of the application lie side by side, each in a folder of its name and with all that it runs on.
-import { writeFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
@@ -10,9 +10,6 @@ export const THIS_SYSTEM = `${process.platform}-${process.arch}`
 
 /** In the folder of each version: starts it, on its own Node. */
 export const LAUNCHER = 'start'
-
-/** Names the version that could not run on this computer. */
-const FAILURE = 'failed-version'
 
 const isVersion = (name: string) => /^\d+\.\d+\.\d+$/.test(name)
 
@@ -54,21 +51,32 @@ export class InstalledVersions {
     await extract({ file: archive, cwd: unpacked, strict: true })
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
-    await Promise.all(others.map(name => this.#remove(name)))
+    const remove = (name: string) => rm(path.join(this.folder, name), { recursive: true, force: true })
+    await Promise.all(others.map(remove))
   }
 
-  /** Takes it away, and remembers that it can't run here. */
-  async giveUp(version: string): Promise<void> {
-    // At once: the feed may have been asked already.
-    writeFileSync(path.join(this.folder, FAILURE), version)
-    await this.#remove(version)
+  /** Its next start may do better, as when the browser was just being updated. One that fails again is taken away. */
+  noteFailure(version: string): void {
+    if (this.hasFailed(version)) {
+      const place = path.join(this.folder, version)
+      // No start finds half of it.
+      const removed = `${place}-failed`
+      renameSync(place, removed)
+      rm(removed, { recursive: true }).catch(() => {})
+    }
+    writeFileSync(this.#failure, version)
   }
 
-  async hasFailed(version: string): Promise<boolean> {
-    return (await readFile(path.join(this.folder, FAILURE), 'utf8').catch(() => '')) === version
+  hasFailed(version: string): boolean {
+    return existsSync(this.#failure) && readFileSync(this.#failure, 'utf8') === version
   }
 
-  #remove(name: string): Promise<void> {
-    return rm(path.join(this.folder, name), { recursive: true, force: true })
+  noteSuccess(): void {
+    if (this.hasFailed(this.#app.version)) rmSync(this.#failure)
+  }
+
+  /** Names the version that was started in vain last. */
+  get #failure(): string {
+    return path.join(this.folder, 'failed-version')
   }
 }

@@ -10,7 +10,7 @@ const ON_TRIAL = 'NUV_ON_TRIAL'
 const FAILED_VERSION = 'NUV_FAILED_VERSION'
 
 /** Longer than any start takes. One that hangs would leave its user without the application. */
-const LONGEST_START_MS = 120_000
+const LONGEST_START_MS = 300_000
 /** Sent by somebody who wants the application to end. */
 const REQUESTS_TO_END: readonly (string | null)[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIGKILL']
 
@@ -31,7 +31,7 @@ function isUpToIt(launcher: string): Promise<boolean> {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...process.env, [ON_TRIAL]: '1' },
     timeout: LONGEST_START_MS,
-    killSignal: 'SIGABRT',
+    killSignal: 'SIGALRM',
   })
   return new Promise(resolve => {
     version.once('message', () => resolve(true))
@@ -48,7 +48,8 @@ export async function endTrial(): Promise<void> {
   if (!isOnTrial()) return
   delete process.env[ON_TRIAL]
   await new Promise(resolve => process.send!('It runs', resolve))
-  process.disconnect()
+  // The one that stood by may have left already.
+  if (process.connected) process.disconnect()
 }
 
 /** The version in whose place this one runs. */

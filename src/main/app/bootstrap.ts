@@ -74,14 +74,10 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   const failedVersion = updates.passTrial()
   messenger.windowsAreShown()
   if (failedVersion) {
-    messenger.tellLater(
-      '更新未能安装',
-      '版本 {{failedVersion}} 无法在这台电脑上运行。Nuvra 继续使用版本 {{version}}。',
-      {
-        failedVersion,
-        version: app.version,
-      },
-    )
+    messenger.tellLater('更新未能安装', '版本 {{failedVersion}} 没能启动。Nuvra 继续使用版本 {{version}}。', {
+      failedVersion,
+      version: app.version,
+    })
   }
 }
 

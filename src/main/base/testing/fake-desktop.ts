@@ -125,8 +125,8 @@ export function createFakeDesktop() {
       check: async () => null,
       async install() {},
       onReplaced: () => () => {},
-      isOnTrial: () => false,
-      passTrial: () => null,
+      isOnTrial: (): boolean => false,
+      passTrial: (): string | null => null,
     },
   } satisfies Desktop & Record<string, unknown>
 }

@@ -35,7 +35,7 @@ export const shell: Record<string, string> = {
   '更新包已损坏，请重新下载。': 'The update arrived damaged. Download it again.',
   '更新包的签名无效，未安装。': 'The update is not signed by the maker of Nuvra and was not installed.',
   '新版本需要更新的操作系统。': 'The new version needs a newer operating system.',
-  '新版本无法在这台电脑上运行。': 'The new version doesn’t run on this computer.',
+  '新版本没能在这台电脑上启动。': 'The new version did not start on this computer.',
   '开发模式不支持检查更新，请使用打包后的应用':
     'A development build can’t update itself. Use the packaged application.',
   请检查你的网络连接: 'Check your network connection',
