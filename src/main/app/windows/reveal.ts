@@ -27,9 +27,9 @@ export function showMainWindow(window: AppWindow | null = mainState.mainWindow):
   return true
 }
 
-/** Nobody can see that the page of a hidden window is lost: it is loaded again when the window is shown. */
+/** Also where nobody sees it: the page plays the sounds of a dictation. */
 export function reloadLostPage(window: AppWindow): void {
-  if (!window.isVisible() || !window.page.isCrashed()) return
+  if (!window.page.isCrashed()) return
   if (pageRecovery.requestRecovery('crashed', isAppQuitting()) === 'recreate') window.page.reload()
 }
 
