@@ -5,6 +5,7 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
+import { flushFolder } from './flush-folder'
 
 /** Native packages are made for one system, one processor and one binary interface of Node. */
 export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
@@ -41,6 +42,7 @@ export class InstalledVersions {
     const unpacked = path.join(path.dirname(archive), version)
     await mkdir(unpacked)
     await extract({ file: archive, cwd: unpacked, strict: true })
+    await flushFolder(unpacked)
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
     await Promise.all(others.map(name => this.remove(name)))
