@@ -1,0 +1,20 @@
+// A program for a thread, which has none of the application's modules: it gets the place of the database's.
+const { workerData } = require('node:worker_threads')
+
+const { sqlite, file, isAtWork } = workerData
+try {
+  const db = require(sqlite)(file, { fileMustExist: true })
+  // Others go on writing meanwhile, and perhaps too much for now.
+  const [{ log, checkpointed }] = db.pragma('wal_checkpoint(PASSIVE)')
+  if (log === checkpointed) {
+    db.pragma('wal_checkpoint(TRUNCATE)')
+    // Whoever writes first into an empty log waits for the disk. So that is done here, and changes nothing.
+    db.transaction(() => {
+      db.pragma(`user_version = ${db.pragma('user_version', { simple: true })}`)
+    }).immediate()
+  }
+  db.close()
+} finally {
+  Atomics.store(isAtWork, 0, 0)
+  Atomics.notify(isAtWork, 0)
+}
