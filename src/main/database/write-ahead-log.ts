@@ -10,7 +10,7 @@ import type { Logger } from './logger'
 /** What was deleted stands in the log that much longer. */
 const LOOKED_AFTER_EVERY_MS = 10_000
 /** Who has written nothing for so long will hardly do it just now. */
-const QUIET_MS = 2000
+const QUIET_MS = 5000
 const LONG_LOG_BYTES = 32 * 1024 * 1024
 /** The thread leaves the head of the log and one page with its own head. */
 const EMPTY_LOG_BYTES = 32 + 24 + 4096
