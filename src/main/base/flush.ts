@@ -4,7 +4,8 @@ import path from 'node:path'
 
 /** Until then a power failure leaves the file empty. */
 export async function flushContent(file: string): Promise<void> {
-  const handle = await open(file, 'r+')
+  // Copies of protected files are protected, too.
+  const handle = await open(file, 'r')
   await handle.sync().finally(() => handle.close())
 }
 

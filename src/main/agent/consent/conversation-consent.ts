@@ -18,15 +18,8 @@ const MOST_REFUSALS = 5
  * what commands print of them. An agent that work is delegated to reads by tools of its own.
  */
 const WITHOUT_STRANGERS_TEXTS = [
-  ...[
-    'ask_user',
-    'delegate_task',
-    'get_app_settings',
-    'update_app_settings',
-    'read_memory',
-    'remember_context',
-  ],
-  ...['create_note', 'edit', 'write'],
+  ...['ask_user', 'delegate_task', 'get_app_settings', 'update_app_settings'],
+  ...['read_memory', 'remember_context', 'create_note', 'edit', 'write'],
 ]
 
 interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
