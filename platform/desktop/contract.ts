@@ -203,6 +203,7 @@ export interface AppWindow {
   /** Of the pages that stand in it, its own one gets the keys. */
   focusPage(): void
   moveToTop(): void
+  moveToBottom(): void
   center(): void
   /** Asks the window to close: its close event may be refused. */
   close(): void

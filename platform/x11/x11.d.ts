@@ -77,6 +77,7 @@ declare module 'x11' {
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     RaiseWindow(window: number): void
+    LowerWindow(window: number): void
     ConfigureWindow(window: number, values: Record<string, number>): void
     SetInputFocus(window: number, revertTo: 0 | 1 | 2): void
     GetGeometry(window: number, reply: Reply<{ width: number; height: number; depth: number }>): void

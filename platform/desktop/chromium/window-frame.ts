@@ -105,6 +105,7 @@ export interface WindowFrame {
   /** The user pulls the page's title bar from this point of the page on: the window follows until the button is up. */
   pull(start: { x: number; y: number }): void
   raise(): void
+  lower(): void
 }
 
 /** Without a display the focus goes where the application puts it. */
@@ -132,6 +133,8 @@ export class HeadlessFrame implements WindowFrame {
   }
 
   raise(): void {}
+
+  lower(): void {}
 
   repeatSize(): void {}
 

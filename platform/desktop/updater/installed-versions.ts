@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
+import { flushFolder } from './flush-folder'
 
 /** What a version is built for. */
 export const THIS_SYSTEM = `${process.platform}-${process.arch}`
@@ -49,6 +50,7 @@ export class InstalledVersions {
     const unpacked = path.join(path.dirname(archive), version)
     await mkdir(unpacked)
     await extract({ file: archive, cwd: unpacked, strict: true })
+    await flushFolder(unpacked)
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
     const remove = (name: string) => rm(path.join(this.folder, name), { recursive: true, force: true })
