@@ -35,7 +35,10 @@ afterAll(async () => {
   connection?.close()
   await user?.leave()
 })
-beforeEach(() => clipboard.write(toClipboardContents({ text: 'mine' })))
+beforeEach(async () => {
+  await user.editor.focus()
+  await clipboard.write(toClipboardContents({ text: 'mine' }))
+})
 
 const state = async () => (await user.snapshot()).capsule
 const copied = async () => Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString()
@@ -75,6 +78,25 @@ test('a note is dropped into an editor, and the capsule goes', async () => {
   await user.editor.waitForText(TEXT)
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
   expect(await copied()).toBe('mine')
+})
+
+test('a field of the application takes a note as well, and nothing else in that window', async () => {
+  const { page, desktop } = user
+  const search = 'main input'
+  await page.locator(search).click()
+  const placeOf = (selector: string) =>
+    page.$eval(selector, element => {
+      const { x, y } = element.getBoundingClientRect()
+      return { x: Math.round(screenX + x + 20), y: Math.round(screenY + outerHeight - innerHeight + y + 10) }
+    })
+  await dragNoteTo(await placeOf('nav'))
+  await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
+  await desktop.press('Escape')
+  await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
+  await dragNoteTo(await placeOf(search))
+  const searched = () => page.$eval(search, field => (field as HTMLInputElement).value)
+  await waitUntil('it is there', async () => (await searched()) === TEXT)
+  await desktop.press('ctrl+a', 'Delete')
 })
 
 test('Escape gives a drag up, and the capsule stays', async () => {

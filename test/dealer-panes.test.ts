@@ -43,6 +43,8 @@ afterAll(async () => {
 /** What the user wanted of sites, as the workspace hears it. */
 const wishes: string[] = []
 const opened: DealerWindowManager[] = []
+/** What became of the first site, step by step: a test that only looks now and then would miss some. */
+const steps: string[] = []
 
 // Also after a failure: the next window would stand behind.
 afterEach(() => {
@@ -50,12 +52,12 @@ afterEach(() => {
 })
 
 function openSites(...ids: DealerSourceId[]): DealerWindowManager {
-  const manager = new DealerWindowManager({
+  const manager: DealerWindowManager = new DealerWindowManager({
     shellEntryUrl: '',
     overlayEntryUrl: '',
     iconPath: '',
     firstTheme: 'light',
-    onDidChange() {},
+    onDidChange: () => steps.push(manager.groups[0]?.status ?? 'closed'),
     onSendSelectionToNotes() {},
     onKey: (sourceId, event, { type, code }) => {
       event.preventDefault()
@@ -121,9 +123,9 @@ test('a site that cannot be loaded is in trouble until somebody loads it again',
   await isAtRest()
   // The browser may be trying again.
   expect(sogou.status).not.toBe('ready')
+  steps.length = 0
   sogou.pageView.page.reload()
-  await waitUntil('it is loading', () => sogou.status === 'loading')
-  await waitUntil('it has failed again', () => sogou.status === 'error')
+  await waitUntil('it has failed again', () => steps.join().includes('loading,error'))
   await isAtRest()
   sites.setTrouble('sogou', null)
   sogou.pageView.page.reload()

@@ -45,12 +45,14 @@ test('an application that is killed leaves the computer with its sound', async (
   await user.startAgain()
 })
 
-test('without its browser the application starts anew, and has what was said', async () => {
+test('without its browser the application starts anew, leaves the keys to the editor, and has what was said', async () => {
   await speakSilently('and on')
   const ended = user.application.exited().catch(() => {})
   await user.desktop.run('pkill', '-KILL', '-P', String(user.application.pid), '-f', 'remote-debugging-pipe')
   await ended
   await waitUntil('its window is back', hasWindow)
+  // On a busy machine the browser's first window has them for a moment.
+  await waitUntil('the editor has the keys', () => user.editor.hasFocus())
   // This start finds the other one and leaves.
   await user.startAgain()
   expect((await user.snapshot()).history[0]).toMatchObject({ rawText: 'and on', hasAudio: true })

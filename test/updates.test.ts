@@ -29,6 +29,7 @@ beforeAll(async () => {
   })
   program = await readFile(path.join(home, 'main.js'), 'utf8')
   await writeFile(path.join(home, 'package.json'), manifest('1.0.0'))
+  await writeFile(path.join(home, 'start'), launcher(), { mode: 0o755 })
   await writeFile(path.join(home, 'diary.txt'), '')
 })
 afterAll(async () => {
@@ -36,24 +37,40 @@ afterAll(async () => {
   if (home) await rm(home, { recursive: true, force: true })
 })
 
-const manifest = (version: string) => JSON.stringify({ version, type: 'module', main: 'main.js' })
+const manifest = (version: string) => JSON.stringify({ version, type: 'module' })
+/** Each version brings the Node that it runs on. */
+const launcher = (node = process.execPath) => `#!/bin/sh\nexec "${node}" "$(dirname "$0")/main.js" "$@"`
 
 /** The user starts the program that they once installed, and it writes until it has nothing more to do. */
 async function diaryOfStart(): Promise<string[]> {
   const diary = path.join(home, 'diary.txt')
   const before = (await readFile(diary, 'utf8')).length
-  spawn(process.execPath, [path.join(home, 'main.js'), home, host.feedUrl, host.publicKey], {
-    stdio: 'inherit',
-  })
-  await expect.poll(() => readFile(diary, 'utf8').then(text => text.slice(before))).toContain('newest')
+  spawn(path.join(home, 'start'), [home, host.feedUrl, host.publicKey], { stdio: 'inherit' })
+  await expect.poll(() => readFile(diary, 'utf8').then(text => text.slice(before))).toContain('stays')
   return (await readFile(diary, 'utf8')).slice(before).trim().split('\n')
 }
 
 test('an application replaces itself by its newest version, and stays with the one that works', async () => {
-  await host.offer('1.1.0', { 'package.json': manifest('1.1.0'), 'main.js': program })
-  expect(await diaryOfStart()).toEqual(['from 1.0.0 to 1.1.0', '1.1.0 is the newest'])
-  expect(await diaryOfStart()).toEqual(['1.1.0 is the newest'])
-
-  await host.offer('1.2.0', { 'package.json': manifest('1.2.0'), 'main.js': 'throw new Error("broken")' })
-  expect(await diaryOfStart()).toEqual(['from 1.1.0 to 1.2.0', '1.1.0 is the newest'])
+  await host.offer('1.1.0', {
+    'package.json': manifest('1.1.0'),
+    'main.js': program,
+    start: launcher(),
+  })
+  expect(await diaryOfStart()).toEqual(['from 1.0.0 to 1.1.0', '1.1.0 stays'])
+  expect(await diaryOfStart()).toEqual(['1.1.0 stays'])
 })
+
+test.each([
+  ['1.2.0', 'a program that breaks off', { 'main.js': 'throw new Error("broken")', start: launcher() }],
+  ['1.3.0', 'a Node that this system can’t run', { start: launcher('/dev/null') }],
+  ['1.4.0', 'nothing to start', {}],
+])(
+  'version %s, with %s, gives its place back, also when it is tried once more, and is then gone',
+  async (version, _fault, files) => {
+    await host.offer(version, { 'package.json': manifest(version), ...files })
+    const takenOver = [`${version} did not start`, 'The update is failed-before', '1.1.0 stays']
+    expect(await diaryOfStart()).toEqual([`from 1.1.0 to ${version}`, ...takenOver])
+    expect(await diaryOfStart()).toEqual(takenOver)
+    expect(await diaryOfStart()).toEqual(takenOver.slice(1))
+  },
+)

@@ -132,6 +132,23 @@ test('what a page shows on the full screen fills its view, until its user presse
   stage.destroy()
 })
 
+test('a site asks its user for a text, and they see the page that it is about', async () => {
+  const stage = await openStage()
+  const site = stage.addView({ bounds: { ...LEFT, width: 200 }, page: {} })
+  await site.page.loadUrl(URL)
+  await site.page.run(`document.body.style.background = '#008000'; document.title = 'Tea'`)
+  const isSeen = isColor(110, 390, '#008000')
+  await waitUntil('the page is seen', isSeen)
+  void site.page.run(`setTimeout(() => (document.title = prompt('A new name?', document.title)))`)
+  await waitUntil('the question has the keys', () => !stage.isFocused())
+  expect(await isSeen(), 'what the browser lays over it is not').toBe(true)
+  await screen.type('Cake')
+  await screen.press('Return')
+  await waitUntil('the page has the answer', () => site.page.title() === 'Cake')
+  await waitUntil('the page is seen', isSeen)
+  stage.destroy()
+})
+
 test('clicks beside the outline of a view reach what lies below', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')

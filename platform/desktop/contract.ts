@@ -206,6 +206,7 @@ export interface AppWindow {
   /** Of the pages that stand in it, its own one gets the keys. */
   focusPage(): void
   moveToTop(): void
+  moveToBottom(): void
   center(): void
   /** Asks the window to close: its close event may be refused. */
   close(): void
@@ -576,6 +577,18 @@ export interface Dialogs {
     },
     parent?: AppWindow | null,
   ): Promise<number>
+  /** Asks for a line of text; null when the user gives none. */
+  prompt(
+    options: {
+      title?: string
+      message: string
+      /** Stands in the field already. */
+      text?: string
+      /** Closes the dialog. */
+      signal?: AbortSignal
+    },
+    parent?: AppWindow | null,
+  ): Promise<string | null>
   /** Usable before ready; answers once the user has seen it. */
   error(title: string, text: string): Promise<void>
 }
@@ -657,6 +670,8 @@ export interface Clipboard {
   readPng(): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
   writeAll(contents: ClipboardContents): Promise<void>
+  /** Keeps what was copied in a process that is about to end, or in one of its children. */
+  takeOver(pid: number): Promise<void>
 }
 
 // ---------------------------------------------------------------------------------------------------------
@@ -665,7 +680,7 @@ export interface Clipboard {
 export interface Drags {
   /**
    * Follows the user, who pulls something out of the window with the left button down. Settles when they let go; null
-   * when they have given up, or are back above a window of the application.
+   * when they have given up, or are back above that window.
    */
   startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null>
 }
@@ -727,15 +742,24 @@ export interface Outside {
 // Newer versions of the application
 
 export interface Updates {
-  /** The newest version on offer; null when the running one is as new, or when there is none for this system. */
-  check(): Promise<Update | null>
+  /**
+   * The newest version on offer; null when the running one is as new, or when there is none for this system. Rejects with
+   * an `UpdateRefusal` as `code` when it can't run here. One that has failed here before gets another chance when the user
+   * has asked for it.
+   */
+  check(options?: { isAskedFor?: boolean }): Promise<Update | null>
   /** Quits and starts the version that lies ready. Rejects when it is gone; then nothing has happened. */
   install(): Promise<void>
   /**
-   * The system has installed another version over the running one. Whatever that hasn't loaded yet is gone or doesn't fit:
-   * it should start anew soon.
+   * The system has installed another version over the running one, or removed it: then the version is null. Whatever that
+   * hasn't loaded yet is gone or doesn't fit: it should start anew soon, or end.
    */
-  onReplaced(listener: (version: string) => void): Unsubscribe
+  onReplaced(listener: (version: string | null) => void): Unsubscribe
+
+  /** Until `passTrial` a new version may have the one before it at its back, which takes over when it quits as failed. */
+  isOnTrial(): boolean
+  /** The windows are there. Gives the newer version that could not run and in whose place this one does, once. */
+  passTrial(): string | null
 }
 
 export interface Update {
@@ -751,5 +775,8 @@ export interface Update {
   }): Promise<void>
 }
 
-/** The package isn't what the feed announced, or the feed isn't the maker's. */
-export type UpdateRefusal = 'damaged' | 'unsigned'
+/**
+ * The package isn't what the feed announced, or the feed isn't the maker's; the system is too old for it, or it has been
+ * started here in vain.
+ */
+export type UpdateRefusal = 'damaged' | 'unsigned' | 'too-new' | 'failed-before'

@@ -109,6 +109,19 @@ test('a clipboard manager keeps what we hold when we end', async () => {
   expect(await mine.handOver()).toBe(true)
 })
 
+test('what was copied in a program outlives it', async () => {
+  const read = async () => Buffer.from((await theirs.read('UTF8_STRING')) ?? []).toString()
+  const editor = await desktop.openEditor('copied there')
+  await desktop.press('ctrl+a', 'ctrl+c')
+  await expect.poll(read).toBe('copied there')
+  await mine.takeOver(desktop.windowManager.pid!)
+  expect(await mine.isOurs(), 'of other programs nothing is taken').toBe(false)
+  const pid = Number(await desktop.run('xdotool', 'getwindowpid', String(editor.windowId)))
+  await mine.takeOver(pid)
+  process.kill(pid)
+  expect(await read()).toBe('copied there')
+})
+
 /** Fetches everything with one request, as the real ones do. */
 async function startClipboardManager(
   connection: X11Connection,

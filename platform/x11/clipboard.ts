@@ -1,5 +1,6 @@
 import { PNG_FORMAT, TEXT_FORMATS } from './clipboard-formats'
 import type { X11Connection } from './connection'
+import { descendsFrom, openProcessFinder } from './process-finder'
 import { type OfferOptions, SelectionOwner } from './selection-owner'
 import { readSelection } from './selection-reader'
 
@@ -18,6 +19,9 @@ const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdim
 
 /** An owner that takes longer for everything has hung, or would let a text wait for too long. */
 const PATIENCE_FOR_ALL = 5000
+
+/** Nobody waits for a program that hangs, and is about to go. */
+const PATIENCE_AT_THE_END = 1500
 
 /** PRIMARY holds what was selected last, without being copied. */
 export type Selection = 'CLIPBOARD' | 'PRIMARY'
@@ -96,6 +100,16 @@ export class X11Clipboard {
    */
   write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
     return this.#owner.offer(contents, options)
+  }
+
+  /** What a program has copied, or one that it has started, goes with it: from now on it lies here. */
+  async takeOver(pid: number): Promise<void> {
+    const owner = await this.owner()
+    const pidOf = await openProcessFinder(this.#connection)
+    if (!owner || !(await descendsFrom(await pidOf(owner), pid))) return
+    if (!(await this.formats(PATIENCE_AT_THE_END)).length) return
+    const contents = await this.readAll()
+    if (contents.size && (await this.owner()) === owner) await this.write(contents)
   }
 
   /** Settles when every program that has asked for something until now has its answer. */

@@ -36,8 +36,6 @@ export class Drag {
   readonly #keys: KeyGrabs
   readonly #source: HelperWindow
   readonly #owner: SelectionOwner
-  /** The program from which the drag starts: nothing falls on its own windows. */
-  readonly #origin: number
   readonly #window: number
   readonly #dropWindows = new Map<number, Promise<DropWindow | null>>()
   #contents: ClipboardContents = new Map()
@@ -53,7 +51,6 @@ export class Drag {
     this.#connection = connection
     this.#keys = keys
     this.#window = window
-    this.#origin = this.#clientOf(window)
     this.#source = new HelperWindow(connection)
     this.#owner = new SelectionOwner(connection, 'XdndSelection')
     connection.onEvent(({ name, detail, time }) => {
@@ -147,7 +144,7 @@ export class Drag {
     await this.#owner.offer(contents, { onTaken })
   }
 
-  /** Tells what lies there; false above the windows of the program from which the drag starts. */
+  /** Tells what lies there; false above the window from which the drag starts. */
   async #hover(place: ScreenPoint): Promise<boolean> {
     const window = await this.#windowAt(place)
     const found = window === 'own' ? null : window
@@ -170,7 +167,7 @@ export class Drag {
         client.TranslateCoordinates(root, window, x, y, reply),
       )
       if (!child) return null
-      if (this.#clientOf(child) === this.#origin) return 'own'
+      if (child === this.#window) return 'own'
       const found = await this.#dropWindow(child)
       if (found) return found
       window = child
@@ -195,10 +192,6 @@ export class Drag {
   #pointer(): Promise<Pointer> {
     const { client, root } = this.#connection
     return this.#connection.ask<Pointer>(reply => client.QueryPointer(root, reply))
-  }
-
-  #clientOf(window: number): number {
-    return (window & ~this.#connection.display.resource_mask) >>> 0
   }
 
   #letGo(): void {

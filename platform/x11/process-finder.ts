@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Reply } from 'x11'
 import type { X11Connection } from './connection'
 
@@ -18,4 +19,15 @@ export async function openProcessFinder(connection: X11Connection): Promise<Find
     )
     return found?.value[0] ?? 0
   }
+}
+
+/** Whether a process was started by another, directly or through others. */
+export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
+  for (let current = pid; current > 1; ) {
+    if (current === ancestor) return true
+    const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
+    // The name in parentheses may hold anything; the state and the parent follow it.
+    current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
+  }
+  return false
 }

@@ -7,6 +7,7 @@ declare module 'x11' {
 
   export interface XScreen {
     root: number
+    root_depth: number
     pixel_width: number
     pixel_height: number
   }
@@ -76,6 +77,7 @@ declare module 'x11' {
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     RaiseWindow(window: number): void
+    LowerWindow(window: number): void
     ConfigureWindow(window: number, values: Record<string, number>): void
     SetInputFocus(window: number, revertTo: 0 | 1 | 2): void
     GetGeometry(window: number, reply: Reply<{ width: number; height: number; depth: number }>): void
@@ -92,7 +94,10 @@ declare module 'x11' {
     ): void
     FreeCursor(cursor: number): void
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void
+    FreePixmap(pixmap: number): void
     CreateGC(id: number, drawable: number, values: Record<string, number>): void
+    FreeGC(context: number): void
+    PolyFillRectangle(drawable: number, context: number, rectangles: number[]): void
     CopyArea(
       source: number,
       destination: number,

@@ -1,16 +1,16 @@
 import { execFile } from 'node:child_process'
-import { cp, mkdir, writeFile } from 'node:fs/promises'
+import { cp, mkdir, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { MENU_ENTRIES } from '../menu-entries.mjs'
 import { TO_START } from '../system-packages.mjs'
+import { C_LIBRARY } from './c-library.mjs'
 
 const run = promisify(execFile)
 const files = path.join(import.meta.dirname, 'debian')
 
 const DEPENDENCIES = [
-  // What was compiled here may need a C library as new as the one of this system.
-  `libc6 (>= ${process.report.getReport().header.glibcVersionRuntime})`,
+  `libc6 (>= ${C_LIBRARY})`,
   'libstdc++6',
   // Ubuntu's `chromium-browser` brings one that can't read the folder of our data.
   'chromium | google-chrome-stable',
@@ -32,7 +32,8 @@ export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
 /** Adds to the application in this folder what a system wants to know of it. Gives the file of the package. */
 export async function makeDebianPackage({ root, folder, target, version, description, maintainer }) {
   const share = path.join(folder, 'usr/share')
-  await cp(path.join(files, 'nuvra'), path.join(folder, 'usr/bin/nuvra'))
+  await mkdir(path.join(folder, 'usr/bin'))
+  await symlink('../lib/nuvra/start', path.join(folder, 'usr/bin/nuvra'))
   for (const entry of MENU_ENTRIES) await cp(path.join(files, entry), path.join(share, 'applications', entry))
   await cp(path.join(root, 'build/icon.png'), path.join(share, 'icons/hicolor/256x256/apps/nuvra.png'))
   await cp(path.join(applicationIn(folder), 'licences.txt'), path.join(share, 'doc/nuvra/copyright'))

@@ -1,7 +1,8 @@
 import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { create } from 'tar'
+import { C_LIBRARY } from './c-library.mjs'
 
 /** The maker's Ed25519 key, from Base64 of its DER form. */
 export const readKey = text =>
@@ -17,15 +18,13 @@ export async function makeUpdate({ application, target, version, system, key, si
   await mkdir(target, { recursive: true })
   const url = `nuvra-${version}-${system}.tgz`
   const archive = path.join(target, url)
-  // It runs on the Node that was installed.
-  const places = (await readdir(application)).filter(name => name !== 'node')
-  await create({ file: archive, cwd: application, gzip: true, portable: true }, places)
+  await create({ file: archive, cwd: application, gzip: true, portable: true }, ['.'])
 
   const sha256 = createHash('sha256')
     .update(await readFile(archive))
     .digest('hex')
   const signature = sign(null, Buffer.from(signedLine(version, { sha256 })), key).toString('base64')
-  const feed = { version, packages: { [system]: { url, sha256, signature } } }
+  const feed = { version, packages: { [system]: { url, sha256, signature, cLibrary: C_LIBRARY } } }
   const newest = {
     latest_version: version,
     min_supported_version: '0.0.0',

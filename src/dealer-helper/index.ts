@@ -21,6 +21,7 @@ import { sendSnapshotToShell } from './workspace/snapshots'
 import { DealerWindowManager } from './workspace/window-manager'
 
 const NOT_STARTED_BY_THE_APPLICATION = 2
+const COPIES_TAKEN_WITHIN_MS = 3_000
 
 export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const launch = readLaunch(process.env)
@@ -69,7 +70,8 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   })
   app.onLastWindowClosed(() => {
     sendDealerEvent({ kind: 'windows-closed' })
-    quit()
+    // The application ends this process when it has taken over what was copied here.
+    setTimeout(quit, COPIES_TAKEN_WITHIN_MS)
   })
 
   function getDealerWindowManager(): DealerWindowManager {

@@ -6,7 +6,8 @@ import { buildSettings } from '#shared/build-settings'
 import { readDealerStandIns } from '#shared/dealer/helper-environment'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
-import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
+import { LAUNCHER } from '../../platform/desktop/updater/installed-versions'
+import { startNewerVersion } from '../../platform/desktop/updater/trial'
 import { nameSources } from '../../platform/diagnostics/source-names'
 import { bringLocalBackend } from '../../platform/loopback/own-backend'
 import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
@@ -23,6 +24,8 @@ const folder = path.dirname(buildFolder)
 const { productName, version, isInstalled } = JSON.parse(
   readFileSync(path.join(folder, 'package.json'), 'utf8'),
 )
+/** Where the user's system has installed a version. That one has started this, which may lie elsewhere. */
+const installedIn = isInstalled ? process.env.NUV_INSTALLED_IN : undefined
 
 const desktop = createDesktop(
   {
@@ -30,10 +33,11 @@ const desktop = createDesktop(
     version,
     isPackaged: !dev,
     script: import.meta.filename,
+    launcher: installedIn && path.join(installedIn, LAUNCHER),
     updates: {
       feedUrl: `${serviceOrigin(updateOrigin)}/releases/feed.json`,
       publicKey: updateKey,
-      installedIn: isInstalled ? folder : undefined,
+      installedIn,
     },
     buildFolder,
     debuggingPort: debuggingPort === undefined ? undefined : Number(debuggingPort),
@@ -54,7 +58,9 @@ if (userDataFolder) desktop.app.setUserDataFolder(userDataFolder)
 if (isDealerHelperEnv(process.env)) {
   const { startDealerHelper } = await import('../dealer-helper')
   await startDealerHelper(desktop)
-} else if (dev || !isInstalled || !(await startNewerVersion(desktop.app))) {
+} else if (!dev && isInstalled && (await startNewerVersion(desktop.app))) {
+  process.exit()
+} else {
   // Browser and back end start while the application's own code is loaded.
   // Otherwise the script that starts this process has brought the back end.
   const backendFailure = isInstalled ? bringLocalBackend(folder) : process.env.NUV_BACKEND_FAILURE

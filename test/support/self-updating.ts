@@ -3,10 +3,10 @@ import { appendFileSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'
 import { createSystemServices } from '../../platform/desktop/system'
-import { startNewerVersion } from '../../platform/desktop/updater/installed-versions'
+import { startNewerVersion } from '../../platform/desktop/updater/trial'
 
 const [home = '', feedUrl = '', publicKey = ''] = process.argv.slice(2)
-const diary = path.join(home, 'diary.txt')
+const write = (line: string) => appendFileSync(path.join(home, 'diary.txt'), `${line}\n`)
 const { version } = JSON.parse(readFileSync(path.join(import.meta.dirname, 'package.json'), 'utf8'))
 
 const { app, updates } = createDesktop(
@@ -14,6 +14,7 @@ const { app, updates } = createDesktop(
     name: 'SelfUpdating',
     version,
     isPackaged: true,
+    launcher: path.join(home, 'start'),
     buildFolder: import.meta.dirname,
     display: null,
     updates: { feedUrl, publicKey },
@@ -22,15 +23,15 @@ const { app, updates } = createDesktop(
 )
 app.setUserDataFolder(path.join(home, 'data'))
 
-if (!(await startNewerVersion(app))) {
-  const update = await updates.check()
-  const isNew = update && !readFileSync(diary, 'utf8').includes(`to ${update.version}`)
-  if (isNew) {
-    await update.download({ signal: new AbortController().signal, onProgress() {} })
-    appendFileSync(diary, `from ${version} to ${update.version}\n`)
-    await updates.install()
-  } else {
-    app.onQuit(() => appendFileSync(diary, `${version} is the newest\n`))
-    app.quit()
-  }
+if (await startNewerVersion(app)) process.exit()
+const failed = updates.passTrial()
+if (failed) write(`${failed} did not start`)
+const update = await updates.check().catch(error => write(error.message))
+if (update) {
+  await update.download({ signal: new AbortController().signal, onProgress() {} })
+  write(`from ${version} to ${update.version}`)
+  await updates.install()
+} else {
+  app.onQuit(() => write(`${version} stays`))
+  app.quit()
 }

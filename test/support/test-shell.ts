@@ -5,6 +5,8 @@ import { createDesktop } from '../../platform/desktop/chromium'
 import type { StandIns } from '../../platform/desktop/chromium/stand-ins'
 import type { AppWindow, Desktop, Page, WindowOptions } from '../../platform/desktop/contract'
 import type { SystemOptions, SystemServices } from '../../platform/desktop/system'
+import { PrivateClipboard, SystemClipboard } from '../../platform/desktop/system/clipboard'
+import { SystemDialogs } from '../../platform/desktop/system/dialogs'
 
 const BRIDGE = `{
   const { invoke, send, sendSync, on, publish } = __desktopBridge
@@ -57,7 +59,7 @@ export class TestShell {
         standIns,
         exit,
       },
-      ({ popUps }) => systemWithin(userData, popUps),
+      ({ popUps }) => systemWithin(userData, display, popUps),
     )
     // Closing the last window ends no test.
     this.desktop.app.onLastWindowClosed(() => {})
@@ -120,7 +122,11 @@ export class TestShell {
 }
 
 /** The parts of the system that windows touch. */
-function systemWithin(userData: string, menus: SystemOptions['popUps']): SystemServices {
+function systemWithin(
+  userData: string,
+  xDisplay: string | null,
+  menus: SystemOptions['popUps'],
+): SystemServices {
   const display = { id: 1, bounds: SCREEN, workArea: SCREEN, scaleFactor: 1 }
   return {
     app: {
@@ -131,6 +137,8 @@ function systemWithin(userData: string, menus: SystemOptions['popUps']): SystemS
     },
     screen: { displays: () => [display], cursorPoint: () => ({ x: 0, y: 0 }), displayNearest: () => display },
     menus,
+    dialogs: new SystemDialogs(xDisplay),
+    clipboard: new SystemClipboard(async () => new PrivateClipboard()),
     start: async () => {},
     close: async () => {},
   } as unknown as SystemServices

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { create } from 'tar'
-import { signedLine } from '../../platform/desktop/updater/feed'
+import { signedLine, type UpdatePackage } from '../../platform/desktop/updater/feed'
 import { THIS_SYSTEM } from '../../platform/desktop/updater/installed-versions'
 
 /**
@@ -23,7 +23,7 @@ export class UpdateHost {
   /** How many downloads have been asked for. */
   downloads = 0
   /** What the feed says; a test may forge it. */
-  feed: { version: string; packages: Record<string, { url: string; sha256: string; signature: string }> } = {
+  feed: { version: string; packages: Record<string, UpdatePackage> } = {
     version: '0.0.1',
     packages: {},
   }
@@ -56,7 +56,7 @@ export class UpdateHost {
     const folder = await mkdtemp(path.join(tmpdir(), 'update-host-'))
     for (const [name, content] of Object.entries(files)) {
       await mkdir(path.dirname(path.join(folder, 'new', name)), { recursive: true })
-      await writeFile(path.join(folder, 'new', name), content)
+      await writeFile(path.join(folder, 'new', name), content, { mode: 0o755 })
     }
     const archive = path.join(folder, 'package.tgz')
     await create({ file: archive, cwd: path.join(folder, 'new'), gzip: true }, Object.keys(files))
@@ -65,7 +65,10 @@ export class UpdateHost {
 
     const sha256 = createHash('sha256').update(this.#package).digest('hex')
     const signature = sign(null, Buffer.from(signedLine(version, { sha256 })), this.#key).toString('base64')
-    this.feed = { version, packages: { [THIS_SYSTEM]: { url: `${version}.tgz`, sha256, signature } } }
+    this.feed = {
+      version,
+      packages: { [THIS_SYSTEM]: { url: `${version}.tgz`, sha256, signature, cLibrary: '2.17' } },
+    }
   }
 
   async close(): Promise<void> {

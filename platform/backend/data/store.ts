@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
-import { mkdir, open, readFile, rename } from 'node:fs/promises'
+import { mkdir, open, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { Mutex } from 'async-mutex'
 import { z } from 'zod'
@@ -102,13 +102,11 @@ export function setAside(file: string): string {
 
 async function writeData(file: string, data: BackendData): Promise<void> {
   const unfinished = `${file}.tmp`
-  await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
-  const handle = await open(unfinished, 'w', 0o600)
-  try {
-    await handle.writeFile(JSON.stringify(data))
-    await handle.sync()
-  } finally {
-    await handle.close()
-  }
+  const folder = path.dirname(file)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await writeFile(unfinished, JSON.stringify(data), { mode: 0o600, flush: true })
   await rename(unfinished, file)
+  // Else a power failure could bring back the file from before.
+  const names = await open(folder)
+  await names.sync().finally(() => names.close())
 }

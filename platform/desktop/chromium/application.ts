@@ -20,6 +20,7 @@ export interface ApplicationOptions {
   version: string
   isPackaged: boolean
   script?: string
+  launcher?: string
   start(): Promise<void>
   /** Ends the browser and gives back what the system lent. */
   stop(): Promise<void>
@@ -169,7 +170,11 @@ export class ChromiumApplication implements Application {
 
   setLoginItem(openAtLogin: boolean): void {
     // What the user started lasts longer than an update, and brings the back end with it.
-    setLoginItem(this.name, [process.execPath, process.env.NUV_START_SCRIPT ?? process.argv[1]!], openAtLogin)
+    const { launcher } = this.#options
+    const command = launcher
+      ? [launcher]
+      : [process.execPath, process.env.NUV_START_SCRIPT ?? process.argv[1]!]
+    setLoginItem(this.name, command, openAtLogin)
   }
 
   preferredLanguages(): string[] {
@@ -199,7 +204,7 @@ export class ChromiumApplication implements Application {
     this.#quitting.emit()
     this.#options.stop().finally(async () => {
       this.#quit.emit(this.#exitCode)
-      if (this.#startsAgain && !this.#isToStayEnded) await startAgain()
+      if (this.#startsAgain && !this.#isToStayEnded) await startAgain(this.#options.launcher)
       this.#options.exit(this.#exitCode)
     })
   }

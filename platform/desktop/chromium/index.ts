@@ -21,8 +21,10 @@ export interface DesktopOptions {
   version: string
   /** True for the program that a user starts, false for the development start. */
   isPackaged: boolean
-  /** The script of this version. The user may have started that of an older one, which handed over. */
+  /** The script of this version. */
   script?: string
+  /** What the user starts, if that isn't the script: an older version, which hands over. */
+  launcher?: string
   updates: UpdateSource
   /** The build, with `bridge`, `renderer` and `resources` in it. */
   buildFolder: string
@@ -152,6 +154,7 @@ export function createDesktop(
       },
       async stop() {
         isStopping = true
+        if (browser?.pid) await system.clipboard.takeOver(browser.pid).catch(() => {})
         await Promise.allSettled([browser?.close(), system.close()])
         frames?.close()
         cleanUpAtOnce()

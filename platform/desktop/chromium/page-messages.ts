@@ -14,6 +14,8 @@ export interface PageMessageHandler {
   /** Answers whether the application keeps the key from the page. */
   decideKey(input: KeyInput): boolean
   onPressed(): void
+  /** The page is about to ask its user something, and waits, blocked. */
+  onQuestion(): Promise<void>
   onTitleBarPulled(start: { x: number; y: number }): void
   onWindowWanted(url: string): void
   onNavigationWanted(url: string): void
@@ -34,6 +36,7 @@ type PageMessage =
   | [kind: 'send', channel: string, args: unknown[]]
   | [kind: 'invoke' | 'ask', id: number, channel: string, args: unknown[]]
   | [kind: 'key', id: number, input: KeyInput]
+  | [kind: 'question', id: number]
 
 /** The line between one page's bridge and the application, through all documents that the page ever shows. */
 export class PageMessages {
@@ -122,6 +125,11 @@ export class PageMessages {
       case 'key': {
         const [, id, input] = message
         this.#answer(id).settle(toMessageText(['result', id, this.#handler.decideKey(input)]))
+        break
+      }
+      case 'question': {
+        const [, id] = message
+        answerText(id, this.#handler.onQuestion()).then(this.#answer(id).settle)
       }
     }
   }

@@ -51,7 +51,8 @@ export const frameWorldScript = (channel: string, script: string) =>
   `{\n${asPlainScript(frameHost)}\ninstallFrameHost('${channel}')\n}\n${script}`
 
 export const outsidePageScript = (isPopUp = false) =>
-  `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes({ mayOpenPopUps: true, mayClose: ${isPopUp} })\n}`
+  `{\n${asPlainScript(pageWorld)}\ninstallWindowWishes({ mayOpenPopUps: true, mayClose: ${isPopUp} })\n` +
+  `${isPopUp ? '' : 'announceQuestions()'}\n}`
 
 export const isAnswerAddress = (url: string) => url.includes(`${ANSWER_PATH}?`)
 

@@ -50,13 +50,20 @@ export interface PageSetup {
   hasSearch?: boolean
   onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
+  /** The page is about to ask its user something. */
+  onQuestion?: () => Promise<void>
   /** Answers what the page asks its user, holding the page meanwhile. */
-  ask(question: PageQuestion): Promise<boolean>
+  ask(question: PageQuestion): Promise<PageAnswer>
 }
 
+/** The text is that of a prompt. */
+export type PageAnswer = { accept: boolean; promptText?: string }
+
 export interface PageQuestion {
+  type: 'alert' | 'confirm' | 'prompt'
   message: string
-  canRefuse: boolean
+  /** Stands in the field of a prompt already. */
+  defaultPrompt: string
   /** Of the document that asks. */
   url: string
   /** Nobody waits for the answer any more. */
@@ -284,6 +291,7 @@ export class ChromiumPage extends PageEvents implements Page {
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.key, input),
       onPressed: this.setup.onPressed,
+      onQuestion: async () => this.setup.onQuestion?.(),
       onTitleBarPulled: start => this.setup.onTitleBarPulled?.(start),
       onWindowWanted: url => this.windowWanted.emit(url),
       onNavigationWanted: url => isPrevented(this.navigation, url),
@@ -323,15 +331,17 @@ export class ChromiumPage extends PageEvents implements Page {
       if (name === 'firstPaint') setTimeout(() => this.firstPaint.emit(), CONTENT_PATIENCE_MS).unref()
       if (name === 'load') this.#finishLoad(loaderId)
     })
-    session.on('Page.javascriptDialogOpening', async ({ type, message, url }) => {
+    session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt = '', url }) => {
+      const isLeaving = type === 'beforeunload'
+      // The window of a pop-up has room for the browser's own form.
+      if (this.setup.isPopUp && !isLeaving) return
       const question = new AbortController()
       const { signal } = question
       this.#question = question
-      const isLeaving = type === 'beforeunload'
-      const accept = isLeaving
-        ? this.#mayLeave()
-        : await this.setup.ask({ message, canRefuse: type !== 'alert', url, signal })
-      if (!signal.aborted) session.post('Page.handleJavaScriptDialog', { accept })
+      const answer = isLeaving
+        ? { accept: this.#mayLeave() }
+        : await this.setup.ask({ type, message, defaultPrompt, url, signal })
+      if (!signal.aborted) session.post('Page.handleJavaScriptDialog', answer)
     })
     session.on('Page.javascriptDialogClosed', () => this.#question?.abort())
     // A download or an empty answer leaves the document where it is.

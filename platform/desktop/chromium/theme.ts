@@ -16,14 +16,17 @@ export class ChromiumTheme implements Theme {
     })
     page.post('Runtime.enable')
     page.post('Runtime.addBinding', { name: 'tellDark' })
-    const { result } = await page.send('Runtime.evaluate', {
-      expression: `{
+    page.post('Page.enable')
+    // Also in the page that takes the place of a lost one.
+    await page.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `{
         const dark = matchMedia('${DARK}')
-        dark.addEventListener('change', () => tellDark(String(dark.matches)))
-        dark.matches
+        const tell = () => tellDark(String(dark.matches))
+        dark.addEventListener('change', tell)
+        tell()
       }`,
+      runImmediately: true,
     })
-    this.#isSystemDark = result.value
   }
 
   source(): 'system' | 'light' | 'dark' {

@@ -6,6 +6,8 @@ import type { FrameState } from './window-frame'
 import { type Atoms, type ShapeExtension, words, X11Frame } from './x11-frame'
 
 const INPUT_OUTPUT = 1
+const INCLUDE_INFERIORS = 1
+const WHITE = 0xffffff
 const ATOM_TYPE = 4
 /** Whoever slides a view moves it with every picture. */
 const AT_REST_MS = 100
@@ -27,6 +29,8 @@ export class ViewFrame extends X11Frame {
   readonly #holder: number
   #size = { width: 0, height: 0 }
   #hasPicture = false
+  #hasStill = false
+  #color = WHITE
   #isFullScreen = false
   /** The server gives the keys to windows only that can be seen. */
   #holdsKeys = false
@@ -65,17 +69,21 @@ export class ViewFrame extends X11Frame {
     const { client } = this
     if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
+    if (changed.has('isStill') && state.isStill && !this.#hasStill) this.takeStill().catch(() => {})
     // Without a colour what lies below is seen for as long.
-    if (changed.has('backgroundColor') && state.backgroundColor && !isClear(state.backgroundColor)) {
-      const backgroundPixel = Number.parseInt(state.backgroundColor.slice(1, 7), 16)
-      client.ChangeWindowAttributes(this.#holder, { backgroundPixel })
+    if (changed.has('backgroundColor')) {
+      this.#fill(state.backgroundColor)
       // It counts only for what comes to light from now on.
       client.ClearArea(this.#holder, 0, 0, 0, 0, 0)
     }
-    if (changed.has('hasPicture')) {
-      this.#hasPicture = state.hasPicture
-      this.#map(this.handle, state.hasPicture)
-      if (state.hasPicture && this.#holdsKeys) this.focus()
+    if (changed.has('hasPicture') || changed.has('isStill')) {
+      this.#hasPicture = state.hasPicture && !state.isStill
+      this.#map(this.handle, this.#hasPicture)
+      if (this.#hasPicture && this.#holdsKeys) this.focus()
+    }
+    if (changed.has('isStill') && !state.isStill) {
+      this.#hasStill = false
+      this.#fill(state.backgroundColor)
     }
     if (changed.has('isVisible')) this.#map(this.#holder, state.isVisible)
     if (!state.isVisible) this.hidden.emit()
@@ -89,6 +97,25 @@ export class ViewFrame extends X11Frame {
 
   override lead(): void {
     this.wanted.emit()
+  }
+
+  /** It fills the view behind the browser's window. */
+  async takeStill(): Promise<void> {
+    const { client, connection } = this
+    this.#hasStill = true
+    const { width, height } = this.#size
+    const [still, pen] = [client.AllocID(), client.AllocID()]
+    client.CreatePixmap(still, this.#holder, connection.display.screen[0]!.root_depth, width, height)
+    const foreground = this.#color
+    client.CreateGC(pen, still, { foreground, subwindowMode: INCLUDE_INFERIORS, graphicsExposures: 0 })
+    // What other windows cover can't be copied.
+    client.PolyFillRectangle(still, pen, [0, 0, width, height])
+    client.CopyArea(this.#holder, still, pen, 0, 0, 0, 0, width, height)
+    client.ChangeWindowAttributes(this.#holder, { backgroundPixmap: still })
+    client.FreeGC(pen)
+    client.FreePixmap(still)
+    // Now it is there, whatever the browser draws next.
+    await connection.ask(reply => client.GetInputFocus(reply))
   }
 
   /** The keys that go to this window of the display are its own. */
@@ -155,6 +182,12 @@ export class ViewFrame extends X11Frame {
     const answer = words(this.#isFullScreen ? [_NET_WM_STATE_FULLSCREEN] : [])
     this.client.ChangeProperty(0, this.handle, _NET_WM_STATE, ATOM_TYPE, 32, answer)
     this.#resize()
+  }
+
+  #fill(color: string | null): void {
+    if (!color || isClear(color)) return
+    this.#color = Number.parseInt(color.slice(1, 7), 16)
+    this.client.ChangeWindowAttributes(this.#holder, { backgroundPixel: this.#color })
   }
 
   #resize(): void {

@@ -118,10 +118,18 @@ export class ChromiumView implements View {
     this.#frame?.lead()
   }
 
-  /** The browser puts its own form of a question above the page, wider than most views: its buttons are out of reach. */
-  async hidePageWhile<T>(asked: Promise<T>): Promise<T> {
-    this.#change({ hasPicture: false })
-    return asked.finally(() => this.#change({ hasPicture: true }))
+  /** Of what its user sees now. */
+  async takeStill(): Promise<void> {
+    await this.#frame?.takeStill?.()
+  }
+
+  /**
+   * The browser puts its own form of a question above the page, wider than most views: its buttons are out of reach. The
+   * user sees the page as it was, to which the question belongs.
+   */
+  async standStillWhile<T>(asked: Promise<T>): Promise<T> {
+    this.#change({ isStill: true })
+    return asked.finally(() => this.#change({ isStill: false }))
   }
 
   close(): void {

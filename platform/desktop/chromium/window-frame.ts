@@ -28,6 +28,8 @@ export interface FrameState {
   /** Seen on a stage and in a view while the page has no picture. */
   backgroundColor: string | null
   hasPicture: boolean
+  /** Of a view: a still of its page stands in the place of the browser's window. */
+  isStill: boolean
 }
 
 /** A common window, visible. */
@@ -49,6 +51,7 @@ export function plainState(bounds: Rectangle): FrameState {
     shape: null,
     backgroundColor: null,
     hasPicture: true,
+    isStill: false,
   }
 }
 
@@ -97,9 +100,12 @@ export interface WindowFrame {
   focusPage(): void
   /** For a view: it gets the keys of its window, as soon as that has them. */
   lead(): void
+  /** Of a view: keeps what is to be seen now for the time in which the page stands still. */
+  takeStill?(): Promise<void>
   /** The user pulls the page's title bar from this point of the page on: the window follows until the button is up. */
   pull(start: { x: number; y: number }): void
   raise(): void
+  lower(): void
 }
 
 /** Without a display the focus goes where the application puts it. */
@@ -127,6 +133,8 @@ export class HeadlessFrame implements WindowFrame {
   }
 
   raise(): void {}
+
+  lower(): void {}
 
   repeatSize(): void {}
 

@@ -22,6 +22,7 @@ class CountingFrame implements WindowFrame {
     this.events.focused.emit()
   }
   raise(): void {}
+  lower(): void {}
   repeatSize(): void {}
 }
 

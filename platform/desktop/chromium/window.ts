@@ -122,6 +122,10 @@ export class ChromiumWindow implements AppWindow {
     if (!this.#isDestroyed) this.#frame?.raise()
   }
 
+  moveToBottom(): void {
+    if (!this.#isDestroyed) this.#frame?.lower()
+  }
+
   center(): void {
     const area = this.#keeper.workArea()
     const { width, height } = this.#state.bounds

@@ -15,7 +15,7 @@ import type { DevToolsSession } from './devtools-connection'
 import { hearOfDownloads } from './downloads'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
-import { ChromiumPage, type PageQuestion, type PageServices } from './page'
+import { ChromiumPage, type PageAnswer, type PageQuestion, type PageServices } from './page'
 import { PAGE_HOST } from './page-scripts'
 import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumView } from './view'
@@ -161,13 +161,23 @@ export class ChromiumWindows implements Windows {
     return this.#lastClosed.add(listener)
   }
 
-  async #ask({ message, canRefuse, url, signal }: PageQuestion, window: ChromiumWindow): Promise<boolean> {
-    const buttons = canRefuse ? ['OK', 'Cancel'] : ['OK']
-    const type = canRefuse ? 'question' : 'info'
+  async #ask(question: PageQuestion, window: ChromiumWindow): Promise<PageAnswer> {
+    const { type, message, defaultPrompt: text, url, signal } = question
+    const { dialogs } = this.#system
     // Of several sites in a window the user has to know which one speaks.
     const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
-    const options = { type, buttons, cancelId: 1, message, signal, ...asker } as const
-    return (await this.#system.dialogs.message(options, window)) === 0
+    if (type === 'prompt') {
+      const promptText = await dialogs.prompt({ message, text, signal, ...asker }, window)
+      return { accept: promptText !== null, promptText: promptText ?? '' }
+    }
+    const isAlert = type === 'alert'
+    const options = {
+      type: isAlert ? 'info' : 'question',
+      buttons: isAlert ? ['OK'] : ['OK', 'Cancel'],
+      cancelId: 1,
+      ...{ message, signal, ...asker },
+    } as const
+    return { accept: (await dialogs.message(options, window)) === 0 }
   }
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {
@@ -182,7 +192,8 @@ export class ChromiumWindows implements Windows {
       focus: () => view.lead(),
       toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
-      ask: question => view.hidePageWhile(this.#ask(question, window)),
+      onQuestion: () => view.takeStill(),
+      ask: question => view.standStillWhile(this.#ask(question, window)),
     })
     const view = new ChromiumView(page, options, {
       origin: () => window.bounds(),
@@ -284,6 +295,7 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
     isFocusable: options.focusable ?? true,
     backgroundColor: options.backgroundColor ?? null,
     hasPicture: false,
+    isStill: false,
   }
 }
 

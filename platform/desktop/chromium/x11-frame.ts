@@ -132,6 +132,10 @@ export abstract class X11Frame implements WindowFrame {
     this.client.RaiseWindow(this.outer)
   }
 
+  lower(): void {
+    this.client.LowerWindow(this.outer)
+  }
+
   /** The window that is placed, cut and stacked. */
   protected get outer(): number {
     return this.handle

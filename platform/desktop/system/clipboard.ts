@@ -13,6 +13,7 @@ export interface ClipboardStore {
   readAll(): Promise<ClipboardContents>
   /** False when another program has copied something at the same moment. */
   write(contents: ClipboardContents): Promise<boolean>
+  takeOver(pid: number): Promise<void>
 }
 
 /** Texts and pictures on a clipboard that opens at its first use. */
@@ -52,6 +53,10 @@ export class SystemClipboard implements Clipboard {
     if (!isWritten) throw new Error('Another program took the clipboard at the same moment')
   }
 
+  async takeOver(pid: number): Promise<void> {
+    await (await this.#open()).takeOver(pid)
+  }
+
   async #readFirst(formats: string[]): Promise<string> {
     const store = await this.#open()
     for (const format of formats) {
@@ -78,4 +83,6 @@ export class PrivateClipboard implements ClipboardStore {
     this.#contents = new Map(contents)
     return true
   }
+
+  async takeOver(): Promise<void> {}
 }

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  fsync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { baseFolder } from './folders'
 
@@ -33,5 +42,8 @@ export function setLoginItem(name: string, command: string[], openAtLogin: boole
   // The file has backslashes of its own, which are read before the quotes are.
   const line = command.map(quote).join(' ').replaceAll('\\', '\\\\')
   mkdirSync(path.dirname(file), { recursive: true })
-  writeFileSync(file, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${line}\n`)
+  const handle = openSync(file, 'w')
+  writeFileSync(handle, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${line}\n`)
+  // A power failure would leave it empty. The disk may take its time.
+  fsync(handle, () => closeSync(handle))
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -22,4 +22,13 @@ test('a sealed text opens again, for the same user only', () => {
   const changed = sealed.with(-1, sealed.at(-1)! ^ 1)
   for (const foreign of [changed, sealed.subarray(0, 20), Buffer.from('plain text that nobody ever sealed')])
     expect(() => new KeyFileVault(keys).open(foreign)).toThrow()
+})
+
+test('a key that a power failure has left empty is made anew', () => {
+  const keys = path.join(folder, 'emptied')
+  new KeyFileVault(keys).seal('token')
+  truncateSync(path.join(keys, 'key'))
+  const vault = new KeyFileVault(keys)
+  expect(vault.isAvailable()).toBe(true)
+  expect(new KeyFileVault(keys).open(vault.seal('token'))).toBe('token')
 })

@@ -10,6 +10,8 @@ const packageSchema = z.object({
   sha256: z.string(),
   /** Ed25519, in Base64. */
   signature: z.string(),
+  /** The oldest version of the system's C library that it runs on. */
+  cLibrary: z.string(),
 })
 export type UpdatePackage = z.infer<typeof packageSchema>
 

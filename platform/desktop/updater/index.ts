@@ -5,15 +5,17 @@ import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application, Update, UpdateRefusal, Updates } from '../contract'
+import { cLibraryVersion } from './c-library'
 import type { UpdatePackage } from './feed'
 import { InstalledVersions, THIS_SYSTEM } from './installed-versions'
 import { RunningProgram } from './running-program'
+import { endTrial, failedVersion, forgetFailedVersion, isOnTrial } from './trial'
 
 export interface UpdateSource {
   feedUrl: string
   /** The maker's Ed25519 key, as Base64 of its DER form. Without it nothing is on offer. */
   publicKey: string
-  /** Where the running version lies, if a package manager looks after it. */
+  /** Where the version lies that the user starts, if a package manager looks after it. */
   installedIn?: string
 }
 
@@ -27,7 +29,7 @@ export function createUpdates(
   { feedUrl, publicKey, installedIn }: UpdateSource,
 ): Updates {
   const installed = new InstalledVersions(app)
-  const program = installedIn ? new RunningProgram(app, installedIn) : null
+  const program = installedIn ? new RunningProgram(installedIn) : null
 
   async function download(version: string, offered: UpdatePackage, options: DownloadOptions): Promise<void> {
     if ((await installed.newest()) === version) return options.onProgress(100)
@@ -45,21 +47,39 @@ export function createUpdates(
   }
 
   return {
-    async check() {
+    async check({ isAskedFor = false } = {}) {
       const { fetchFeed } = await import('./feed')
       const { version, packages } = await fetchFeed(feedUrl)
       const offered = publicKey && packages[THIS_SYSTEM]
       if (!offered || compareVersions(version, app.version) <= 0) return null
+      if (compareVersions(offered.cLibrary, await cLibraryVersion()) > 0) throw refusal('too-new')
+      const hasFailed = version === failedVersion() || installed.hasFailed(version)
+      if (hasFailed && !isAskedFor) throw refusal('failed-before')
       return { version, download: options => download(version, offered, options) }
     },
 
     async install() {
-      if (!(await installed.newest()) && !(await program?.replacement())) throw refusal('damaged')
+      if (!(await installed.newest()) && !program?.isReplaced) throw refusal('damaged')
       app.relaunch()
       app.quit()
     },
 
     onReplaced: listener => program?.onReplaced(listener) ?? (() => {}),
+
+    isOnTrial,
+    passTrial() {
+      void endTrial()
+      const failed = failedVersion()
+      forgetFailedVersion()
+      try {
+        if (failed) installed.noteFailure(failed)
+        else installed.noteSuccess()
+      } catch (error) {
+        // On a full disk it is tried once more.
+        console.error(error)
+      }
+      return failed ?? null
+    },
   }
 }
 

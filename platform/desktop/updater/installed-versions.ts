@@ -1,13 +1,16 @@
-// Downloaded versions of the application lie side by side, each in a folder of its name. The program that the user
-// starts looks here first and hands over to the newest.
-import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
+// Downloaded versions of the application lie side by side, each in a folder of its name and with all that it runs on.
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
+import { flushFolder } from './flush-folder'
 
-/** Native packages are made for one system, one processor and one binary interface of Node. */
-export const THIS_SYSTEM = `${process.platform}-${process.arch}-${process.versions.modules}`
+/** What a version is built for. */
+export const THIS_SYSTEM = `${process.platform}-${process.arch}`
+
+/** In the folder of each version: starts it, on its own Node. */
+export const LAUNCHER = 'start'
 
 const isVersion = (name: string) => /^\d+\.\d+\.\d+$/.test(name)
 
@@ -23,10 +26,16 @@ export class InstalledVersions {
   }
 
   /** Null when the running version is as new as any. */
-  async newest(): Promise<string | null> {
-    const versions = (await readdir(this.folder).catch(() => [])).filter(isVersion)
+  async newest({ olderThan }: { olderThan?: string } = {}): Promise<string | null> {
+    const versions = (await readdir(this.folder).catch(() => []))
+      .filter(isVersion)
+      .filter(version => !olderThan || compareVersions(version, olderThan) < 0)
     const newest = versions.sort(compareVersions).at(-1)
     return newest && compareVersions(newest, this.#app.version) > 0 ? newest : null
+  }
+
+  launcher(version: string): string {
+    return path.join(this.folder, version, LAUNCHER)
   }
 
   /** An empty folder for a download. */
@@ -41,39 +50,35 @@ export class InstalledVersions {
     const unpacked = path.join(path.dirname(archive), version)
     await mkdir(unpacked)
     await extract({ file: archive, cwd: unpacked, strict: true })
+    await flushFolder(unpacked)
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
-    await Promise.all(others.map(name => this.remove(name)))
+    const remove = (name: string) => rm(path.join(this.folder, name), { recursive: true, force: true })
+    await Promise.all(others.map(remove))
   }
 
-  remove(version: string): Promise<void> {
-    return rm(path.join(this.folder, version), { recursive: true, force: true })
-  }
-
-  /** The script that starts a version. */
-  async script(version: string): Promise<string> {
-    const folder = path.join(this.folder, version)
-    const { main } = JSON.parse(await readFile(path.join(folder, 'package.json'), 'utf8'))
-    return path.join(folder, main)
-  }
-}
-
-/**
- * Lets a newer downloaded version run in this process, in place of the one that was started. One that can't be
- * loaded is dropped: the application must start.
- */
-export async function startNewerVersion(app: Pick<Application, 'folder' | 'version'>): Promise<boolean> {
-  const installed = new InstalledVersions(app)
-  let version = await installed.newest()
-  while (version) {
-    try {
-      await import(/* @vite-ignore */ pathToFileURL(await installed.script(version)).href)
-      return true
-    } catch (error) {
-      console.error(`Version ${version} does not start`, error)
-      await installed.remove(version)
+  /** Its next start may do better, as when the browser was just being updated. One that fails again is taken away. */
+  noteFailure(version: string): void {
+    if (this.hasFailed(version)) {
+      const place = path.join(this.folder, version)
+      // No start finds half of it.
+      const removed = `${place}-failed`
+      renameSync(place, removed)
+      rm(removed, { recursive: true }).catch(() => {})
     }
-    version = await installed.newest()
+    writeFileSync(this.#failure, version)
   }
-  return false
+
+  hasFailed(version: string): boolean {
+    return existsSync(this.#failure) && readFileSync(this.#failure, 'utf8') === version
+  }
+
+  noteSuccess(): void {
+    if (this.hasFailed(this.#app.version)) rmSync(this.#failure)
+  }
+
+  /** Names the version that was started in vain last. */
+  get #failure(): string {
+    return path.join(this.folder, 'failed-version')
+  }
 }

@@ -1,39 +1,52 @@
-import { watch } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFileSync, watch } from 'node:fs'
 import path from 'node:path'
-import type { Application, Unsubscribe } from '../contract'
+import type { Unsubscribe } from '../contract'
 
-/** The files of the running version, which a package manager replaces without asking. */
+/** A package manager writes for a moment. */
+const SETTLED_MS = 500
+
+/** The files of the installed version, which a package manager replaces or removes without asking. */
 export class RunningProgram {
-  readonly #app: Pick<Application, 'version'>
   readonly #folder: string
+  readonly #version: string | null
 
-  constructor(app: Pick<Application, 'version'>, folder: string) {
-    this.#app = app
+  constructor(folder: string) {
     this.#folder = folder
+    this.#version = this.#installedVersion()
   }
 
-  /** The version that lies in its place now. Null while it is still the same, and when it was removed. */
-  async replacement(): Promise<string | null> {
-    try {
-      const { version } = JSON.parse(await readFile(path.join(this.#folder, 'package.json'), 'utf8'))
-      return version === this.#app.version ? null : version
-    } catch {
-      return null
-    }
+  /** Whether another version lies there than at the start. */
+  get isReplaced(): boolean {
+    return ![this.#version, null].includes(this.#installedVersion())
   }
 
-  onReplaced(listener: (version: string) => void): Unsubscribe {
-    const look = async () => {
-      const version = await this.replacement()
-      if (version) listener(version)
+  /** Told of the version that lies there now; of null when there is none any more. */
+  onReplaced(listener: (version: string | null) => void): Unsubscribe {
+    let settled: NodeJS.Timeout | undefined
+    const look = () => {
+      const version = this.#installedVersion()
+      if (version !== this.#version) listener(version)
     }
     try {
-      const watcher = watch(this.#folder, { persistent: false }, look).on('error', () => {})
-      return () => watcher.close()
+      const watcher = watch(this.#folder, { persistent: false }, () => {
+        clearTimeout(settled)
+        settled = setTimeout(look, SETTLED_MS)
+      }).on('error', () => {})
+      return () => {
+        clearTimeout(settled)
+        watcher.close()
+      }
     } catch {
       // Other programs use up all that the system can watch.
       return () => {}
+    }
+  }
+
+  #installedVersion(): string | null {
+    try {
+      return JSON.parse(readFileSync(path.join(this.#folder, 'package.json'), 'utf8')).version
+    } catch {
+      return null
     }
   }
 }

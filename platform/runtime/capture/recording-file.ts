@@ -72,7 +72,11 @@ async function closeRecording(unfinished: string, finishedName: string): Promise
     try {
       await file.write(wavHeader(soundBytes), 0, WAV_HEADER_BYTES, 0)
     } finally {
-      await file.close()
+      // Else a power failure would leave it empty. But nobody waits for the disk: the words are on their way.
+      file
+        .sync()
+        .catch(() => {})
+        .finally(() => file.close())
     }
     await rename(unfinished, finishedName)
   } catch (error) {

@@ -23,7 +23,7 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
   }
   const made = makeCertificate()
   await mkdir(folder, { recursive: true })
-  await writeFile(file, made, { mode: 0o600 })
+  await writeFile(file, made, { mode: 0o600, flush: true })
   return describe(made)
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { closeSync, fsync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
 
@@ -47,7 +47,10 @@ export class Agreements {
     this.#agreed = { ...this.#agreed, ...change }
     // A few words, seldom: nothing has to wait for them, and no two writings can meet.
     mkdirSync(path.dirname(this.#file), { recursive: true })
-    writeFileSync(`${this.#file}.new`, JSON.stringify(this.#agreed), { mode: 0o600 })
+    const handle = openSync(`${this.#file}.new`, 'w', 0o600)
+    writeFileSync(handle, JSON.stringify(this.#agreed))
     renameSync(`${this.#file}.new`, this.#file)
+    // A power failure would leave it empty. A dictation may have begun with this: no key waits for the disk.
+    fsync(handle, () => closeSync(handle))
   }
 }

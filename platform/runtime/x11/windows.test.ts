@@ -41,6 +41,13 @@ test('an application whose keys go to a named part of its window is found as its
   connection.client.SetInputFocus(part, 1)
   expect((await windows.focused())?.names).toContain('editor')
   expect(await windows.activate(found)).toBe(true)
+
+  // Some do so where the focus follows the mouse.
+  connection.client.SetInputFocus(connection.root, 1)
+  desktop.windowManager.kill('SIGSTOP')
+  const isActive = await windows.activate(found)
+  desktop.windowManager.kill('SIGCONT')
+  expect(isActive, 'although the window manager does nothing').toBe(true)
 })
 
 test('a window that the window manager has let go of counts as an overlay', async () => {

@@ -1,4 +1,5 @@
-import { type ApplicationWindow, descendsFrom, type Windows } from './windows'
+import { descendsFrom } from '../../x11/process-finder'
+import type { ApplicationWindow, Windows } from './windows'
 
 /** Follows where the user works. The application's own overlays only borrow the focus. */
 export class Workplace {

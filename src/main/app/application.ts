@@ -43,7 +43,7 @@ export function compose(desktop: Desktop): Composition {
   })
   const undo: Unsubscribe[] = []
   const features: Feature[] = []
-  const messenger = new Messenger(desktop.dialogs, settings)
+  const messenger = new Messenger(desktop, settings)
   const stores = createStores({
     userDataFolder: folder,
     interfaceLanguage: currentUiLanguage,

@@ -15,7 +15,7 @@ import type { Composition } from './application'
 import { type BackendNews, tellOfBackend } from './backend-news'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
-import { startAnewWithoutWindows, startsOutOfSight } from './lost-windows'
+import { lostMainWindow, startAnewWithoutWindows } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
@@ -29,7 +29,7 @@ export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
   const { desktop, stores, features, messenger, quit, undo, tell } = composition
-  const { app, messages, schemes } = desktop
+  const { app, messages, schemes, updates } = desktop
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
 
@@ -49,7 +49,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
-  mainState.startsOutOfSight = startsOutOfSight(app.folder('user-data'))
+  mainState.lostMainWindow = lostMainWindow(app.folder('user-data'))
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, messenger, quit }, loss))
 
   if (!(await initDatabase(stores, messenger))) return app.quit(1)
@@ -71,7 +71,14 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
   await showFirstSnapshot()
+  const failedVersion = updates.passTrial()
   messenger.windowsAreShown()
+  if (failedVersion) {
+    messenger.tellLater('更新未能安装', '版本 {{failedVersion}} 没能启动。Nuvra 继续使用版本 {{version}}。', {
+      failedVersion,
+      version: app.version,
+    })
+  }
 }
 
 /** Without one no window ever shows itself: the user has to hear why. */

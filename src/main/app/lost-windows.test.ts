@@ -35,7 +35,7 @@ async function loseWindows(isDisplayGone = false, state: Partial<MainProcessStat
   const quit = {
     quitCleanup: async () => expect([desktop.app.relaunches, desktop.app.quits]).toEqual([relaunches, quits]),
   }
-  const messenger = new Messenger(desktop.dialogs)
+  const messenger = new Messenger(desktop)
   await startAnewWithoutWindows({ ...desktop, messenger, quit }, { reason: 'SIGSEGV', isDisplayGone })
   expect(desktop.app.quits).toBe(quits + 1)
 }
@@ -53,16 +53,23 @@ test('an application that loses its windows starts anew, but not for ever', asyn
   expect(desktop.app.relaunches).toBe(4)
 })
 
-test('the new start leaves the main window closed only for whoever had closed it, and not later', async () => {
-  const { startsOutOfSight } = await import('./lost-windows')
+test('the new start knows whether its user was in the main window, elsewhere, or had closed it; a later one doesn’t', async () => {
+  const { lostMainWindow } = await import('./lost-windows')
   const folder = desktop.app.folders
   const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
+  const ready = { mainWindow, mainReadyToShow: true, lastBroadcastedSnapshot: sampleSnapshot() }
   await loseWindows(false, { mainWindow })
-  expect(startsOutOfSight(folder)).toBe(false)
-  await loseWindows(false, { mainWindow, mainReadyToShow: true, lastBroadcastedSnapshot: sampleSnapshot() })
-  expect(startsOutOfSight(folder)).toBe(true)
-  vi.advanceTimersByTime(2 * 60_000)
-  expect(startsOutOfSight(folder)).toBe(false)
+  expect(lostMainWindow(folder)).toBe(null)
+  await loseWindows(false, ready)
+  expect(lostMainWindow(folder)).toBe('closed')
+  vi.advanceTimersByTime(11 * 60_000)
+  expect(lostMainWindow(folder)).toBe(null)
+
+  mainWindow.showInactive()
+  await loseWindows(false, ready)
+  expect(lostMainWindow(folder)).toBe('behind')
+  await loseWindows(false, { ...ready, mainWindowLeftAt: Date.now() })
+  expect(lostMainWindow(folder)).toBe(null)
 })
 
 test('without a display there is nothing to start for', async () => {

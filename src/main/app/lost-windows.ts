@@ -14,7 +14,13 @@ const WITHIN_MS = 10 * 60_000
 /** Whoever starts the application later wants to see it. */
 const NEXT_START_MS = 60_000
 
-const lossesSchema = z.object({ times: z.array(z.number()), wasClosed: z.boolean() })
+/** Its window loses the keys with the browser, which may be heard a moment before the rest. */
+const JUST_NOW_MS = 250
+
+const lossesSchema = z.object({
+  times: z.array(z.number()),
+  mainWindow: z.enum(['behind', 'closed']).nullable(),
+})
 type Losses = z.infer<typeof lossesSchema>
 
 interface Services {
@@ -31,35 +37,36 @@ export async function startAnewWithoutWindows(
   if (isAppQuitting()) return
   mainLog(`[nuv] all windows are lost: ${reason}`, 'error')
   markAppQuitting('windows-lost')
-  const wasClosed = isMainWindowClosed()
+  const mainWindow = placeOfMainWindow()
   try {
     await quit.quitCleanup('windows-lost')
     if (isDisplayGone) return
-    if (mayStartAnew(app.folder('user-data'), wasClosed)) app.relaunch()
+    if (mayStartAnew(app.folder('user-data'), mainWindow)) app.relaunch()
     else await messenger.tell('Nuvra 无法启动', '显示窗口的浏览器多次意外退出。')
   } finally {
     app.quit(1)
   }
 }
 
-/** By its user: one that was not there yet is still awaited. */
-function isMainWindowClosed(): boolean {
-  const { mainWindow, mainReadyToShow, lastBroadcastedSnapshot } = mainState
-  if (!mainWindow || !mainReadyToShow || !lastBroadcastedSnapshot) return false
-  return !mainWindow.isVisible() || mainWindow.isMinimized()
+/** Null while its user works in it, or still awaits it. */
+function placeOfMainWindow(): Losses['mainWindow'] {
+  const { mainWindow, mainReadyToShow, lastBroadcastedSnapshot, mainWindowLeftAt } = mainState
+  if (!mainWindow || !mainReadyToShow || !lastBroadcastedSnapshot) return null
+  if (!mainWindow.isVisible() || mainWindow.isMinimized()) return 'closed'
+  return mainWindow.isFocused() || Date.now() - mainWindowLeftAt < JUST_NOW_MS ? null : 'behind'
 }
 
-/** Whoever had closed the main window before it was lost is busy elsewhere: the new start leaves it closed. */
-export function startsOutOfSight(userDataFolder: string): boolean {
-  const { times, wasClosed } = readLosses(userDataFolder)
-  return wasClosed && Date.now() - Math.max(...times) < NEXT_START_MS
+/** Whoever had closed the main window, or was busy elsewhere, is not to be disturbed by the new start. */
+export function lostMainWindow(userDataFolder: string): Losses['mainWindow'] {
+  const { times, mainWindow } = readLosses(userDataFolder)
+  return Date.now() - Math.max(...times) < NEXT_START_MS ? mainWindow : null
 }
 
 /** Remembers the times on disk, since each start is a process of its own. */
-function mayStartAnew(userDataFolder: string, wasClosed: boolean): boolean {
+function mayStartAnew(userDataFolder: string, mainWindow: Losses['mainWindow']): boolean {
   const recent = readLosses(userDataFolder).times.filter(time => Date.now() - time < WITHIN_MS)
   if (recent.length >= MOST_NEW_STARTS) return false
-  const losses: Losses = { times: [...recent, Date.now()], wasClosed }
+  const losses: Losses = { times: [...recent, Date.now()], mainWindow }
   writeFileSync(fileIn(userDataFolder), JSON.stringify(losses))
   return true
 }
@@ -70,6 +77,6 @@ function readLosses(userDataFolder: string): Losses {
   try {
     return lossesSchema.parse(JSON.parse(readFileSync(fileIn(userDataFolder), 'utf8')))
   } catch {
-    return { times: [], wasClosed: false }
+    return { times: [], mainWindow: null }
   }
 }

@@ -1,4 +1,4 @@
-import type { Dialogs } from '#desktop/contract'
+import type { Desktop } from '#desktop/contract'
 import { translateUiText, type UiTextParams } from '#shared/i18n/translate'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { resolveAppUiLocale } from '../base/language'
@@ -19,19 +19,21 @@ export class Messenger {
   })
 
   constructor(
-    private readonly dialogs: Pick<Dialogs, 'error'>,
+    private readonly desktop: Pick<Desktop, 'dialogs' | 'updates'>,
     /** Missing when the start failed before there were any. */
     private readonly settings?: Pick<SettingsStore, 'read'>,
   ) {}
 
   /** At once: the application ends with it. */
   async tell(...[title, text, params]: Message): Promise<void> {
+    // The version that takes over will say the same, or works.
+    if (this.desktop.updates.isOnTrial()) return
     // Perhaps no snapshot has told the language yet.
     const stored = await this.settings?.read().catch(() => DEFAULT_SETTINGS)
     const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
     const message = translateUiText(language, text, params)
     process.stderr.write(`${message}\n`)
-    await this.dialogs.error(translateUiText(language, title), message)
+    await this.desktop.dialogs.error(translateUiText(language, title), message)
   }
 
   /** In front of the main window, which would cover what comes sooner, and one after the other. */

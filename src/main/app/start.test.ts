@@ -104,6 +104,26 @@ test.each([
   expect(desktop.app.quits).toBe(0)
 })
 
+test('a new version that can’t start says nothing: the one before it takes over', async () => {
+  desktop.app.whenReady = async () => {
+    throw new Error('A part of it does not fit this computer')
+  }
+  vi.spyOn(desktop.updates, 'isOnTrial').mockReturnValue(true)
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  expect(told).not.toHaveBeenCalled()
+  expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
+})
+
+test('a version that takes over names the one that can’t run', async () => {
+  vi.spyOn(desktop.updates, 'passTrial').mockReturnValue('1.1.0')
+  const told = vi.spyOn(desktop.dialogs, 'error')
+  await startApplication(desktop)
+  await vi.waitFor(() =>
+    expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining('1.1.0')]]),
+  )
+})
+
 test('settings that can’t be read don’t leave the application running unseen', async () => {
   await mkdir(userData('settings.json'), { recursive: true })
   const told = vi.spyOn(desktop.dialogs, 'error')

@@ -29,7 +29,7 @@ export async function startApplication(
     if (isAppQuitting()) return
     logError('[nuv] bootstrap failed', error)
     devLog('bootstrap failed', error)
-    const messenger = composition?.messenger ?? new Messenger(desktop.dialogs)
+    const messenger = composition?.messenger ?? new Messenger(desktop)
     await messenger.tell('Nuvra 无法启动', explain(error), {
       folder: app.folder('user-data'),
       logs: app.folder('logs'),

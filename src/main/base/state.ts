@@ -28,8 +28,10 @@ interface WindowState {
   mainReadyToShow: boolean
   /** In the main window, which may lie below others. */
   areNotesShown: boolean
-  /** The application has started by itself, for a user who had closed the main window. */
-  startsOutOfSight: boolean
+  /** In milliseconds, when it last lost the keys. */
+  mainWindowLeftAt: number
+  /** Where it was when it was lost, if the application has then started by itself and nobody was writing in it. */
+  lostMainWindow: 'behind' | 'closed' | null
   lastBroadcastedSnapshot: AppSnapshot | null
   bootstrapComplete: boolean
   isQuitting: boolean
@@ -132,7 +134,8 @@ export function createMainProcessState(): MainProcessState {
     debugWindow: null,
     mainReadyToShow: false,
     areNotesShown: false,
-    startsOutOfSight: false,
+    mainWindowLeftAt: 0,
+    lostMainWindow: null,
     lastBroadcastedSnapshot: null,
     bootstrapComplete: false,
     isQuitting: false,

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { realpath, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { flushContent, flushName } from './flush'
 
 /**
- * Puts a file where the user wants it once all of it is written. A full disk then leaves no half of it, which would
- * look like a whole one, and the file that it was to replace is still there.
+ * Puts a file where the user wants it once all of it is written. A full disk or a power failure then leaves no half of it,
+ * which would look like a whole one, and the file that it was to replace is still there.
  */
 export async function placeWholeFile(
   filePath: string,
@@ -15,7 +16,9 @@ export async function placeWholeFile(
   const temporaryPath = path.join(path.dirname(place), `.${randomUUID()}.tmp`)
   try {
     await write(temporaryPath)
+    await flushContent(temporaryPath)
     await rename(temporaryPath, place)
+    await flushName(place)
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {})
     throw error

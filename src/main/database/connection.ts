@@ -1,4 +1,4 @@
-import { mkdirSync, statSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { diskFailure } from '../base/disk-failure'
@@ -7,33 +7,34 @@ import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 import { runMigrations } from './migrate'
 import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
+import { WriteAheadLog } from './write-ahead-log'
 
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
 
-/** What was deleted stands in SQLite's log that much longer. */
-const LOG_EMPTIED_EVERY_MS = 10_000
 const BUSY_TIMEOUT_MS = 5_000
 
 /** The one database file of the application, opened at first use. */
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
-  private logEmptying: NodeJS.Timeout | undefined
+  private readonly log: WriteAheadLog
   private triedRecovery = false
 
   constructor(
     readonly databasePath: string,
     private readonly logger: Logger = console,
     private readonly recovered: (recovery: Recovery) => void = () => {},
-  ) {}
+  ) {
+    this.log = new WriteAheadLog(databasePath, logger)
+  }
 
   /** The open connection: the override while there is one, else that of the file. */
   readonly openDatabase: DatabaseResolver = () => {
     if (this.override) return this.override
     if (!this.file) {
       this.file = this.openFile()
-      this.logEmptying ??= setInterval(() => this.emptyLog(), LOG_EMPTIED_EVERY_MS).unref()
+      this.log.lookAfter(this.file)
     }
     return this.file
   }
@@ -54,10 +55,9 @@ export class LocalDatabase {
     const { override, file } = this
     this.override = null
     this.file = null
-    clearInterval(this.logEmptying)
-    this.logEmptying = undefined
     override?.close()
     if (!file) return
+    this.log.leave()
     try {
       // Nobody waits for the application any more.
       eraseFormerTexts(file)
@@ -94,6 +94,7 @@ export class LocalDatabase {
     // A disk that damages the file again and again isn't to be filled with copies.
     if (this.override || this.triedRecovery || !comesFromDamage(error, this.databasePath)) throw error
     this.triedRecovery = true
+    this.log.leave()
     this.file?.close()
     this.file = null
     try {
@@ -104,20 +105,6 @@ export class LocalDatabase {
       this.logger.error('[nuv][db] a damaged database could not be recovered', failure)
       // Against a full disk the user can do something.
       throw diskFailure(failure) ? failure : error
-    }
-  }
-
-  private emptyLog(): void {
-    const log = statSync(`${this.databasePath}-wal`, { throwIfNoEntry: false })
-    if (!this.file || !log?.size) return
-    try {
-      // Whoever else reads the file is not waited for: there is a next time.
-      this.file.pragma('busy_timeout = 0')
-      this.file.pragma('wal_checkpoint(TRUNCATE)')
-    } catch (error) {
-      this.logger.warn('[nuv][db] the log could not be emptied', error)
-    } finally {
-      this.file.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
     }
   }
 

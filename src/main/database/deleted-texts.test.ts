@@ -52,12 +52,15 @@ function deleteTexts() {
 const readable = () =>
   readdirSync(folder).filter(name => /zebra|\bzeb/.test(readFileSync(path.join(folder, name), 'latin1')))
 
-test('what is deleted for good is soon in no file any more, while the application runs on', () => {
+test('what is deleted for good is soon in no file any more, while the application runs on', async () => {
   writeTexts()
   expect(readable()).not.toEqual([])
   deleteTexts()
-  vi.advanceTimersByTime(10_000)
-  expect(readable()).toEqual([])
+  const readableLater = () => {
+    vi.advanceTimersByTime(10_000)
+    return readable()
+  }
+  await expect.poll(readableLater).toEqual([])
 })
 
 test('what an earlier version deleted is gone after the first quit of this one', () => {

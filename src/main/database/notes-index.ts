@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { htmlToPlainText } from '#shared/text/html-to-text'
 import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
+import { isLogLong } from './write-ahead-log'
 
 /** The index knows texts by their sequences of three characters: a shorter term isn't one of them. */
 export const FTS_MIN_TOKEN_CHARS = 3
@@ -19,6 +20,7 @@ export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
  */
 const SLICE_MS = 1
 const PAUSE_MS = 5
+const LONG_PAUSE_MS = 1000
 
 /** Left to itself, SQLite merges nothing for a while and then hundreds of pages at once. So many in each slice keep up. */
 const MERGED_PAGES = 60
@@ -98,9 +100,10 @@ export class GrowingIndex {
     this.isGrowing = true
     try {
       while (this.unindexed.size > 0) {
-        await delay(PAUSE_MS, undefined, { ref: false })
+        const hasRoom = !isLogLong(this.db)
+        await delay(hasRoom ? PAUSE_MS : LONG_PAUSE_MS, undefined, { ref: false })
         if (!this.db.open) return
-        this.indexSome()
+        if (hasRoom) this.indexSome()
       }
     } catch (error) {
       this.logger.warn('[nuv][db] the search index could not be completed', error)
@@ -128,8 +131,6 @@ export class GrowingIndex {
       tellIndex('merge', MERGED_PAGES)
       tellIndex('automerge', USUAL_AUTOMERGE)
     })()
-    // Here, too, SQLite would wait until there is much to do.
-    this.db.pragma('wal_checkpoint(PASSIVE)')
     for (const sessionId of indexed) this.unindexed.delete(sessionId)
   }
 }

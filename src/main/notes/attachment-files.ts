@@ -8,6 +8,7 @@ import { attachmentKind, storedAttachmentExtension } from '#shared/notes/attachm
 import type { NoteAttachment } from '#shared/notes/records'
 import type { AddAttachmentRequest } from '#shared/notes/requests'
 import { isDemoModeActive } from '../base/demo-state'
+import { flushContent, flushName } from '../base/flush'
 import type { AttachmentLookup } from '../database/stores'
 
 export type AttachmentAccess = { ok: true } | { ok: false; status: number; message: string }
@@ -47,6 +48,8 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
         if (sourcePath !== undefined) await disk.copyFile(sourcePath, filePath)
         else if (sourceBuffer) await disk.writeFile(filePath, sourceBuffer)
         else throw new Error('writeNoteAttachment requires either sourcePath or sourceBuffer')
+        await flushContent(filePath)
+        await flushName(filePath)
         const { size } = await stat(filePath)
         const isImage = attachmentKind(mimeType, fileName) === 'image'
         return { id, filePath, sizeBytes: size, ...(isImage ? await shownSize(filePath) : NO_SIZE) }

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { isDemoModeActive } from '../base/demo-state'
 import { diskFailure } from '../base/disk-failure'
+import { flushContent } from '../base/flush'
 import { mt } from '../base/language'
 import { mainState } from '../base/state'
 import { recordingName } from './files'
@@ -39,7 +40,9 @@ export async function exportRecordings(
     if (!existsSync(file)) continue
     const name = fileNameTime(times.get(sessionId)) ?? recordingName(sessionId)
     try {
-      await copyFile(file, path.join(folder, prefix + name + path.extname(file)))
+      const copy = path.join(folder, prefix + name + path.extname(file))
+      await copyFile(file, copy)
+      await flushContent(copy)
       exported++
     } catch (error) {
       failure ??= error

@@ -127,6 +127,29 @@ describe('changes', () => {
     expect((await stat(file)).ino).toBe(ino)
   })
 
+  test('are known at once, however long the disk takes for them', async () => {
+    await openStore().read()
+    let finishWriting = () => {}
+    const written = new Promise<void>(resolve => {
+      finishWriting = resolve
+    })
+    const store = openStore({ files: { rename: () => written } })
+    const changes = [
+      store.update(current => ({ ...current, theme: 'dark' })),
+      store.update(async current => ({ ...current, hudTheme: 'winter-frost' })),
+    ]
+    expect(await store.read()).toMatchObject({ theme: 'dark', hudTheme: 'winter-frost' })
+    finishWriting()
+    await Promise.all(changes)
+  })
+
+  test('count no more when the disk has refused them', async () => {
+    const before = await openStore().read()
+    const store = openStore({ files: { writeFile: () => Promise.reject(new Error('full')) } })
+    await expect(store.update(current => ({ ...current, theme: 'dark' }))).rejects.toThrow('full')
+    expect(await store.read()).toEqual(before)
+  })
+
   test('are all in the file after a flush', async () => {
     const store = openStore()
     void store.update(current => ({ ...current, theme: 'dark' }))

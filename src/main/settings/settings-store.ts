@@ -38,7 +38,10 @@ type SettingsChange = (
   current: UserSettings,
 ) => UserSettings | null | undefined | Promise<UserSettings | null | undefined>
 
-/** The only way into the user's settings. Records are copied on their way in and out. */
+/**
+ * The only way into the user's settings. Records are copied on their way in and out. A change counts as soon as it is made:
+ * who reads, as each dictation does first, never waits for a busy disk.
+ */
 export class SettingsStore {
   readonly #file: JsonFileStore<SettingsFile>
   readonly #locale: () => string
@@ -46,6 +49,8 @@ export class SettingsStore {
   readonly #hasVanished: () => boolean
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
+  /** What counts again when the disk refuses a change. */
+  #stored: UserSettings | null = null
   /** Were damaged at this start or an earlier one, and not set since. */
   #lost: GuardedSetting[] = []
   /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
@@ -84,27 +89,30 @@ export class SettingsStore {
 
   /** From now on a missing term is one that the user has deleted. */
   async acceptDictionary(): Promise<void> {
-    await this.#lock.runExclusive(async () => {
+    const { written } = await this.#lock.runExclusive(async () => {
       const current = await this.#readUnlocked()
       this.#lost = this.#lost.filter(key => key !== 'dictionary')
-      await this.#writeUnlocked(current)
+      return this.#change(current)
     })
+    await written
   }
 
-  write(settings: UserSettings): Promise<UserSettings> {
-    return this.#lock.runExclusive(() => this.#writeUnlocked(settings))
+  async write(settings: UserSettings): Promise<UserSettings> {
+    const { written } = await this.#lock.runExclusive(() => this.#change(settings))
+    return written
   }
 
   /**
    * Gives the settings after the change. A change that answers nothing drops itself and nothing is written.
    * It must not call this store: it would wait for itself.
    */
-  update(change: SettingsChange): Promise<UserSettings> {
-    return this.#lock.runExclusive(async () => {
+  async update(change: SettingsChange): Promise<UserSettings> {
+    const { written } = await this.#lock.runExclusive(async () => {
       const current = await this.#readUnlocked()
       const changed = await change(structuredClone(current))
-      return changed ? this.#writeUnlocked(changed) : current
+      return changed ? this.#change(changed) : { written: current }
     })
+    return written
   }
 
   /** `install` runs at the moment of the switch: nobody reads settings between the two. */
@@ -127,10 +135,15 @@ export class SettingsStore {
   /** Finishes when nothing is under way or waiting. */
   async flush(): Promise<void> {
     while (this.#lock.isLocked()) await this.#lock.waitForUnlock()
+    // Whoever asked for the last change hears what became of it.
+    await this.#file.flush().catch(() => {})
   }
 
   async #readUnlocked(): Promise<UserSettings> {
-    if (!this.#overlay) this.#cached ??= await this.#load()
+    if (!this.#overlay && !this.#cached) {
+      this.#cached = await this.#load()
+      this.#stored = this.#cached
+    }
     return structuredClone(this.#overlay ?? this.#cached!)
   }
 
@@ -149,20 +162,31 @@ export class SettingsStore {
     }
   }
 
-  async #writeUnlocked(settings: UserSettings): Promise<UserSettings> {
+  /** Gives a record, since a promise alone would be waited for: the next in turn doesn't wait for the disk. */
+  #change(settings: UserSettings): { written: Promise<UserSettings> } {
+    const changed = userSettingsSchema.parse(settings)
     if (this.#overlay) {
-      this.#overlay = userSettingsSchema.parse(settings)
-    } else {
-      const lost = this.#lost.filter(key => key === 'dictionary' || settings[key] === this.#cached?.[key])
-      this.#cached = await this.#writeFile(settings, lost)
-      this.#lost = lost
+      this.#overlay = changed
+      return { written: Promise.resolve(structuredClone(changed)) }
     }
-    return structuredClone(this.#overlay ?? this.#cached!)
+    const lostBefore = this.#lost
+    this.#lost = lostBefore.filter(key => key === 'dictionary' || changed[key] === this.#cached?.[key])
+    this.#cached = changed
+    const written = this.#writeFile(changed, this.#lost).catch(error => {
+      // Else a later change has taken this one along.
+      if (this.#cached === changed) {
+        this.#cached = this.#stored
+        this.#lost = lostBefore
+      }
+      throw error
+    })
+    return { written: written.then(structuredClone<UserSettings>) }
   }
 
   async #writeFile(settings: UserSettings, lost: GuardedSetting[]): Promise<UserSettings> {
     const content = lost.length > 0 ? { ...settings, lostSettings: lost } : settings
     const { lostSettings: _, ...written } = await this.#file.write(content)
+    this.#stored = written
     return written
   }
 

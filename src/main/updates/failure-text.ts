@@ -4,6 +4,8 @@ import { diskFailure } from '../base/disk-failure'
 const REFUSALS: Record<UpdateRefusal, string> = {
   damaged: '更新包已损坏，请重新下载。',
   unsigned: '更新包的签名无效，未安装。',
+  'too-new': '新版本需要更新的操作系统。',
+  'failed-before': '新版本没能在这台电脑上启动。',
 }
 
 /** What the user reads of a failed check or download; pages translate it. */

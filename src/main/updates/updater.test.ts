@@ -100,6 +100,17 @@ test('a version that the system has installed over the running one begins with a
   expect(app.relaunches).toBe(1)
 })
 
+test('an application that the system has removed ends', async () => {
+  const program = path.join(app.folders, 'program')
+  await mkdir(program)
+  await writeFile(path.join(program, 'package.json'), '{ "version": "1.0.0" }')
+  updater = createUpdater()
+  await updater.start()
+  await rm(program, { recursive: true })
+  await vi.waitFor(() => expect(app.quits).toBe(1))
+  expect(app.relaunches).toBe(0)
+})
+
 const packageOnOffer = () => Object.values(host.feed.packages)[0]!
 
 test.each([
@@ -111,6 +122,7 @@ test.each([
     '更新包的签名无效，未安装。',
   ],
   ['an old package under a new name', () => (host.feed.version = '1.2.0'), '更新包的签名无效，未安装。'],
+  ['a package for newer systems', () => (packageOnOffer().cLibrary = '99.1'), '新版本需要更新的操作系统。'],
   ['a connection that breaks', () => host.deliveries.push('cut'), '请检查你的网络连接'],
 ])('%s is not installed', async (_fault, breakIt, error) => {
   breakIt()

@@ -32,7 +32,7 @@ const NO_OFFER = {
 export type PolicyFields = Pick<UpdateInfo, 'releaseNotes' | 'updateRequired' | 'downloadUrl' | 'version'>
 
 interface UpdaterOptions {
-  app: Pick<Application, 'folder' | 'isPackaged' | 'version'>
+  app: Pick<Application, 'folder' | 'isPackaged' | 'quit' | 'version'>
   updates: Updates
   fetchReleaseNote: typeof fetchReleaseNote
   changed(): void
@@ -70,6 +70,7 @@ export class Updater {
   async start(): Promise<void> {
     const { app, updates, fetchReleaseNote } = this.#options
     this.#stopWatching = updates.onReplaced(version => {
+      if (!version) return app.quit()
       if (this.#state.state === 'downloaded' && this.#state.version === version) return
       this.#found = { version, download: async () => {} }
       this.#setDownloaded(version)
@@ -117,14 +118,14 @@ export class Updater {
   }
 
   /** The download that may follow is not waited for. */
-  async check({ background = false } = {}): Promise<void> {
+  async check({ background = false, isAskedFor = false } = {}): Promise<void> {
     if (this.#holdsUpdate) {
       this.#update({ backgroundDownload: background && this.#state.backgroundDownload })
       return
     }
     this.#update({ state: 'checking', error: '', progress: 0, backgroundDownload: background })
     try {
-      this.#found = await this.#ask()
+      this.#found = await this.#ask({ isAskedFor })
     } catch (error) {
       logError('[nuv] update check failed:', error)
       this.setError(failureText(error, '检查更新失败'))
@@ -169,16 +170,16 @@ export class Updater {
     return this.#downloading !== null || this.#state.state === 'downloaded'
   }
 
-  async #ask(): Promise<Update | null> {
+  async #ask(options: { isAskedFor: boolean }): Promise<Update | null> {
     const { app, updates } = this.#options
     if (!app.isPackaged) throw new Error('开发模式不支持检查更新，请使用打包后的应用')
-    return updates.check()
+    return updates.check(options)
   }
 
   async #fetchUpdate(): Promise<void> {
     this.#update({ state: 'downloading', progress: 0 })
     try {
-      this.#found ??= await this.#ask()
+      this.#found ??= await this.#ask({ isAskedFor: true })
       if (!this.#found) throw new Error('下载更新失败')
       let result = await this.#attempt(this.#found)
       if (result === 'stalled') {

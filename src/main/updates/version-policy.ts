@@ -107,7 +107,7 @@ export class VersionPolicy {
     const fields = { releaseNotes, updateRequired, downloadUrl, version }
     if (updateAvailable) {
       updater.setPolicyFields(fields)
-      await updater.check({ background: !manual && !updateRequired })
+      await updater.check({ background: !manual && !updateRequired, isAskedFor: manual })
     } else if (updateRequired) {
       updater.setPolicyFields({ ...fields, state: 'available' })
     } else {

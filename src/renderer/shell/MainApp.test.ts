@@ -40,6 +40,13 @@ test('a forced update can’t be escaped, and is worked by keyboard', async () =
   await expect.poll(() => page.call('wasSent', 'nuv:download-update')).toEqual([[]])
 })
 
+test('one that can’t be had leaves its user the way to what they have written', async () => {
+  await broadcast({ update: { ...update, state: 'error', updateRequired: true } })
+  await expect.poll(() => page.hear()).toBe('button Not now')
+  await page.press('Enter')
+  await expect.poll(readPage).not.toContain('Nuvra needs an update')
+})
+
 test('whoever was signed out elsewhere learns why, over the sign-in screen', async () => {
   await page.call('tell', 'nuv:forced-logout', 'device_revoked')
   await broadcast({ auth: { status: 'unauthenticated', email: null, profile: null, profileHydrated: false } })

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { UpdateInfo } from '#shared/updates/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
@@ -9,13 +10,21 @@ import { Spinner } from '../widgets/Spinner'
 import { useToast } from '../widgets/toasts'
 import './ForcedUpdateOverlay.css'
 
-/** The service no longer understands this version: nothing can be done but to update it. */
+/**
+ * The service no longer understands this version: nobody dictates until it is updated. Where that fails, its user still gets
+ * to what they have written.
+ */
 export function ForcedUpdateOverlay() {
   const { t } = useI18n()
   const update = useSnapshot(snapshot => snapshot.update)
   const { state, error, releaseNotes, progress } = update
+  const [isPutOff, setPutOff] = useState(false)
+  if (isPutOff && state === 'error') return null
   return (
-    <Dialog title={t('需要更新 Nuvra')} actions={<UpdateActions {...update} />}>
+    <Dialog
+      title={t('需要更新 Nuvra')}
+      actions={<UpdateActions update={update} onPutOff={() => setPutOff(true)} />}
+    >
       <p>{t('此版本已停止支持，请更新后继续使用。')}</p>
       {releaseNotes && (
         <div className="forced-update__notes selectable">
@@ -35,7 +44,8 @@ export function ForcedUpdateOverlay() {
   )
 }
 
-function UpdateActions({ state, downloadUrl }: UpdateInfo) {
+function UpdateActions({ update, onPutOff }: { update: UpdateInfo; onPutOff: () => void }) {
+  const { state, downloadUrl } = update
   const api = useDesktopApi()
   const { t } = useI18n()
   const toast = useToast()
@@ -65,6 +75,7 @@ function UpdateActions({ state, downloadUrl }: UpdateInfo) {
     case 'error':
       return (
         <>
+          <Button onClick={onPutOff}>{t('以后再说')}</Button>
           {downloadUrl && <Button onClick={() => window.open(downloadUrl)}>{t('手动下载')}</Button>}
           {action(t('重试'), check)}
         </>

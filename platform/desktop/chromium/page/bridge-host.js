@@ -84,6 +84,8 @@ export function installBridgeHost({
     addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
+    // A site can forbid its pages to ask anybody.
+    addEventListener('shell:question', () => ask('question'))
     if (window === top) handOverTitle(tell)
     return
   }
@@ -243,9 +245,16 @@ function keepBrowserOut(decideKey, hasSearch = false) {
   addEventListener('wheel', refuseZoom, { passive: false })
 }
 
+const isField = target => target.isContentEditable || target.matches?.('input, textarea')
+
 /** A page of the application shows what it is made for, whatever is dropped on it, until its window closes. */
 function keepContent() {
-  const refuse = event => event.preventDefault()
+  const refuse = event => {
+    const { dataTransfer, target, defaultPrevented } = event
+    if (defaultPrevented || (isField(target) && !dataTransfer.types.includes('Files'))) return
+    event.preventDefault()
+    dataTransfer.dropEffect = 'none'
+  }
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
 

@@ -80,6 +80,18 @@ export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } =
   }
 }
 
+/** The browser lays a form of its own over the page: until the application has seen that as it is, the question waits. */
+export function announceQuestions() {
+  for (const kind of ['alert', 'confirm', 'prompt']) {
+    globalThis[kind] = new Proxy(globalThis[kind], {
+      apply(ask, self, question) {
+        dispatchEvent(new Event('shell:question'))
+        return Reflect.apply(ask, self, question)
+      },
+    })
+  }
+}
+
 /** It has a size of its own, or is empty until the page leads it somewhere. */
 const isPopUp = (address, features) =>
   !/noopener|noreferrer/i.test(features) &&

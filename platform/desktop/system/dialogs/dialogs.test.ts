@@ -57,6 +57,16 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
   })
 
+  test.skipIf(isMissing)('a line of text is answered as it was written', async () => {
+    const ask = (title: string) => dialogs.prompt({ title, message: 'A new name?', text: 'Tea' })
+    const written = ask('Name')
+    await answer('Name', 'End', 's', 'Return')
+    expect(await written).toBe('Teas')
+    const refused = ask('Again')
+    await answer('Again', 'Escape')
+    expect(await refused).toBeNull()
+  })
+
   test.skipIf(isMissing)('a question goes when nobody waits for the answer any more', async () => {
     const waiting = new AbortController()
     const { signal } = waiting

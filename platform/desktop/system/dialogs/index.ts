@@ -3,7 +3,14 @@ import { text } from 'node:stream/consumers'
 import { isKde } from '../../../wayland/desktop-name'
 import type { AppWindow, Dialogs } from '../../contract'
 import { kdialog } from './kdialog'
-import type { DialogProgram, MessageOptions, OpenOptions, Outcome, SaveOptions } from './program'
+import type {
+  DialogProgram,
+  MessageOptions,
+  OpenOptions,
+  Outcome,
+  PromptOptions,
+  SaveOptions,
+} from './program'
 import { zenity } from './zenity'
 
 /** The code with which a dialog program ends that has shown nothing. */
@@ -35,6 +42,11 @@ export class SystemDialogs implements Dialogs {
       options.signal,
     )
     return program.readButton(options, outcome)
+  }
+
+  async prompt(options: PromptOptions, parent?: AppWindow | null): Promise<string | null> {
+    const { code, output } = await this.#ask(program => program.prompt(options), parent, options.signal)
+    return code === 0 ? output : null
   }
 
   async error(title: string, text: string): Promise<void> {

@@ -38,6 +38,14 @@ export const kdialog: DialogProgram = {
     ]
   },
 
+  prompt: ({ title, message, text = '' }) => [
+    ...titled(title),
+    '--inputbox',
+    message,
+    // It would take such a text for an option of its own.
+    ...(text.startsWith('-') ? [] : [text]),
+  ],
+
   readButton: (options, { code }) => (code === 2 ? answerButtons(options).no : inOrder(options)[code]!),
 
   attach: window => [`--attach=${window}`],

@@ -3,6 +3,7 @@ import type { Dialogs } from '../../contract'
 export type OpenOptions = Parameters<Dialogs['open']>[0]
 export type SaveOptions = Parameters<Dialogs['save']>[0]
 export type MessageOptions = Parameters<Dialogs['message']>[0]
+export type PromptOptions = Parameters<Dialogs['prompt']>[0]
 
 /** What a dialog program answered: 0 for "yes", and what it printed. */
 export interface Outcome {
@@ -17,6 +18,8 @@ export interface DialogProgram {
   open(options: OpenOptions): string[]
   save(options: SaveOptions): string[]
   message(options: MessageOptions): string[]
+  /** It prints what was written. */
+  prompt(options: PromptOptions): string[]
   /** The number of the button that was pressed. */
   readButton(options: MessageOptions, outcome: Outcome): number
   /** Keeps the dialog in front of a window. */

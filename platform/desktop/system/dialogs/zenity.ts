@@ -42,6 +42,14 @@ export const zenity: DialogProgram = {
     ]
   },
 
+  prompt: ({ title, message, text = '' }) => [
+    '--entry',
+    `--text=${message}`,
+    `--entry-text=${text}`,
+    '--width=400',
+    ...titled(title),
+  ],
+
   readButton(options, { code, output }) {
     const { yes, no } = answerButtons(options)
     if (code === 0) return yes

@@ -13,8 +13,14 @@ import { withNothingHidden } from './visible-text'
 const MOST_FREE_FETCHES = 10
 /** A model that goes on asking would wear its user down. */
 const MOST_REFUSALS = 5
-/** They bring what anybody may have written, on purpose for an agent that reads it. */
-const STRANGERS_TEXTS = ['web_fetch', 'web_search', 'gmail_search', 'notion_search', 'google_calendar_list']
+/**
+ * All others bring what anybody may have written, on purpose for an agent that reads it: pages, mails, notes, files, and
+ * what commands print of them. An agent that work is delegated to reads by tools of its own.
+ */
+const WITHOUT_STRANGERS_TEXTS = [
+  ...['ask_user', 'delegate_task', 'get_app_settings', 'update_app_settings'],
+  ...['read_memory', 'remember_context', 'create_note', 'edit', 'write'],
+]
 
 interface ConsentTurn extends Pick<AgentToolEnvironment, 'askUser'> {
   permissions: HomeAgentPermissions
@@ -39,18 +45,23 @@ export class ConversationConsent {
   #strangersReadAt = 0
   /** Addresses in them may be fetched: alone they tell nobody anything new. */
   readonly #texts = new Set<string>()
+  readonly #messagesWithFiles = new Set<string>()
   /** Fetched without a question since the user spoke last. */
   #freeFetches = 0
   /** Since then, too. */
   #refusals = 0
   readonly #questions = new Mutex()
 
-  /** What the user has said. The files that they attached are others' words. */
+  /** What the user has said, also when it was heard before. The files that they attached are others' words. */
   hear(text: string): void {
-    this.#texts.add(withoutMarked('attachment', text))
+    const ownWords = withoutMarked('attachment', text)
+    this.#texts.add(ownWords)
     this.#freeFetches = 0
     this.#refusals = 0
     this.#wordsOfUser++
+    if (ownWords === text || this.#messagesWithFiles.has(text)) return
+    this.#messagesWithFiles.add(text)
+    this.#strangersReadAt = this.#wordsOfUser
   }
 
   /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
@@ -65,8 +76,10 @@ export class ConversationConsent {
             const wanted = { tool, input, source, signal: call.signal }
             await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
           }
-          const result = await tool.execute(input, call)
-          if (STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
+          const result = await tool.execute(input, call).finally(() => {
+            // What fails has often brought a text, too.
+            if (!WITHOUT_STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
+          })
           if (tool.name === 'web_search') {
             const { results } = result as Awaited<ReturnType<AgentToolApi['webSearch']>>
             for (const { url } of results) this.#texts.add(url)

@@ -97,11 +97,10 @@ test('someone who closes the sign-in quits', () => {
   expect([window.isVisible(), desktop.app.quits]).toEqual([false, 1])
 })
 
-test('a lost page comes back at once where it is seen, else when it is shown, and not without end', () => {
+test('a lost page comes back at once, also where nobody sees it, and not without end', () => {
   const reload = vi.spyOn(window.page, 'reload')
+  expect(window.isVisible()).toBe(false)
   window.page.crash()
-  expect(reload).toHaveBeenCalledTimes(0)
-  showMainWindow()
   expect(reload).toHaveBeenCalledTimes(1)
   for (let count = 0; count < 3; count++) window.page.crash()
   expect(reload).toHaveBeenCalledTimes(3)

@@ -68,6 +68,9 @@ export function mainWindowOptions(theme: ResolvedTheme, platform: SessionPlatfor
 }
 
 function watchMainWindow(window: AppWindow): void {
+  window.onBlur(() => {
+    mainState.mainWindowLeftAt = Date.now()
+  })
   window.onClose(event => {
     if (isAppQuitting()) return
     event.preventDefault()

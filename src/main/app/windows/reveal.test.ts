@@ -4,14 +4,15 @@ import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { sampleSession, sampleSnapshot } from '../../base/testing/sample-snapshot'
 import { mainWindowRevealer } from './reveal'
 
-test.each<[string, Partial<Pick<MainProcessState, 'activeSession' | 'startsOutOfSight'>>, boolean[]]>([
+test.each<[string, Partial<Pick<MainProcessState, 'activeSession' | 'lostMainWindow'>>, boolean[]]>([
   ['takes the focus', {}, [true, true]],
   ['leaves the focus to whoever dictates already', { activeSession: sampleSession() }, [true, false]],
-  ['stays closed after a crash for whoever had closed it', { startsOutOfSight: true }, [false, false]],
-])('the main window %s', (_, { activeSession = null, startsOutOfSight = false }, seen) => {
+  ['leaves the focus after a crash to whoever writes elsewhere', { lostMainWindow: 'behind' }, [true, false]],
+  ['stays closed after a crash for whoever had closed it', { lostMainWindow: 'closed' }, [false, false]],
+])('the main window %s', (_, { activeSession = null, lostMainWindow = null }, seen) => {
   const window = installFakeDesktop().windows.create({ width: 1, height: 1, show: false, page: {} })
   const lastBroadcastedSnapshot = sampleSnapshot({ activeSession })
-  const state = { mainWindow: window, mainReadyToShow: true, lastBroadcastedSnapshot, startsOutOfSight }
+  const state = { mainWindow: window, mainReadyToShow: true, lastBroadcastedSnapshot, lostMainWindow }
   mainWindowRevealer(state, () => {})()
   expect([window.isVisible(), window.isFocused()]).toEqual(seen)
 })

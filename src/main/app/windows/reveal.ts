@@ -27,9 +27,9 @@ export function showMainWindow(window: AppWindow | null = mainState.mainWindow):
   return true
 }
 
-/** Nobody can see that the page of a hidden window is lost: it is loaded again when the window is shown. */
+/** Also where nobody sees it: the page plays the sounds of a dictation. */
 export function reloadLostPage(window: AppWindow): void {
-  if (!window.isVisible() || !window.page.isCrashed()) return
+  if (!window.page.isCrashed()) return
   if (pageRecovery.requestRecovery('crashed', isAppQuitting()) === 'recreate') window.page.reload()
 }
 
@@ -81,7 +81,7 @@ export function keepMainWindowOnScreen(): void {
 export function mainWindowRevealer(
   state: Pick<
     MainProcessState,
-    'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot' | 'startsOutOfSight'
+    'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot' | 'lostMainWindow'
   >,
   size: (window: AppWindow, snapshot: AppSnapshot) => void,
 ): () => void {
@@ -99,12 +99,13 @@ export function mainWindowRevealer(
     isPending = false
     if (mainWindow.isVisible()) return
     size(mainWindow, snapshot)
-    const staysClosed = state.startsOutOfSight && isSignedIn
-    state.startsOutOfSight = false
-    if (staysClosed) return
-    // Whoever dictates already goes on where they are.
-    if (snapshot.activeSession) mainWindow.showInactive()
+    const { lostMainWindow } = state
+    state.lostMainWindow = null
+    if (lostMainWindow === 'closed' && isSignedIn) return
+    // Whoever dictates already goes on where they are, and so does who hasn't asked for this start.
+    if (snapshot.activeSession || lostMainWindow) mainWindow.showInactive()
     else showMainWindow(mainWindow)
+    if (lostMainWindow) mainWindow.moveToBottom()
   }
 }
 

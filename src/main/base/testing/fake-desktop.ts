@@ -59,6 +59,7 @@ export function createFakeDesktop() {
       open: async () => ({ canceled: !answers.open.length, filePaths: answers.open }),
       save: async () => ({ canceled: !answers.save, filePath: answers.save }),
       message: async () => answers.message,
+      prompt: async () => null,
       async error() {},
     },
     registeredShortcuts: shortcuts,
@@ -99,6 +100,7 @@ export function createFakeDesktop() {
       },
       readAll: async () => new Map(),
       async writeAll() {},
+      async takeOver() {},
     },
     drags: null as Drags | null,
     vault: {
@@ -119,7 +121,13 @@ export function createFakeDesktop() {
         return ''
       },
     },
-    updates: { check: async () => null, async install() {}, onReplaced: () => () => {} },
+    updates: {
+      check: async () => null,
+      async install() {},
+      onReplaced: () => () => {},
+      isOnTrial: (): boolean => false,
+      passTrial: (): string | null => null,
+    },
   } satisfies Desktop & Record<string, unknown>
 }
 

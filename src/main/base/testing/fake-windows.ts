@@ -67,6 +67,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   leaveFullScreen(): void {}
   focusPage(): void {}
   moveToTop(): void {}
+  moveToBottom(): void {}
   center(): void {}
   close(): void {
     if (!this.isPrevented('close')) this.destroy()

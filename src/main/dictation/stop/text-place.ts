@@ -1,8 +1,8 @@
 import type { InsertTargetState } from '#shared/dictation/records'
 import { logWarning } from '../../base/log'
 import { mainState } from '../../base/state'
+import { ownWindowInFront } from '../../base/windows/focus'
 import type { RuntimeClient } from '../../runtime/client'
-import { hasFocus } from '../delivery/foreground'
 import type { StopMoment } from '../stopped-dictation'
 
 interface TextPlace {
@@ -15,11 +15,11 @@ export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
   { dictation, session, destination, options }: StopMoment,
 ): Promise<TextPlace> {
-  const { mainWindow, agentWindow, debugWindow, areNotesShown, activeTarget: begun } = mainState
+  const { mainWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
   // A selection is replaced where it stands, and other features have places of their own.
   if (destination || session.purpose === 'edit-selection') return unchanged
-  const own = [mainWindow, agentWindow, debugWindow].find(hasFocus)
+  const own = ownWindowInFront()
   // Every text would have to wait for the answer.
   if (!own && !dictation.hasTurned) return unchanged
   try {

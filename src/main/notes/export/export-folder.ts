@@ -2,8 +2,9 @@ import { access, copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promise
 import path from 'node:path'
 import { bundleAttachmentNames } from '#shared/notes/file-names'
 import type { NoteAttachment } from '#shared/notes/records'
+import { flushContent } from '../../base/flush'
 
-export const exportFiles = { access, copyFile, mkdir, readdir, rm, writeFile }
+export const exportFiles = { access, copyFile, flushContent, mkdir, readdir, rm, writeFile }
 export type ExportFiles = typeof exportFiles
 
 /** In lower case, as `uniqueExportName` takes them. A note may stand there as a file or as a folder. */
@@ -20,7 +21,7 @@ export async function hasFiles(attachments: NoteAttachment[], files: ExportFiles
 /** Replaces nothing, and leaves no half of a note behind. */
 export async function writeNoteFile(file: string, markdown: string, files: ExportFiles): Promise<void> {
   try {
-    await files.writeFile(file, markdown, { flag: 'wx' })
+    await files.writeFile(file, markdown, { flag: 'wx', flush: true })
   } catch (error) {
     const isOther = (error as NodeJS.ErrnoException).code === 'EEXIST'
     if (!isOther) await succeeds(files.rm(file, { force: true }))
@@ -37,7 +38,7 @@ export async function writeBundle(
 ): Promise<number> {
   await files.mkdir(folder)
   try {
-    await files.writeFile(path.join(folder, 'note.md'), markdown)
+    await files.writeFile(path.join(folder, 'note.md'), markdown, { flush: true })
   } catch (error) {
     await succeeds(files.rm(folder, { recursive: true, force: true }))
     throw error
@@ -56,7 +57,7 @@ async function copyAttachmentsToAssets(
   let missing = 0
   for (const { id, filePath } of attachments) {
     const copy = path.join(assets, names.get(id)!)
-    if (await succeeds(files.copyFile(filePath, copy))) continue
+    if (await succeeds(files.copyFile(filePath, copy).then(() => files.flushContent(copy)))) continue
     await succeeds(files.rm(copy, { force: true }))
     missing++
   }

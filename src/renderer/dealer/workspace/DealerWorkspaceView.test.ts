@@ -20,8 +20,7 @@ afterAll(() => page?.close())
 beforeEach(async () => {
   await show()
   await expect.poll(() => page.call('titles')).toEqual(['Google', 'Baidu'])
-  // Panes that were carried stand in their places again.
-  await page.call('framesPass')
+  await googleIsInPlace()
   await page.call('takeCalls')
 })
 
@@ -37,6 +36,11 @@ function snapshotWith(state: { draggingSourceId?: DealerSourceId }) {
   return { ...snapshot, uiLocale: { ...snapshot.uiLocale, resolved: 'en' } }
 }
 const show = () => page.call('show', snapshotWith({}))
+/** Also when it was carried: it comes back a moment after it has been dropped. */
+async function googleIsInPlace(): Promise<void> {
+  const { x, y } = layout.panes[0]!.frameBounds
+  await expect.poll(() => page.call('cornerOf', 'Google')).toEqual([x, y])
+}
 
 type Call = [name: string, argument?: unknown]
 const takeCalls = () => page.call('takeCalls') as Promise<Call[]>
@@ -57,6 +61,7 @@ test('a hand that hardly moves only chooses the pane', async () => {
 test('a pane stays within the workspace, and its moves are counted over all drags', async () => {
   const drags = []
   for (const dx of [2000, -2000]) {
+    await googleIsInPlace()
     await page.pull(GRIP, { dx, dy: 30 })
     const calls = await takeCalls()
     expect(namesOf(calls)).toEqual([
@@ -81,7 +86,7 @@ test('a pane stays where it was dropped until its new place is known', async () 
   await page.call('framesPass')
   expect(await page.call('cornerOf', 'Google')).toEqual([x + 100, y])
   await show()
-  await expect.poll(() => page.call('cornerOf', 'Google')).toEqual([x, y])
+  await googleIsInPlace()
 })
 
 test('who turns to another application in the middle of a drag has not dropped anything', async () => {

@@ -10,6 +10,7 @@ export const capsule: Record<string, string> = {
   系统拖拽不可用: 'Notes cannot be dragged out on this desktop. Press Enter to insert one.',
   笔记不存在: 'This note no longer exists.',
   当前没有可插入目标: 'Put the cursor where the note should go, then try again.',
+  这条笔记没有可插入的文字: 'This note has no text to insert.',
   '插入失败，目标应用可能已切换':
     'The note could not be inserted. You may have switched to another application.',
   暂无笔记: 'No notes yet',

@@ -121,4 +121,6 @@ export const common: Record<string, string> = {
   'Nuvra 的数据文件已损坏，其中的笔记和听写记录都无法读取。Nuvra 将使用新的数据文件继续运行。\n\n损坏的文件保留在这里，其中也有你已删除的内容：\n{{damagedFile}}':
     'The data file of Nuvra was damaged, and no note or dictation in it can be read. Nuvra goes on with a new one.\n\nThe damaged file is kept here, also with what you had deleted:\n{{damagedFile}}',
   更新未能安装: 'The update could not be installed',
+  '版本 {{failedVersion}} 没能启动。Nuvra 继续使用版本 {{version}}。':
+    'Version {{failedVersion}} did not start. Nuvra goes on with version {{version}}.',
 }

@@ -34,6 +34,8 @@ export const shell: Record<string, string> = {
   更新失败: 'The update failed',
   '更新包已损坏，请重新下载。': 'The update arrived damaged. Download it again.',
   '更新包的签名无效，未安装。': 'The update is not signed by the maker of Nuvra and was not installed.',
+  '新版本需要更新的操作系统。': 'The new version needs a newer operating system.',
+  '新版本没能在这台电脑上启动。': 'The new version did not start on this computer.',
   '开发模式不支持检查更新，请使用打包后的应用':
     'A development build can’t update itself. Use the packaged application.',
   请检查你的网络连接: 'Check your network connection',
@@ -45,6 +47,7 @@ export const shell: Record<string, string> = {
   '需要更新 Nuvra': 'Nuvra needs an update',
   '此版本已停止支持，请更新后继续使用。': 'This version is no longer supported. Update to continue.',
   立即更新: 'Update now',
+  以后再说: 'Not now',
   重启安装: 'Restart and install',
   此页面无法显示: 'This page cannot be shown',
   '其他页面不受影响。': 'Everything else still works.',

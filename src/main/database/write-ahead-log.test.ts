@@ -1,0 +1,48 @@
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LocalDatabase } from './connection'
+
+let folder: string
+let file: string
+let database: LocalDatabase
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  folder = mkdtempSync(path.join(tmpdir(), 'write-ahead-log-'))
+  file = path.join(folder, 'nuv.db')
+  database = new LocalDatabase(file, { ...console, info() {} })
+})
+afterEach(() => {
+  database.closeDatabase()
+  rmSync(folder, { recursive: true })
+  vi.useRealTimers()
+})
+
+const store = (name: string) =>
+  database.openDatabase().prepare(`INSERT INTO folders VALUES (?, ?, '')`).run(name, name)
+const stored = () => database.openDatabase().prepare('SELECT id FROM folders ORDER BY id').pluck().all()
+const logBytes = () => {
+  vi.advanceTimersByTime(10_000)
+  return statSync(`${file}-wal`).size
+}
+
+test('a thread empties the log and begins it anew, so that the next change waits for no disk', async () => {
+  for (let index = 0; index < 100; index++) store(`${index}`)
+  expect(logBytes()).toBeGreaterThan(100_000)
+  await expect.poll(logBytes).toBe(32 + 24 + 4096)
+  store('next')
+  expect(logBytes()).toBeGreaterThan(32 + 24 + 4096)
+  expect(stored()).toHaveLength(101)
+})
+
+test('whoever closes the database finds the thread gone from its files', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  for (let round = 0; round < 5; round++) {
+    store(`${round}`)
+    vi.advanceTimersByTime(10_000)
+    database.closeDatabase()
+    expect(existsSync(`${file}-wal`)).toBe(false)
+    expect(stored()).toHaveLength(round + 1)
+  }
+})

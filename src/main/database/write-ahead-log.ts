@@ -1,0 +1,77 @@
+/// <reference path="./raw-text.d.ts" />
+import { statSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { Worker } from 'node:worker_threads'
+import type { Database } from 'better-sqlite3'
+import { flushContent } from '../base/flush'
+import program from './empty-log.js?raw'
+import type { Logger } from './logger'
+
+/** What was deleted stands in the log that much longer. */
+const LOOKED_AFTER_EVERY_MS = 10_000
+/** Who has written nothing for so long will hardly do it just now. */
+const QUIET_MS = 5000
+const LONG_LOG_BYTES = 32 * 1024 * 1024
+/** The thread leaves the head of the log and one page with its own head. */
+const EMPTY_LOG_BYTES = 32 + 24 + 4096
+
+const LONGEST_WORK_MS = 30_000
+
+/**
+ * The log in which SQLite keeps changes until they are brought into the file. A busy disk takes seconds for that, so a thread
+ * of its own does it: whoever writes never waits for the disk.
+ */
+export class WriteAheadLog {
+  readonly #databasePath: string
+  readonly #logger: Logger
+  /** 1 while the thread uses the files. */
+  readonly #isAtWork = new Int32Array(new SharedArrayBuffer(4))
+  #looking: NodeJS.Timeout | undefined
+
+  constructor(databasePath: string, logger: Logger) {
+    this.#databasePath = databasePath
+    this.#logger = logger
+  }
+
+  lookAfter(connection: Database): void {
+    // Else whoever makes the log too long empties it.
+    connection.pragma('wal_autocheckpoint = 0')
+    clearInterval(this.#looking)
+    this.#looking = setInterval(() => this.#look(), LOOKED_AFTER_EVERY_MS).unref()
+  }
+
+  /** When it returns, the thread has let go of the files. */
+  leave(): void {
+    clearInterval(this.#looking)
+    Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)
+  }
+
+  #look(): void {
+    const file = logOf(this.#databasePath)
+    const log = statSync(file, { throwIfNoEntry: false })
+    if (this.#isAtWork[0] || log?.size === EMPTY_LOG_BYTES) return
+    const isQuiet = !log || Date.now() - log.mtimeMs > QUIET_MS
+    if (isQuiet || log.size > LONG_LOG_BYTES) this.#empty()
+    // The power may fail before it is quiet.
+    else flushContent(file).catch(() => {})
+  }
+
+  #empty(): void {
+    this.#isAtWork[0] = 1
+    const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
+    const workerData = { sqlite, file: this.#databasePath, isAtWork: this.#isAtWork }
+    new Worker(program, { eval: true, workerData })
+      .on('error', error => {
+        this.#isAtWork[0] = 0
+        this.#logger.warn('[nuv][db] the log could not be emptied', error)
+      })
+      .unref()
+  }
+}
+
+const logOf = (databasePath: string) => `${databasePath}-wal`
+
+/** Whoever writes much by the way waits until it has been emptied. */
+export function isLogLong({ name }: Database): boolean {
+  return (statSync(logOf(name), { throwIfNoEntry: false })?.size ?? 0) > LONG_LOG_BYTES
+}
