@@ -112,12 +112,13 @@ function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
     // Whatever is pressed then is to become a hotkey.
     if (mainState.hotkeySuspended) return
     if (!(isMac ? input.meta : input.control) || input.shift) return
-    if (!input.alt && ['r', '=', '+', '-'].includes(input.key.toLowerCase())) return event.preventDefault()
+    const key = input.key.toLowerCase()
+    if (!input.alt && ['r', '=', '+', '-'].includes(key)) return event.preventDefault()
     if (input.type !== 'keyDown') return
     if (!isPackaged && input.alt && input.code === 'KeyI') return page.toggleDeveloperTools()
-    if (isMac || !isPlainControl(input) || ![',', 'q'].includes(input.key)) return
+    if (isMac || !isPlainControl(input) || ![',', 'q'].includes(key)) return
     event.preventDefault()
-    if (input.key === ',') return dispatchMenuCommand('navigate:settings')
+    if (key === ',') return dispatchMenuCommand('navigate:settings')
     // The tray's menu quits too, but many desktops show no tray icons.
     getDesktop().app.quit()
   })
