@@ -5,6 +5,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { waitUntil } from '../../../virtual-desktop/wait-until'
 import { ModelHost } from '../../testing/model-host'
+import { fetchArchive } from './fetch-archive'
 import { SpeechModels } from './speech-models'
 
 let host: ModelHost
@@ -92,6 +93,14 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
 
   host.answer = host.handOut
   await reaches(startModels(), 'ready')
+})
+
+test('a fetch that is stopped before it reaches the server asks for nothing', async () => {
+  host.answer = () => expect.unreachable()
+  const { address: url, published: expected } = host
+  const file = path.join(dataFolder, 'archive')
+  const fetched = fetchArchive({ url, file, expected, signal: AbortSignal.abort(), onProgress() {} })
+  await expect(fetched).rejects.toThrow()
 })
 
 test('a server that can’t go on in the middle begins anew', async () => {
