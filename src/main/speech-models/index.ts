@@ -20,8 +20,9 @@ import { isComing, ModelNews } from './model-news'
 /** Another back end takes the place of one that died. */
 const BEFORE_NEXT_TRY_MS = 2_000
 
-/** What its user has stopped stays so until they ask for it. */
-const isWanted = (model: SpeechModel | null) => isComing(model) || model?.state === 'failed'
+/** What its user has stopped stays so until they ask for it, and wrong bytes would only come once more. */
+const mayCome = (model: SpeechModel | null) =>
+  isComing(model) || model?.state === 'missing' || (model?.state === 'failed' && model.reason !== 'damaged')
 
 function inBackground(work: Promise<void>): void {
   work.catch(error => logWarning('[nuv] speech models', error))
@@ -67,11 +68,10 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   }
 
   /** The language that is chosen, and those that somebody has spoken already. */
-  async function fetchWanted(isDue: (model: SpeechModel) => boolean): Promise<void> {
+  async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
     for (const language of [speechLanguage, ...(await lateTexts.languages())]) {
-      const model = stateOf(language)
-      if (model && isDue(model)) await ask('fetch', language)
+      if (mayCome(stateOf(language))) await ask('fetch', language)
     }
   }
 
@@ -79,7 +79,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     const { states } = news
     if (!states) return
-    const awaited = (await lateTexts.languages()).filter(language => isWanted(stateOf(language)))
+    const awaited = (await lateTexts.languages()).filter(language => mayCome(stateOf(language)))
     const wanted = [spokenLanguage(states, after), ...awaited]
     const former = spokenLanguage(states, before)
     if (!wanted.includes(former)) await ask('stop', former)
@@ -93,15 +93,13 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       name: 'speech models',
       live: () => ({ speechModels: news.states }),
       accountRefreshed() {
-        inBackground(follow().then(() => fetchWanted(({ state }) => state === 'missing')))
+        inBackground(follow().then(fetchWanted))
       },
       settingsChanged({ before, after }) {
         if (before.speechLanguage !== after.speechLanguage)
           inBackground(changes.runExclusive(() => change(before.speechLanguage, after.speechLanguage)))
       },
-      online() {
-        inBackground(fetchWanted(model => model.state === 'failed' && model.reason === 'no-network'))
-      },
+      online: () => inBackground(fetchWanted()),
       signedOut: () => inBackground(follow()),
       demoModeChanged: () => inBackground(follow()),
       stop: () => news.stop(),

@@ -62,13 +62,15 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
   const models = startModels()
   host.answer = (request, response) => {
     ranges.push(request.headers.range)
-    if (ranges.length > 1) return host.handOut(request, response)
+    // After a sleep the network takes a moment.
+    if (ranges.length === 2) return response.destroy()
+    if (ranges.length > 2) return host.handOut(request, response)
     response.writeHead(200, { 'content-length': host.archive.length })
     response.write(host.archive.subarray(0, 100), () => response.destroy())
   }
   models.fetch('zh')
   await reaches(models, 'ready')
-  expect(ranges).toEqual([undefined, 'bytes=100-'])
+  expect(ranges).toEqual([undefined, 'bytes=100-', 'bytes=100-'])
   await waitUntil('it is over', () => !models.isFetching)
   rmSync(path.join(dataFolder, 'zh'), { recursive: true })
 
