@@ -31,6 +31,7 @@ const TO_TEST = {
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],
+  i3lock: ['i3lock'],
   dpkg: ['dpkg-deb'],
 }
 

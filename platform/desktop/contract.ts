@@ -621,6 +621,8 @@ export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'
 
 export interface Power {
   on(event: PowerEvent, listener: () => void): Unsubscribe
+  /** Nobody at the computer sees the user's windows: the screen is locked, or shows the session of somebody else. */
+  isScreenLocked(): boolean
   /** Keeps the machine from suspending the application; answers an id for `stop`. */
   startBlocker(): number
   isBlockerStarted(id: number): boolean

@@ -33,7 +33,10 @@ export class OverlayFrame extends X11Frame {
     if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.#cutOut(state.shape)
     if (changed.has('ignoresMouse')) this.cut(Kind.Input, state.ignoresMouse ? [] : null)
-    if (changed.has('isVisible')) this.#show(state.isVisible)
+    if (changed.has('isVisible') || changed.has('isScreenLocked')) {
+      this.#show(state.isVisible && !state.isScreenLocked)
+    }
+    if (changed.has('isScreenLocked') && state.isScreenLocked) this.events.dismissed.emit()
   }
 
   focus(): void {

@@ -14,6 +14,8 @@ export interface FrameState {
   bounds: Rectangle
   margins: FrameMargins
   isVisible: boolean
+  /** Not every locker lies above an overlay. */
+  isScreenLocked: boolean
   isMinimized: boolean
   isMaximized: boolean
   isFullScreen: boolean
@@ -38,6 +40,7 @@ export function plainState(bounds: Rectangle): FrameState {
     bounds,
     margins: NO_MARGINS,
     isVisible: true,
+    isScreenLocked: false,
     isMinimized: false,
     isMaximized: false,
     isFullScreen: false,

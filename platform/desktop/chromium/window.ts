@@ -260,6 +260,10 @@ export class ChromiumWindow implements AppWindow {
     return this.#keeper.addView(this, options)
   }
 
+  setScreenLocked(isScreenLocked: boolean): void {
+    this.#change({ isScreenLocked })
+  }
+
   /** The user pressed a mouse button in the window's own page. */
   takePress(): void {
     this.focusPage()

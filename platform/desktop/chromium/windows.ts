@@ -44,6 +44,7 @@ export class ChromiumWindows implements Windows {
   #opener: WindowOpener | null = null
   #frames: X11Frames | null = null
   #lastId = 0
+  #isScreenLocked = false
 
   constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'menus' | 'screen'>) {
     this.#services = services
@@ -120,6 +121,7 @@ export class ChromiumWindows implements Windows {
       discard: discarded => this.#discard(discarded),
     }
     const window = new ChromiumWindow(id, page, state, keeper)
+    window.setScreenLocked(this.#isScreenLocked)
     this.#windows.set(window, opened)
     // While the browser opens a window all pages stand still, and the user is waiting for the first one.
     if (id === 1) opener.holdUntil(firstPicture(window))
@@ -134,6 +136,11 @@ export class ChromiumWindows implements Windows {
     )
     if (options.center !== false && options.x === undefined) window.center()
     return window
+  }
+
+  setScreenLocked(isScreenLocked: boolean): void {
+    this.#isScreenLocked = isScreenLocked
+    for (const window of this.#windows.keys()) window.setScreenLocked(isScreenLocked)
   }
 
   /** Those of the views as well. */

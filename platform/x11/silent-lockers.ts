@@ -1,0 +1,84 @@
+/// <reference path="./x11.d.ts" />
+import { setTimeout as delay } from 'node:timers/promises'
+import x11, { type XEvent } from 'x11'
+import { X11Connection } from './connection'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** `scaleFactor` is how many pixels of the display make one of the bounds. */
+type Screens = () => { bounds: Size; scaleFactor: number }[]
+
+/** They take keyboard and mouse shortly before or after they cover the screen, as soon as nobody else holds them. */
+const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
+const HELD_BY_ANOTHER = 1
+const ASYNCHRONOUS = 1
+
+/**
+ * Lockers such as i3lock tell nobody. But they cover the screen with a window that the window manager doesn't know, and hold
+ * keyboard and mouse. Gives the function that ends the watch.
+ */
+export async function watchSilentLockers(
+  display: string,
+  screens: Screens,
+  follow: (isLocked: boolean) => void,
+): Promise<() => void> {
+  const connection = await X11Connection.open(display)
+  const { client, root } = connection
+  const shown = new Set<number>()
+  let locker: number | null = null
+
+  async function look(window: number): Promise<void> {
+    shown.add(window)
+    const { width, height } = await connection.ask<Size>(reply => client.GetGeometry(window, reply))
+    const isCover = screens().some(
+      ({ bounds, scaleFactor }) =>
+        width >= Math.floor(bounds.width * scaleFactor) && height >= Math.floor(bounds.height * scaleFactor),
+    )
+    for (const pause of isCover ? LOOKS_AFTER_MS : []) {
+      await delay(pause)
+      if (locker || !shown.has(window)) return
+      if (!(await areInputsHeld(connection))) continue
+      locker = window
+      return follow(true)
+    }
+  }
+
+  function forget(window: number): void {
+    shown.delete(window)
+    if (locker !== window) return
+    locker = null
+    follow(false)
+  }
+
+  client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify! })
+  connection.onEvent(({ name, wid, overrideRedirect }: XEvent) => {
+    // It may be gone before it is looked at.
+    if (name === 'MapNotify' && overrideRedirect) look(wid as number).catch(() => {})
+    if (name === 'UnmapNotify' || name === 'DestroyNotify') forget(wid as number)
+  })
+  if (await areInputsHeld(connection)) {
+    const { children } = await connection.ask<{ children: number[] }>(reply => client.QueryTree(root, reply))
+    for (const window of children) look(window).catch(() => {})
+  }
+  return () => connection.close()
+}
+
+/** The server tells only whoever wants to hold them, too. */
+async function areInputsHeld(connection: X11Connection): Promise<boolean> {
+  const { client, root } = connection
+  const keyboard = await connection.ask<number>(reply =>
+    client.GrabKeyboard(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, reply),
+  )
+  if (keyboard !== HELD_BY_ANOTHER) {
+    client.UngrabKeyboard(0)
+    return false
+  }
+  const pointer = await connection.ask<number>(reply =>
+    client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, 0, reply),
+  )
+  if (pointer !== HELD_BY_ANOTHER) client.UngrabPointer(0)
+  return pointer === HELD_BY_ANOTHER
+}
