@@ -113,6 +113,11 @@ export interface Rectangle {
   height: number
 }
 
+/** Its corners are round where it has a radius. */
+export interface RoundedRectangle extends Rectangle {
+  radius?: { top: number; bottom: number }
+}
+
 export interface Size {
   width: number
   height: number
@@ -235,7 +240,7 @@ export interface AppWindow {
    */
   setIgnoreMouse(ignore: boolean, options?: { forwardMoves?: boolean }): void
   /** The parts of a transparent window that show something, in page pixels; null for all of it. */
-  setShape(boxes: Rectangle[] | null): void
+  setShape(boxes: RoundedRectangle[] | null): void
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
@@ -284,7 +289,7 @@ export interface View {
   setBackgroundColor(color: string): void
   setCornerRadius(pixels: number): void
   /** The parts that are there: clicks beside them reach what lies below. Null for all of it. */
-  setShape(boxes: Rectangle[] | null): void
+  setShape(boxes: RoundedRectangle[] | null): void
   close(): void
 }
 
@@ -691,7 +696,7 @@ export interface DraggedContent {
   /** Their paths. */
   files: string[]
   /** The parts of the window that show it, in page pixels: their picture follows the pointer. */
-  picture: Rectangle[]
+  picture: RoundedRectangle[]
   /** Asked where text is refused: whether the files may be dropped there without it. */
   mayDropFilesAlone(point: DropPoint): Promise<boolean>
 }

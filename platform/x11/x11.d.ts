@@ -133,6 +133,7 @@ declare module 'x11' {
       format: 8 | 16 | 32,
       data: Buffer | number[] | string,
     ): void
+    DeleteProperty(window: number, property: number): void
     GetProperty(
       remove: number,
       window: number,

@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from '../contract'
+import type { Rectangle, RoundedRectangle, Size } from '../contract'
 import { Listeners } from '../listeners'
 import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
@@ -26,7 +26,7 @@ export interface FrameState {
   skipsTaskbar: boolean
   isFocusable: boolean
   ignoresMouse: boolean
-  shape: Rectangle[] | null
+  shape: RoundedRectangle[] | null
   /** Seen on a stage and in a view while the page has no picture. */
   backgroundColor: string | null
   hasPicture: boolean

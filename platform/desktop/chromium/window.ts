@@ -2,6 +2,7 @@ import type {
   AppWindow,
   CancellableEvent,
   Rectangle,
+  RoundedRectangle,
   Size,
   TitleBarOverlay,
   Unsubscribe,
@@ -247,7 +248,7 @@ export class ChromiumWindow implements AppWindow {
     this.#change({ ignoresMouse })
   }
 
-  setShape(shape: Rectangle[] | null): void {
+  setShape(shape: RoundedRectangle[] | null): void {
     this.#change({ shape })
   }
 
