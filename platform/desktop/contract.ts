@@ -263,6 +263,8 @@ export interface AppWindow {
    * isn't meant.
    */
   onDismissed(listener: () => void): Unsubscribe
+  /** Of an overlay: the desktop shows clear windows now, but only those that are made from now on. */
+  onOutdated(listener: () => void): Unsubscribe
 }
 
 export interface ViewOptions {

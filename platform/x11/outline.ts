@@ -10,24 +10,21 @@ export interface RoundedBox extends Box {
   radius?: { top: number; bottom: number }
 }
 
-/** One that the outline crosses, and how much of it lies inside. */
+/** One that the outline crosses. */
 export interface EdgePixel {
   x: number
   y: number
+  /** How much of it lies inside. */
   share: number
-}
-
-export interface Corner {
-  edge: EdgePixel[]
-  /** The way to the middle of the box. */
-  inwards: { x: 1 | -1; y: 1 | -1 }
+  /** The way to the nearest pixel that lies inside wholly. */
+  inwards: { x: number; y: number }
 }
 
 /** What lies in some boxes, pixel by pixel of a display. */
 export interface Outline {
   /** Wholly inside. */
   solid: Box[]
-  corners: Corner[]
+  edge: EdgePixel[]
 }
 
 /** `scale` is how many pixels of the display make one of the boxes. */
@@ -36,17 +33,12 @@ export function outlineOf(boxes: RoundedBox[], scale: number): Outline {
   const solid = parts.flatMap(part => part.solid)
   const isCovered = ({ x, y }: EdgePixel) =>
     solid.some(box => x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height)
-  const corners = parts.flatMap(part => part.corners)
-  return {
-    solid,
-    corners: corners.map(corner => ({ ...corner, edge: corner.edge.filter(pixel => !isCovered(pixel)) })),
-  }
+  return { solid, edge: parts.flatMap(part => part.edge).filter(pixel => !isCovered(pixel)) }
 }
 
 /** For a display that shows a pixel or doesn't. */
-export function wholePixels({ solid, corners }: Outline): Box[] {
-  const seen = corners.flatMap(({ edge }) => edge).filter(({ share }) => share >= 0.5)
-  return [...solid, ...seen.map(boxOf)]
+export function wholePixels({ solid, edge }: Outline): Box[] {
+  return [...solid, ...edge.filter(({ share }) => share >= 0.5).map(boxOf)]
 }
 
 export const boxOf = ({ x, y }: EdgePixel): Box => ({ x, y, width: 1, height: 1 })
@@ -59,42 +51,43 @@ function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): O
   const above = roundCorner(Math.min((radius?.top ?? 0) * scale, largest))
   const below = roundCorner(Math.min((radius?.bottom ?? 0) * scale, largest))
   const lines = [
-    ...above.map((line, row) => ({ ...line, y: top + row })),
-    ...below.map((line, row) => ({ ...line, y: bottom - 1 - row })),
+    ...above.map((line, row) => ({ ...line, y: top + row, down: 1 })),
+    ...below.map((line, row) => ({ ...line, y: bottom - 1 - row, down: -1 })),
   ]
-  const corner = (isLeft: boolean, isTop: boolean): Corner => ({
-    edge: lines.slice(...(isTop ? [0, above.length] : [above.length])).flatMap(({ y, shares }) =>
-      shares.flatMap((share, column) => {
-        const x = isLeft ? left + column : right - 1 - column
-        return share > 0 ? [{ x, y, share }] : []
-      }),
-    ),
-    inwards: { x: isLeft ? 1 : -1, y: isTop ? 1 : -1 },
-  })
+  const rest = { y: top + above.length, height: bottom - top - above.length - below.length }
   return {
     solid: [
-      ...lines.map(({ y, shares: { length: inset } }) => ({
-        x: left + inset,
-        y,
-        width: right - left - 2 * inset,
-        height: 1,
-      })),
-      {
-        x: left,
-        y: top + above.length,
-        width: right - left,
-        height: bottom - top - above.length - below.length,
-      },
+      ...lines.map(({ inset, y }) => ({ x: left + inset, y, width: right - left - 2 * inset, height: 1 })),
+      { ...rest, x: left, width: right - left },
     ].filter(box => box.width > 0 && box.height > 0),
-    corners: [corner(true, true), corner(false, true), corner(true, false), corner(false, false)],
+    edge: lines.flatMap(({ edge, y, down }) =>
+      edge.flatMap(({ x, share, inwards }) => [
+        { x: left + x, y, share, inwards: { x: inwards.x, y: inwards.y * down } },
+        { x: right - 1 - x, y, share, inwards: { x: -inwards.x, y: inwards.y * down } },
+      ]),
+    ),
   }
 }
 
-/** Line by line from the edge, how much lies inside of each pixel before the first that does so wholly. */
-function roundCorner(radius: number): { shares: number[] }[] {
+interface CornerLine {
+  /** The first pixel that lies inside wholly. */
+  inset: number
+  edge: Omit<EdgePixel, 'y'>[]
+}
+
+/** Line by line from the top, and from the left. */
+function roundCorner(radius: number): CornerLine[] {
   const pixels = Array.from({ length: Math.ceil(radius) }, (_, index) => index)
-  return pixels.map(line => ({
-    shares: pixels.map(column => shareInside(column, line, radius)).filter(share => share < 1),
+  const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
+  const insets = lines.map(shares => shares.filter(share => share < 1).length)
+  return lines.map((shares, line) => ({
+    inset: insets[line]!,
+    edge: shares.flatMap((share, x) => {
+      if (share === 0 || share === 1) return []
+      // A corner looks the same from both sides.
+      const [across, down] = [insets[line]! - x, insets[x]! - line]
+      return { x, share, inwards: across <= down ? { x: across, y: 0 } : { x: 0, y: down } }
+    }),
   }))
 }
 

@@ -33,7 +33,10 @@ export class OverlayFrame extends X11Frame {
   constructor(window: number, display: FrameDisplay) {
     super(window, display)
     this.#compositor = display.compositor
-    this.#stopFollowing = display.compositor.changed.add(() => this.#cutOut(this.#boxes))
+    this.#stopFollowing = display.compositor.changed.add(() => {
+      if (this.#edge) this.#cutOut(this.#boxes)
+      else if (this.#compositor.isRunning) this.events.outdated.emit()
+    })
     SmoothEdge.above(window, display.connection).then(
       edge => {
         this.#edge = edge
@@ -111,9 +114,8 @@ export class OverlayFrame extends X11Frame {
 
   #cutSmoothly(edge: SmoothEdge, shape: RoundedRectangle[]): void {
     const outline = outlineOf(shape, this.scale)
-    const pixels = outline.corners.flatMap(corner => corner.edge)
-    this.cutToPixels(this.shape.Kind.Bounding, [...outline.solid, ...pixels.map(boxOf)])
-    if (this.#bounds) edge.show(outline, this.toDisplay(this.#bounds))
+    this.cutToPixels(this.shape.Kind.Bounding, [...outline.solid, ...outline.edge.map(boxOf)])
+    if (this.#bounds) edge.show(outline.edge, this.toDisplay(this.#bounds))
     this.#admitClearness()
   }
 

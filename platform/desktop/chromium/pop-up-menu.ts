@@ -90,6 +90,7 @@ export class PopUpMenu {
     // At once, while it is still known who had the keys before.
     window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
+    window.onOutdated(() => window.destroy())
     owner.onClosed(() => window.destroy())
     window.onClosed(() => {
       if (this.#window !== window) return

@@ -1,5 +1,5 @@
 import type { X11Connection } from '../../x11/connection'
-import { type Box, boxOf, type Outline } from '../../x11/outline'
+import { type Box, boxOf, type EdgePixel } from '../../x11/outline'
 import type { Size } from '../contract'
 import { type ShapeExtension, toRow } from './x11-frame'
 
@@ -8,6 +8,7 @@ interface RenderExtension {
   rgba32: number
   CreatePicture(id: number, drawable: number, format: number, values: Record<string, number>): void
   FreePicture(id: number): void
+  SetPictureClipRectangles(id: number, x: number, y: number, boxes: number[]): void
   FillRectangles(operation: number, picture: number, color: number[], boxes: number[]): void
   Composite(operation: number, source: number, mask: number, target: number, ...places: number[]): void
 }
@@ -22,8 +23,6 @@ const REPLACE = 1
 const INPUT_OUTPUT = 1
 const INCLUDE_INFERIORS = 1
 const ALPHA_DEPTH = 8
-/** So far from the edge the page's pixels lie wholly inside. */
-const INWARDS = 2
 const REPAINT_MS = 40
 
 /**
@@ -37,11 +36,12 @@ export class SmoothEdge {
   readonly #damage: DamageExtension
   readonly #edge: number
   readonly #pagePicture: number
-  readonly #edgePicture: number
   readonly #pageDamage: number
   readonly #stop: () => void
   #mask = 0
-  #corners: Outline['corners'] = []
+  /** Those that get their colours from the same side. */
+  #parts: { picture: number; inwards: EdgePixel['inwards'] }[] = []
+  #size: Size = { width: 0, height: 0 }
   #repainting: NodeJS.Timeout | undefined
 
   private constructor(
@@ -54,13 +54,11 @@ export class SmoothEdge {
     ;[this.#shape, this.#render, this.#damage] = extensions
     this.#edge = client.AllocID()
     this.#pagePicture = client.AllocID()
-    this.#edgePicture = client.AllocID()
     this.#pageDamage = client.AllocID()
     client.CreateWindow(this.#edge, page, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {})
     this.#cut(this.#shape.Kind.Input, [])
     const { rgba32 } = this.#render
     this.#render.CreatePicture(this.#pagePicture, page, rgba32, { subwindowMode: INCLUDE_INFERIORS })
-    this.#render.CreatePicture(this.#edgePicture, this.#edge, rgba32, {})
     this.#damage.Create(this.#pageDamage, page, this.#damage.ReportLevel.NonEmpty)
     this.#stop = connection.onEvent(event => {
       if (event.name !== 'DamageNotify' || event.damage !== this.#pageDamage) return
@@ -80,36 +78,50 @@ export class SmoothEdge {
   }
 
   /** The size is that of the page's window, in pixels of the display. */
-  show({ corners }: Outline, { width, height }: Size): void {
+  show(pixels: EdgePixel[], { width, height }: Size): void {
     const { client } = this.#connection
-    const pixels = corners.flatMap(({ edge }) => edge)
-    this.#corners = corners.filter(({ edge }) => edge.length)
+    this.#size = { width, height }
     this.#cut(this.#shape.Kind.Bounding, pixels.map(boxOf))
     client.ConfigureWindow(this.#edge, { width, height })
     client.MapWindow(this.#edge)
-
-    if (this.#mask) this.#render.FreePicture(this.#mask)
-    const [pixmap, mask] = [client.AllocID(), client.AllocID()]
-    client.CreatePixmap(pixmap, this.#edge, ALPHA_DEPTH, width, height)
-    this.#render.CreatePicture(mask, pixmap, this.#render.a8, {})
-    client.FreePixmap(pixmap)
-    for (const share of new Set(pixels.map(pixel => pixel.share))) {
-      const alike = pixels.filter(pixel => pixel.share === share).map(boxOf)
-      this.#render.FillRectangles(REPLACE, mask, [0, 0, 0, share], alike.flatMap(toRow))
-    }
-    this.#mask = mask
+    this.#mask = this.#createMask(pixels)
+    this.#forgetParts()
+    this.#parts = groupBy(pixels, ({ inwards }) => `${inwards.x} ${inwards.y}`).map(alike => {
+      const picture = client.AllocID()
+      this.#render.CreatePicture(picture, this.#edge, this.#render.rgba32, {})
+      this.#render.SetPictureClipRectangles(picture, 0, 0, alike.map(boxOf).flatMap(toRow))
+      return { picture, inwards: alike[0]!.inwards }
+    })
     this.#paint()
   }
 
   hide(): void {
     this.#connection.client.UnmapWindow(this.#edge)
-    this.#corners = []
+    this.#forgetParts()
   }
 
   /** Its windows go with the page's. */
   end(): void {
     clearTimeout(this.#repainting)
     this.#stop()
+  }
+
+  #forgetParts(): void {
+    for (const { picture } of this.#parts) this.#render.FreePicture(picture)
+    this.#parts = []
+  }
+
+  /** Says how clear each pixel is. */
+  #createMask(pixels: EdgePixel[]): number {
+    const { client } = this.#connection
+    if (this.#mask) this.#render.FreePicture(this.#mask)
+    const [pixmap, mask] = [client.AllocID(), client.AllocID()]
+    client.CreatePixmap(pixmap, this.#edge, ALPHA_DEPTH, this.#size.width, this.#size.height)
+    this.#render.CreatePicture(mask, pixmap, this.#render.a8, {})
+    client.FreePixmap(pixmap)
+    for (const alike of groupBy(pixels, pixel => pixel.share))
+      this.#render.FillRectangles(REPLACE, mask, [0, 0, 0, alike[0]!.share], alike.map(boxOf).flatMap(toRow))
+    return mask
   }
 
   #cut(kind: number, boxes: Box[]): void {
@@ -121,19 +133,18 @@ export class SmoothEdge {
     this.#repainting = undefined
     // The browser may have opened a window for its own drawing.
     this.#connection.client.RaiseWindow(this.#edge)
-    for (const { edge, inwards } of this.#corners) {
-      const { x, y, width, height } = around(edge)
-      const beside = [x + INWARDS * inwards.x, y + INWARDS * inwards.y]
-      const places = [...beside, x, y, x, y, width, height]
-      this.#render.Composite(REPLACE, this.#pagePicture, this.#mask, this.#edgePicture, ...places)
+    const { width, height } = this.#size
+    for (const { picture, inwards } of this.#parts) {
+      const places = [inwards.x, inwards.y, 0, 0, 0, 0, width, height]
+      this.#render.Composite(REPLACE, this.#pagePicture, this.#mask, picture, ...places)
     }
     // Not before: what is painted here is damage, too.
     this.#damage.Subtract(this.#pageDamage, 0, 0)
   }
 }
 
-function around(pixels: { x: number; y: number }[]): Box {
-  const [xs, ys] = [pixels.map(({ x }) => x), pixels.map(({ y }) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return { x, y, width: Math.max(...xs) - x + 1, height: Math.max(...ys) - y + 1 }
+function groupBy(pixels: EdgePixel[], trait: (pixel: EdgePixel) => string | number): EdgePixel[][] {
+  const groups = new Map<string | number, EdgePixel[]>()
+  for (const pixel of pixels) groups.set(trait(pixel), [...(groups.get(trait(pixel)) ?? []), pixel])
+  return [...groups.values()]
 }

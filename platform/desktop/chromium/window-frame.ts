@@ -83,6 +83,8 @@ export class FrameEvents {
   readonly focused = new Listeners()
   readonly blurred = new Listeners()
   readonly dismissed = new Listeners()
+  /** A new window would have smooth edges. */
+  readonly outdated = new Listeners()
 }
 
 /** The window on a screen, if there is a screen. */

@@ -41,6 +41,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #focus = new Listeners()
   readonly #blur = new Listeners()
   readonly #dismissed = new Listeners()
+  readonly #outdated = new Listeners()
 
   constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
     this.id = id
@@ -60,6 +61,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
     frame.events.dismissed.add(() => this.#dismissed.emit())
+    frame.events.outdated.add(() => this.#outdated.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
       // Some window managers maximise whatever their user asks them to.
@@ -304,6 +306,10 @@ export class ChromiumWindow implements AppWindow {
 
   onDismissed(listener: () => void): Unsubscribe {
     return this.#dismissed.add(listener)
+  }
+
+  onOutdated(listener: () => void): Unsubscribe {
+    return this.#outdated.add(listener)
   }
 
   /** Tells the desktop what is new; what changes nothing costs nothing. */

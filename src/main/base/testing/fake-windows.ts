@@ -147,6 +147,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   onFocus: AppWindow['onFocus'] = this.heard('focus')
   onBlur: AppWindow['onBlur'] = this.heard('blur')
   onDismissed: AppWindow['onDismissed'] = this.heard('dismissed')
+  onOutdated: AppWindow['onOutdated'] = this.heard('outdated')
 }
 
 export class FakeWindows implements Windows {
