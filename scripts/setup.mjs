@@ -32,6 +32,7 @@ const TO_TEST = {
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],
   i3lock: ['i3lock'],
+  picom: ['picom'],
   dpkg: ['dpkg-deb'],
 }
 
