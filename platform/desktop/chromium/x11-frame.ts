@@ -81,6 +81,17 @@ export const toRow = ({ x, y, width, height }: Rectangle) => [x, y, width, heigh
 /** The value of a property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
 
+/** To boxes in pixels of the display; null for the whole window. */
+export function cutWindow(
+  { Op, Rectangles, Mask }: ShapeExtension,
+  window: number,
+  kind: number,
+  boxes: Rectangle[] | null,
+): void {
+  if (boxes) Rectangles(Op.Set, kind, window, 0, 0, (boxes.length ? boxes : NOTHING).map(toRow))
+  else Mask(Op.Set, kind, window, 0, 0, 0)
+}
+
 /** Puts a window away, also for the window manager: it lets one go only when it hears this. */
 export function withdraw({ client, root }: X11Connection, window: number): void {
   client.UnmapWindow(window)
@@ -175,14 +186,7 @@ export abstract class X11Frame implements WindowFrame {
 
   /** Null for the whole window. */
   protected cut(kind: number, boxes: RoundedBox[] | null): void {
-    const { Op, Mask } = this.shape
-    if (boxes) this.cutToPixels(kind, boxes.length ? wholePixels(outlineOf(boxes, this.scale)) : NOTHING)
-    else Mask(Op.Set, kind, this.outer, 0, 0, 0)
-  }
-
-  protected cutToPixels(kind: number, boxes: Rectangle[]): void {
-    const { Op, Rectangles } = this.shape
-    Rectangles(Op.Set, kind, this.outer, 0, 0, boxes.map(toRow))
+    cutWindow(this.shape, this.outer, kind, boxes && wholePixels(outlineOf(boxes, this.scale)))
   }
 
   protected place(bounds: Rectangle): void {
