@@ -136,9 +136,6 @@ export function createDesktop(
       origin: PAGE_HOST,
       permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
     })
-    const followLock = () => windows.setScreenLocked(system.power.isScreenLocked())
-    for (const event of ['lock-screen', 'unlock-screen'] as const) system.power.on(event, followLock)
-    followLock()
     const themed = theme.start(firstPage)
     windows.openAhead()
     await themed

@@ -101,7 +101,7 @@ export class SystemPower implements Power {
           this.#follow('other session', isAway)
         },
       }),
-      watchScreenSavers((service, isActive) => this.#follow(service, isActive)),
+      watchScreenSavers((saver, isActive) => this.#follow(saver, isActive)),
       this.#watchLockers(isLocked => this.#follow('locker', isLocked)),
     ]
     // Where one of them is missing, the others tell.
