@@ -47,9 +47,9 @@ function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): O
   const toPixel = (length: number) => Math.round(length * scale)
   // With sizes rounded on their own, lines would stay open between boxes that touch.
   const [left, top, right, bottom] = [toPixel(x), toPixel(y), toPixel(x + width), toPixel(y + height)]
-  const largest = Math.min(right - left, bottom - top) / 2
-  const above = roundCorner(Math.min((radius?.top ?? 0) * scale, largest))
-  const below = roundCorner(Math.min((radius?.bottom ?? 0) * scale, largest))
+  const largest = Math.floor(Math.min(right - left, bottom - top) / 2)
+  const above = roundCorner(Math.min(toPixel(radius?.top ?? 0), largest))
+  const below = roundCorner(Math.min(toPixel(radius?.bottom ?? 0), largest))
   const lines = [
     ...above.map((line, row) => ({ ...line, y: top + row, down: 1 })),
     ...below.map((line, row) => ({ ...line, y: bottom - 1 - row, down: -1 })),
@@ -77,7 +77,7 @@ interface CornerLine {
 
 /** Line by line from the top, and from the left. */
 function roundCorner(radius: number): CornerLine[] {
-  const pixels = Array.from({ length: Math.ceil(radius) }, (_, index) => index)
+  const pixels = Array.from({ length: radius }, (_, index) => index)
   const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
   const insets = lines.map(shares => shares.filter(share => share < 1).length)
   return lines.map((shares, line) => ({

@@ -13,6 +13,8 @@ type Screens = () => { bounds: Size; scaleFactor: number }[]
 
 /** They take keyboard and mouse shortly before or after they cover the screen, as soon as nobody else holds them. */
 const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
+/** A menu that was open above a picture of the desktop looked like one, and is closed soon. */
+const LOOK_AGAIN_MS = 1_000
 const HELD_BY_ANOTHER = 1
 const ASYNCHRONOUS = 1
 
@@ -27,27 +29,41 @@ export async function watchSilentLockers(
 ): Promise<() => void> {
   const connection = await X11Connection.open(display)
   const { client, root } = connection
-  const shown = new Set<number>()
+  const covers = new Set<number>()
   let locker: number | null = null
 
+  async function isLocker(window: number): Promise<boolean> {
+    if (!(await areInputsHeld(connection))) return false
+    const { child } = await connection.ask<{ child: number }>(reply => client.QueryPointer(root, reply))
+    return child === window
+  }
+
   async function look(window: number): Promise<void> {
-    shown.add(window)
     const { width, height } = await connection.ask<Size>(reply => client.GetGeometry(window, reply))
     const isCover = screens().some(
       ({ bounds, scaleFactor }) =>
         width >= Math.floor(bounds.width * scaleFactor) && height >= Math.floor(bounds.height * scaleFactor),
     )
-    for (const pause of isCover ? LOOKS_AFTER_MS : []) {
-      await delay(pause)
-      if (locker || !shown.has(window)) return
-      if (!(await areInputsHeld(connection))) continue
-      locker = window
-      return follow(true)
+    if (!isCover) return
+    covers.add(window)
+    for (const pause of LOOKS_AFTER_MS) {
+      await delay(pause, undefined, { ref: false })
+      if (locker || !covers.has(window)) return
+      if (await isLocker(window)) return holdFor(window)
+    }
+  }
+
+  async function holdFor(window: number): Promise<void> {
+    locker = window
+    follow(true)
+    while (locker === window) {
+      await delay(LOOK_AGAIN_MS, undefined, { ref: false })
+      if (!(await areInputsHeld(connection))) forget(window)
     }
   }
 
   function forget(window: number): void {
-    shown.delete(window)
+    covers.delete(window)
     if (locker !== window) return
     locker = null
     follow(false)

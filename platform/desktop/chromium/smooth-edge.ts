@@ -104,6 +104,7 @@ export class SmoothEdge {
   end(): void {
     clearTimeout(this.#repainting)
     this.#stop()
+    if (this.#mask) this.#render.FreePicture(this.#mask)
   }
 
   #forgetParts(): void {

@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../contract'
-import { callMethod, openMessageBus, type RemoteMethod } from './message-bus'
+import { callMethod, openMessageBus, type RemoteMethod, WITHOUT_STARTING_IT } from './message-bus'
 
 const SESSION_MANAGER = 'org.gnome.SessionManager'
 const SCREEN_SAVER = 'org.freedesktop.ScreenSaver'
@@ -25,6 +25,7 @@ export function keepScreenOpen(name: string, reason: string): Unsubscribe {
     destination: SCREEN_SAVER,
     path: '/org/freedesktop/ScreenSaver',
     interface: SCREEN_SAVER,
+    flags: WITHOUT_STARTING_IT,
     signature: 'ss',
     body: [name, reason],
   })
