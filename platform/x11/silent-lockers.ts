@@ -2,6 +2,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import x11, { type XEvent } from 'x11'
 import { X11Connection } from './connection'
+import { windowManagerOf } from './window-manager'
 
 interface Size {
   width: number
@@ -15,7 +16,8 @@ type Screens = () => { bounds: Size; scaleFactor: number }[]
 const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
 /** A menu that was open above a picture of the desktop looked like one, and is closed soon. */
 const LOOK_AGAIN_MS = 1_000
-const HELD_BY_ANOTHER = 1
+/** By another program, which may also hold back what comes from them. */
+const HELD = [1, 4]
 const ASYNCHRONOUS = 1
 
 /**
@@ -32,19 +34,24 @@ export async function watchSilentLockers(
   const covers = new Set<number>()
   let locker: number | null = null
 
-  async function isLocker(window: number): Promise<boolean> {
-    if (!(await areInputsHeld(connection))) return false
-    const { child } = await connection.ask<{ child: number }>(reply => client.QueryPointer(root, reply))
-    return child === window
-  }
-
-  async function look(window: number): Promise<void> {
+  async function isCover(window: number): Promise<boolean> {
     const { width, height } = await connection.ask<Size>(reply => client.GetGeometry(window, reply))
-    const isCover = screens().some(
+    const fillsScreen = screens().some(
       ({ bounds, scaleFactor }) =>
         width >= Math.floor(bounds.width * scaleFactor) && height >= Math.floor(bounds.height * scaleFactor),
     )
-    if (!isCover) return
+    // The frame of a film, for one, belongs to the window manager.
+    return fillsScreen && !isOfSameProgram(connection, window, await windowManagerOf(connection))
+  }
+
+  /** Whoever holds them notices that they are asked for: only the window below the pointer is worth that. */
+  async function isLocker(window: number): Promise<boolean> {
+    const { child } = await connection.ask<{ child: number }>(reply => client.QueryPointer(root, reply))
+    return child === window && areInputsHeld(connection)
+  }
+
+  async function look(window: number): Promise<void> {
+    if (!(await isCover(window))) return
     covers.add(window)
     for (const pause of LOOKS_AFTER_MS) {
       await delay(pause, undefined, { ref: false })
@@ -75,26 +82,27 @@ export async function watchSilentLockers(
     if (name === 'MapNotify' && overrideRedirect) look(wid as number).catch(() => {})
     if (name === 'UnmapNotify' || name === 'DestroyNotify') forget(wid as number)
   })
-  if (await areInputsHeld(connection)) {
-    const { children } = await connection.ask<{ children: number[] }>(reply => client.QueryTree(root, reply))
-    for (const window of children) look(window).catch(() => {})
-  }
+  // The screen may be locked already.
+  const { children } = await connection.ask<{ children: number[] }>(reply => client.QueryTree(root, reply))
+  for (const window of children) look(window).catch(() => {})
   return () => connection.close()
 }
 
-/** The server tells only whoever wants to hold them, too. */
+/** The server tells only whoever wants to hold them, too. They are given back in the same moment, so that no key is lost. */
 async function areInputsHeld(connection: X11Connection): Promise<boolean> {
   const { client, root } = connection
-  const keyboard = await connection.ask<number>(reply =>
+  const keyboard = connection.ask<number>(reply =>
     client.GrabKeyboard(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, reply),
   )
-  if (keyboard !== HELD_BY_ANOTHER) {
-    client.UngrabKeyboard(0)
-    return false
-  }
-  const pointer = await connection.ask<number>(reply =>
+  client.UngrabKeyboard(0)
+  if (!HELD.includes(await keyboard)) return false
+  const pointer = connection.ask<number>(reply =>
     client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, 0, reply),
   )
-  if (pointer !== HELD_BY_ANOTHER) client.UngrabPointer(0)
-  return pointer === HELD_BY_ANOTHER
+  client.UngrabPointer(0)
+  return HELD.includes(await pointer)
+}
+
+function isOfSameProgram({ display }: X11Connection, one: number, other: number): boolean {
+  return (one & ~display.resource_mask) === (other & ~display.resource_mask)
 }
