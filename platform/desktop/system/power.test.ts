@@ -91,6 +91,11 @@ test.each([
 ])('$held is held up with a reason, until that is gone', async ({ name, hold, told }) => {
   const bus = sessionBus()
   const held: unknown[][] = []
+  let holder = ''
+  bus.addMethodHandler(({ member, sender = '' }) => {
+    if (member === 'Inhibit') holder = sender
+    return false
+  })
   await serveObject(bus, `/${name.replaceAll('.', '/')}`, {
     interface: name,
     methods: { Inhibit: { returns: 'u', call: (...asked: unknown[]) => [held.push(asked)] } },
@@ -99,13 +104,13 @@ test.each([
   await bus.requestName(name)
   const left: unknown[] = []
   const change = { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' }
-  await onSignal(bus, change, ([, , owner]) => owner === '' && left.push(owner))
+  await onSignal(bus, change, ([connection, , owner]) => owner === '' && left.push(connection))
 
   const release = hold(new SystemPower('Nuvra'))
   await expect.poll(() => held).toEqual([told])
-  const leftBefore = left.length
+  expect(left).not.toContain(holder)
   release()
-  await expect.poll(() => left.length).toBe(leftBefore + 1)
+  await expect.poll(() => left).toContain(holder)
   bus.disconnect()
 })
 
