@@ -37,6 +37,8 @@ export const NOTICE_MS = {
   phoneFailed: 3000,
   /** It tells which key to press in place of another. */
   keysHidden: 8000,
+  /** Its reader has just come back. */
+  endedWhileAway: 6000,
   shownByDeveloper: 10_000,
   polishErrorOfDeveloper: 2000,
 }
