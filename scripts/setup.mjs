@@ -31,6 +31,8 @@ const TO_TEST = {
   xclip: ['xclip'],
   xterm: ['xterm'],
   'gnome-terminal': ['gnome-terminal'],
+  i3lock: ['i3lock'],
+  picom: ['picom'],
   dpkg: ['dpkg-deb'],
 }
 

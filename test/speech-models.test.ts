@@ -48,9 +48,9 @@ test('the model of the system’s language comes by itself; who speaks before th
   expect(history[0]).toMatchObject({ state: 'error', awaitedLanguage: 'zh', hasAudio: true })
 
   await user.application.quit()
+  await user.startAgain()
   host.answer = host.handOut
   host.breakLines()
-  await user.startAgain()
   expect((await user.notice('success')).message).toMatch(/Your text is in the history/)
   const [late] = (await user.snapshot()).history
   expect(late).toMatchObject({

@@ -116,6 +116,11 @@ export interface Rectangle {
   height: number
 }
 
+/** Its corners are round where it has a radius. */
+export interface RoundedRectangle extends Rectangle {
+  radius?: { top: number; bottom: number }
+}
+
 export interface Size {
   width: number
   height: number
@@ -238,7 +243,7 @@ export interface AppWindow {
    */
   setIgnoreMouse(ignore: boolean, options?: { forwardMoves?: boolean }): void
   /** The parts of a transparent window that show something, in page pixels; null for all of it. */
-  setShape(boxes: Rectangle[] | null): void
+  setShape(boxes: RoundedRectangle[] | null): void
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
@@ -261,6 +266,8 @@ export interface AppWindow {
    * isn't meant.
    */
   onDismissed(listener: () => void): Unsubscribe
+  /** Of an overlay: the desktop shows clear windows now, but only those that are made from now on. */
+  onOutdated(listener: () => void): Unsubscribe
 }
 
 export interface ViewOptions {
@@ -287,7 +294,7 @@ export interface View {
   setBackgroundColor(color: string): void
   setCornerRadius(pixels: number): void
   /** The parts that are there: clicks beside them reach what lies below. Null for all of it. */
-  setShape(boxes: Rectangle[] | null): void
+  setShape(boxes: RoundedRectangle[] | null): void
   close(): void
 }
 
@@ -624,6 +631,8 @@ export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'
 
 export interface Power {
   on(event: PowerEvent, listener: () => void): Unsubscribe
+  /** Nobody at the computer sees the user's windows: the screen is locked, or shows the session of somebody else. */
+  isScreenLocked(): boolean
   /** Keeps the machine from suspending the application; answers an id for `stop`. */
   startBlocker(): number
   isBlockerStarted(id: number): boolean
@@ -692,7 +701,7 @@ export interface DraggedContent {
   /** Their paths. */
   files: string[]
   /** The parts of the window that show it, in page pixels: their picture follows the pointer. */
-  picture: Rectangle[]
+  picture: RoundedRectangle[]
   /** Asked where text is refused: whether the files may be dropped there without it. */
   mayDropFilesAlone(point: DropPoint): Promise<boolean>
 }

@@ -116,7 +116,7 @@ declare module 'x11' {
       y: number,
       reply: Reply<{ destX: number; destY: number; child: number }>,
     ): void
-    QueryTree(window: number, reply: Reply<{ parent: number }>): void
+    QueryTree(window: number, reply: Reply<{ parent: number; children: number[] }>): void
     SendClientMessage(
       destination: number,
       window: number,
@@ -133,6 +133,7 @@ declare module 'x11' {
       format: 8 | 16 | 32,
       data: Buffer | number[] | string,
     ): void
+    DeleteProperty(window: number, property: number): void
     GetProperty(
       remove: number,
       window: number,
@@ -164,6 +165,14 @@ declare module 'x11' {
       reply: Reply<number>,
     ): void
     UngrabPointer(time: number): void
+    GrabKeyboard(
+      window: number,
+      ownerEvents: number,
+      time: number,
+      pointerMode: number,
+      keyboardMode: number,
+      reply: Reply<number>,
+    ): void
     GrabKey(
       window: number,
       ownerEvents: number,

@@ -139,6 +139,7 @@ function systemWithin(
     menus,
     dialogs: new SystemDialogs(xDisplay),
     clipboard: new SystemClipboard(async () => new PrivateClipboard()),
+    power: { on: () => () => {}, isScreenLocked: () => false },
     start: async () => {},
     close: async () => {},
   } as unknown as SystemServices

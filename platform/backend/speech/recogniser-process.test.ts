@@ -19,6 +19,19 @@ const program = (failure: string) => `
   process.send('loaded')
 `
 
+/** Takes in one piece of sound after the other. */
+const SLOW_PROGRAM = `
+  const taken = {}
+  process.on('disconnect', () => process.exit())
+  process.on('message', ({ speaker, sound }) => {
+    if (!sound) return process.send({ speaker, done: true })
+    for (const end = performance.now() + 2; performance.now() < end; );
+    taken[speaker] = (taken[speaker] ?? 0) + 1
+    process.send({ speaker, taken: taken[speaker] })
+  })
+  process.send('loaded')
+`
+
 test.each([
   ['breaks', 'process.exit(1)'],
   ['hangs', 'while (true);'],
@@ -34,6 +47,24 @@ test.each([
   hearing.hear(Int16Array.of(2))
   await hearing.finish()
   expect(sentences).toEqual(['1', '2'])
+  recogniser.close()
+  await rm(folder, { recursive: true })
+})
+
+test('who speaks while a long recording is being read doesn’t wait for all of it', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'recogniser-'))
+  const file = path.join(folder, 'program.cjs')
+  await writeFile(file, SLOW_PROGRAM)
+  const recogniser = new RecogniserProcess(file, '', 60_000)
+  const ends: string[] = []
+  const say = async (name: string, pieces: number) => {
+    const hearing = recogniser.listen({ partial() {}, final() {} })
+    for (let piece = 0; piece < pieces; piece++) hearing.hear(Int16Array.of(1))
+    await hearing.finish()
+    ends.push(name)
+  }
+  await Promise.all([say('recording', 500), say('speaker', 1)])
+  expect(ends).toEqual(['speaker', 'recording'])
   recogniser.close()
   await rm(folder, { recursive: true })
 })

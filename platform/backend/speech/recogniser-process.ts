@@ -9,6 +9,8 @@ type Speaker = {
   child: ChildProcess
   /** All of it, in case another process has to read it again. */
   told: ToRecogniser[]
+  sent: number
+  taken: number
   isReadAgain: boolean
   sentences: number
   /** Of those that are read again, how many the speaker still has from the first time. */
@@ -22,6 +24,9 @@ type Speaker = {
 const RENEWAL_MS = 3 * 60_000
 /** A long sentence takes a few seconds on a busy machine. After half a minute the runtime program gives up. */
 const LONGEST_SILENCE_MS = 12_000
+
+/** In pieces of sound, some ten seconds. A recording comes all at once, and who speaks meanwhile has to get through. */
+const SENT_AHEAD = 50
 
 /**
  * Understands one language in a process of its own, which gives its memory back when nobody has dictated for a while.
@@ -58,7 +63,14 @@ export class RecogniserProcess implements Recogniser {
     const child = this.load()
     clearTimeout(this.release)
     const understood = new Promise<void>((done, fail) => {
-      const progress = { isReadAgain: false, sentences: 0, knownSentences: 0, isAwaited: false }
+      const progress = {
+        sent: 0,
+        taken: 0,
+        isReadAgain: false,
+        sentences: 0,
+        knownSentences: 0,
+        isAwaited: false,
+      }
       this.speakers.set(id, { events, child, told: [], ...progress, done, fail })
     }).finally(() => {
       this.speakers.delete(id)
@@ -71,7 +83,7 @@ export class RecogniserProcess implements Recogniser {
       const speaker = this.speakers.get(id)
       if (!speaker) return
       speaker.told.push(message)
-      send(speaker.child, message)
+      sendNext(speaker)
     }
     return {
       hear: sound => tell({ speaker: id, sound }),
@@ -83,8 +95,10 @@ export class RecogniserProcess implements Recogniser {
         return understood
       },
       stop: () => {
-        tell({ speaker: id, ends: 'stopped' })
-        this.speakers.get(id)?.done()
+        const speaker = this.speakers.get(id)
+        if (!speaker) return
+        send(speaker.child, { speaker: id, ends: 'stopped' })
+        speaker.done()
       },
     }
   }
@@ -150,7 +164,9 @@ export class RecogniserProcess implements Recogniser {
     speaker.isReadAgain = true
     speaker.knownSentences = speaker.sentences
     speaker.child = this.load()
-    for (const message of speaker.told) send(speaker.child, message)
+    speaker.sent = 0
+    speaker.taken = 0
+    sendNext(speaker)
     this.expectAnswer()
   }
 
@@ -158,13 +174,23 @@ export class RecogniserProcess implements Recogniser {
     const speaker = this.speakers.get(message.speaker)
     if (!speaker) return
     if ('done' in message) speaker.done()
-    else if (speaker.knownSentences > 0) speaker.knownSentences -= 'final' in message ? 1 : 0
+    else if ('taken' in message) {
+      speaker.taken = message.taken
+      sendNext(speaker)
+    } else if (speaker.knownSentences > 0) speaker.knownSentences -= 'final' in message ? 1 : 0
     else if ('partial' in message) speaker.events.partial(message.partial)
     else {
       speaker.sentences++
       speaker.events.final(message.final)
     }
   }
+}
+
+function sendNext(speaker: Speaker): void {
+  const { told, taken, child } = speaker
+  const next = told.slice(speaker.sent, taken + SENT_AHEAD)
+  speaker.sent += next.length
+  for (const message of next) send(child, message)
 }
 
 function send(child: ChildProcess, message: ToRecogniser): void {

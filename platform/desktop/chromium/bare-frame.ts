@@ -1,10 +1,9 @@
 import type { XEvent } from 'x11'
-import type { X11Connection } from '../../x11/connection'
 import { ManagedFrame } from './managed-frame'
 import { ManagerDrag, MOVE, sendRelease } from './manager-drag'
 import { ResizeEdges } from './resize-edges'
 import type { FrameState } from './window-frame'
-import { type Atoms, type ShapeExtension, words } from './x11-frame'
+import { type FrameDisplay, words } from './x11-frame'
 
 const NO_FRAME = 0
 const EVERY_FUNCTION = 1
@@ -19,8 +18,9 @@ export class BareFrame extends ManagedFrame {
   readonly #drag: ManagerDrag
   readonly #edges: ResizeEdges
 
-  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
-    super(window, connection, shape, atoms, scale)
+  constructor(window: number, display: FrameDisplay) {
+    super(window, display)
+    const { connection, atoms, scale } = display
     this.#drag = new ManagerDrag(connection, window, atoms._NET_WM_MOVERESIZE)
     this.#edges = new ResizeEdges(connection, window, scale, (edge, start) => {
       this.#drag.begin(edge, start).catch(() => {})

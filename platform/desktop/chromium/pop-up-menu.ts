@@ -12,12 +12,11 @@ import type {
 } from '../contract'
 import menuScript from './page/menu.js?raw'
 import { EMPTY_ADDRESS } from './page-scripts'
-import { roundCorners } from './round-corners'
 
 export const MENU_BRIDGE = 'shell-menu'
 export { menuScript }
 
-const CORNER_RADIUS = 10
+const CORNER_RADII = { top: 10, bottom: 10 }
 
 interface Services {
   windows: Windows
@@ -91,6 +90,7 @@ export class PopUpMenu {
     // At once, while it is still known who had the keys before.
     window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
+    window.onOutdated(() => window.destroy())
     owner.onClosed(() => window.destroy())
     window.onClosed(() => {
       if (this.#window !== window) return
@@ -115,7 +115,7 @@ export class PopUpMenu {
     window.setBounds({ ...placeMenu(point, size, screen.displayNearest(point).workArea), ...size })
     await window.page.drawn().catch(() => {})
     if (this.#open !== open || window.isDestroyed()) return
-    window.setShape(roundCorners(size, CORNER_RADIUS))
+    window.setShape([{ x: 0, y: 0, ...size, radius: CORNER_RADII }])
     window.moveToTop()
     window.setFocusable(true)
     window.focus()

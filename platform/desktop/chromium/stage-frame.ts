@@ -3,7 +3,7 @@ import type { X11Connection } from '../../x11/connection'
 import { ManagedFrame } from './managed-frame'
 import { ViewFrame } from './view-frame'
 import { type FrameState, plainState, type WindowFrame } from './window-frame'
-import { type Atoms, LARGEST_PROPERTY, type ShapeExtension, words } from './x11-frame'
+import { type FrameDisplay, LARGEST_PROPERTY, words } from './x11-frame'
 
 const INPUT_OUTPUT = 1
 const [ATOM_TYPE, WINDOW_TYPE] = [4, 33]
@@ -27,14 +27,14 @@ export class StageFrame extends ManagedFrame {
   /** Got them last. */
   #served: ViewFrame
 
-  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
-    super(createStage(connection), connection, shape, atoms, scale)
-    this.#page = new ViewFrame(window, connection, shape, atoms, scale)
+  constructor(window: number, display: FrameDisplay) {
+    super(createStage(display.connection), display)
+    this.#page = new ViewFrame(window, display)
     this.#active = this.#page
     this.#served = this.#page
     this.hold(this.#page)
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
-    const stop = connection.onEvent(({ name, wid, atom }) => {
+    const stop = display.connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
     })
     this.#page.gone.add(stop)

@@ -1,9 +1,8 @@
 import x11, { type XEvent } from 'x11'
-import type { X11Connection } from '../../x11/connection'
 import type { Rectangle } from '../contract'
 import { Listeners } from '../listeners'
 import type { FrameState } from './window-frame'
-import { type Atoms, type ShapeExtension, words, X11Frame } from './x11-frame'
+import { type FrameDisplay, words, X11Frame } from './x11-frame'
 
 const INPUT_OUTPUT = 1
 const INCLUDE_INFERIORS = 1
@@ -36,8 +35,9 @@ export class ViewFrame extends X11Frame {
   #holdsKeys = false
   #resting: NodeJS.Timeout | undefined
 
-  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
-    super(window, connection, shape, atoms, scale)
+  constructor(window: number, display: FrameDisplay) {
+    super(window, display)
+    const { connection } = display
     const { client, root } = connection
     this.#holder = client.AllocID()
     client.CreateWindow(this.#holder, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {

@@ -1,5 +1,4 @@
-import type { Rectangle, Size, View, ViewOptions } from '../contract'
-import { roundCorners } from './round-corners'
+import type { Rectangle, RoundedRectangle, Size, View, ViewOptions } from '../contract'
 import type { ChromiumWebPage } from './web-page'
 import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } from './window-frame'
 
@@ -20,7 +19,7 @@ export class ChromiumView implements View {
   readonly #state: FrameState
   #frame: WindowFrame | null = null
   #cornerRadius = 0
-  #shape: Rectangle[] | null = null
+  #shape: RoundedRectangle[] | null = null
   #seenBounds: Rectangle | null = null
   #isLeading = false
   #isClosed = false
@@ -102,7 +101,7 @@ export class ChromiumView implements View {
     this.#change({ shape: this.#outline(this.#state.bounds) })
   }
 
-  setShape(boxes: Rectangle[] | null): void {
+  setShape(boxes: RoundedRectangle[] | null): void {
     this.#shape = boxes
     this.#change({ shape: this.#outline(this.#state.bounds) })
   }
@@ -153,8 +152,9 @@ export class ChromiumView implements View {
     this.#keeper.onClosed(this)
   }
 
-  #outline(size: Size): Rectangle[] | null {
-    return this.#shape ?? (this.#cornerRadius ? roundCorners(size, this.#cornerRadius) : null)
+  #outline({ width, height }: Size): RoundedRectangle[] | null {
+    const radius = { top: this.#cornerRadius, bottom: this.#cornerRadius }
+    return this.#shape ?? (this.#cornerRadius ? [{ x: 0, y: 0, width, height, radius }] : null)
   }
 
   #change(wanted: Partial<FrameState>): void {

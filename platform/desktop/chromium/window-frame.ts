@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from '../contract'
+import type { Rectangle, RoundedRectangle, Size } from '../contract'
 import { Listeners } from '../listeners'
 import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
@@ -14,6 +14,8 @@ export interface FrameState {
   bounds: Rectangle
   margins: FrameMargins
   isVisible: boolean
+  /** Not every locker lies above an overlay. */
+  isScreenLocked: boolean
   isMinimized: boolean
   isMaximized: boolean
   isFullScreen: boolean
@@ -24,7 +26,7 @@ export interface FrameState {
   skipsTaskbar: boolean
   isFocusable: boolean
   ignoresMouse: boolean
-  shape: Rectangle[] | null
+  shape: RoundedRectangle[] | null
   /** Seen on a stage and in a view while the page has no picture. */
   backgroundColor: string | null
   hasPicture: boolean
@@ -38,6 +40,7 @@ export function plainState(bounds: Rectangle): FrameState {
     bounds,
     margins: NO_MARGINS,
     isVisible: true,
+    isScreenLocked: false,
     isMinimized: false,
     isMaximized: false,
     isFullScreen: false,
@@ -80,6 +83,8 @@ export class FrameEvents {
   readonly focused = new Listeners()
   readonly blurred = new Listeners()
   readonly dismissed = new Listeners()
+  /** A new window would have smooth edges. */
+  readonly outdated = new Listeners()
 }
 
 /** The window on a screen, if there is a screen. */

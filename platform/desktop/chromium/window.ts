@@ -2,6 +2,7 @@ import type {
   AppWindow,
   CancellableEvent,
   Rectangle,
+  RoundedRectangle,
   Size,
   TitleBarOverlay,
   Unsubscribe,
@@ -40,6 +41,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #focus = new Listeners()
   readonly #blur = new Listeners()
   readonly #dismissed = new Listeners()
+  readonly #outdated = new Listeners()
 
   constructor(id: number, page: ChromiumPage, state: FrameState, keeper: WindowKeeper) {
     this.id = id
@@ -59,6 +61,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.focused.add(() => this.#setFocused(true))
     frame.events.blurred.add(() => this.#setFocused(false))
     frame.events.dismissed.add(() => this.#dismissed.emit())
+    frame.events.outdated.add(() => this.#outdated.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
       // Some window managers maximise whatever their user asks them to.
@@ -247,7 +250,7 @@ export class ChromiumWindow implements AppWindow {
     this.#change({ ignoresMouse })
   }
 
-  setShape(shape: Rectangle[] | null): void {
+  setShape(shape: RoundedRectangle[] | null): void {
     this.#change({ shape })
   }
 
@@ -258,6 +261,10 @@ export class ChromiumWindow implements AppWindow {
   addView(options: ViewOptions): View {
     if (this.#isDestroyed) throw new Error('The window was closed')
     return this.#keeper.addView(this, options)
+  }
+
+  setScreenLocked(isScreenLocked: boolean): void {
+    this.#change({ isScreenLocked })
   }
 
   /** The user pressed a mouse button in the window's own page. */
@@ -299,6 +306,10 @@ export class ChromiumWindow implements AppWindow {
 
   onDismissed(listener: () => void): Unsubscribe {
     return this.#dismissed.add(listener)
+  }
+
+  onOutdated(listener: () => void): Unsubscribe {
+    return this.#outdated.add(listener)
   }
 
   /** Tells the desktop what is new; what changes nothing costs nothing. */

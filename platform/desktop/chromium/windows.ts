@@ -32,7 +32,7 @@ const POP_UP_SIZE = { width: 600, height: 700 }
 /** Keeps all windows, each of them a window of the one browser. */
 export class ChromiumWindows implements Windows {
   readonly #services: PageServices
-  readonly #system: Pick<Desktop, 'dialogs' | 'menus' | 'screen'>
+  readonly #system: Pick<Desktop, 'dialogs' | 'menus' | 'power' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
   /** From the lowest to the one on top. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
@@ -45,7 +45,7 @@ export class ChromiumWindows implements Windows {
   #frames: X11Frames | null = null
   #lastId = 0
 
-  constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'menus' | 'screen'>) {
+  constructor(services: PageServices, system: Pick<Desktop, 'dialogs' | 'menus' | 'power' | 'screen'>) {
     this.#services = services
     this.#system = system
   }
@@ -120,6 +120,7 @@ export class ChromiumWindows implements Windows {
       discard: discarded => this.#discard(discarded),
     }
     const window = new ChromiumWindow(id, page, state, keeper)
+    if (kind === 'overlay') this.#hideBehindLock(window)
     this.#windows.set(window, opened)
     // While the browser opens a window all pages stand still, and the user is waiting for the first one.
     if (id === 1) opener.holdUntil(firstPicture(window))
@@ -159,6 +160,16 @@ export class ChromiumWindows implements Windows {
 
   onLastClosed(listener: () => void): Unsubscribe {
     return this.#lastClosed.add(listener)
+  }
+
+  #hideBehindLock(window: ChromiumWindow): void {
+    const { power } = this.#system
+    const follow = () => window.setScreenLocked(power.isScreenLocked())
+    const undo = [power.on('lock-screen', follow), power.on('unlock-screen', follow)]
+    window.onClosed(() => {
+      for (const remove of undo) remove()
+    })
+    follow()
   }
 
   async #ask(question: PageQuestion, window: ChromiumWindow): Promise<PageAnswer> {

@@ -2,13 +2,15 @@
 import x11, { type XEvent } from 'x11'
 import type { X11Connection } from '../../x11/connection'
 import { changesFocus } from '../../x11/focus-events'
+import { outlineOf, type RoundedBox, wholePixels } from '../../x11/outline'
 import type { Rectangle } from '../contract'
+import type { Compositor } from './compositor'
 import { FrameEvents, type FrameState, type WindowFrame } from './window-frame'
 
 export interface ShapeExtension {
   Op: { Set: number }
   Kind: { Bounding: number; Input: number }
-  Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+  Rectangles(op: number, kind: number, window: number, x: number, y: number, boxes: number[][]): void
   SelectInput(window: number, isWanted: 0 | 1): void
   Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: 0): void
 }
@@ -22,6 +24,7 @@ const ATOMS = [
   '_NET_WM_NAME',
   'UTF8_STRING',
   '_NET_WM_ICON',
+  '_NET_WM_OPAQUE_REGION',
   '_NET_WM_PID',
   '_NET_WM_PING',
   'WM_NORMAL_HINTS',
@@ -54,6 +57,16 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
   return Object.fromEntries(await Promise.all(entries))
 }
 
+/** What all frames on a display share. */
+export interface FrameDisplay {
+  connection: X11Connection
+  shape: ShapeExtension
+  atoms: Atoms
+  compositor: Compositor
+  /** How many of its pixels make one of the page. */
+  scale: number
+}
+
 export const LARGEST_PROPERTY = 50_000
 
 const NO_PIXMAP = 0
@@ -62,8 +75,22 @@ const FROM_OTHER_WINDOW = 3
 /** Beside the window. Some window managers take an outline without a rectangle for none, and show the whole window. */
 const NOTHING = [{ x: -1, y: -1, width: 1, height: 1 }]
 
+/** As the extensions of the display take it. */
+export const toRow = ({ x, y, width, height }: Rectangle) => [x, y, width, height]
+
 /** The value of a property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
+
+/** To boxes in pixels of the display; null for the whole window. */
+export function cutWindow(
+  { Op, Rectangles, Mask }: ShapeExtension,
+  window: number,
+  kind: number,
+  boxes: Rectangle[] | null,
+): void {
+  if (boxes) Rectangles(Op.Set, kind, window, 0, 0, (boxes.length ? boxes : NOTHING).map(toRow))
+  else Mask(Op.Set, kind, window, 0, 0, 0)
+}
 
 /** Puts a window away, also for the window manager: it lets one go only when it hears this. */
 export function withdraw({ client, root }: X11Connection, window: number): void {
@@ -86,8 +113,7 @@ export abstract class X11Frame implements WindowFrame {
   protected readonly atoms: Atoms
   protected readonly scale: number
 
-  /** `scale` is how many pixels of the display make one of the page. */
-  constructor(window: number, connection: X11Connection, shape: ShapeExtension, atoms: Atoms, scale: number) {
+  constructor(window: number, { connection, shape, atoms, scale }: FrameDisplay) {
     this.handle = window
     this.scale = scale
     this.connection = connection
@@ -159,16 +185,8 @@ export abstract class X11Frame implements WindowFrame {
   }
 
   /** Null for the whole window. */
-  protected cut(kind: number, boxes: Rectangle[] | null): void {
-    const { Op, Rectangles, Mask } = this.shape
-    const toEdge = (length: number) => Math.round(length * this.scale)
-    // With sizes rounded on their own, lines would stay open between boxes that touch.
-    const rectangles = (boxes?.length === 0 ? NOTHING : boxes)?.map(({ x, y, width, height }) => {
-      const [left, top] = [toEdge(x), toEdge(y)]
-      return [left, top, toEdge(x + width) - left, toEdge(y + height) - top]
-    })
-    if (rectangles) Rectangles(Op.Set, kind, this.outer, 0, 0, rectangles)
-    else Mask(Op.Set, kind, this.outer, 0, 0, 0)
+  protected cut(kind: number, boxes: RoundedBox[] | null): void {
+    cutWindow(this.shape, this.outer, kind, boxes && wholePixels(outlineOf(boxes, this.scale)))
   }
 
   protected place(bounds: Rectangle): void {

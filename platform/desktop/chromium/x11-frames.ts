@@ -4,6 +4,7 @@ import { X11Connection } from '../../x11/connection'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import { BareFrame } from './bare-frame'
 import { windowNameOf } from './browser-habits'
+import { Compositor } from './compositor'
 import { NO_MARGINS } from './frame-margins'
 import { ManagedFrame } from './managed-frame'
 import { OverlayFrame } from './overlay-frame'
@@ -11,7 +12,7 @@ import { PROFILE_START_ADDRESS } from './page-scripts'
 import { StageFrame } from './stage-frame'
 import { ViewFrame } from './view-frame'
 import type { WindowFrame, WindowKind } from './window-frame'
-import { readAtoms, type ShapeExtension, withdraw } from './x11-frame'
+import { type FrameDisplay, readAtoms, type ShapeExtension, withdraw } from './x11-frame'
 import { foreseeMargins } from './x11-margins'
 
 const SITE_WINDOW_NAME = windowNameOf(PROFILE_START_ADDRESS)
@@ -44,9 +45,8 @@ interface Expectation {
  */
 export class X11Frames {
   readonly #connection: X11Connection
-  readonly #shape: ShapeExtension
+  readonly #display: Omit<FrameDisplay, 'atoms'>
   readonly #pidOf: FindProcess
-  readonly #scale: number
   /** Of windows that the application opens next. */
   usualMargins = NO_MARGINS
   #isWatching = true
@@ -59,10 +59,10 @@ export class X11Frames {
   /** The pop-ups of sites: the browser opens them before anybody can expect them. */
   #unexpected: { name: string; window: number }[] = []
 
-  private constructor(connection: X11Connection, shape: ShapeExtension, pidOf: FindProcess, scale: number) {
-    this.#scale = scale
+  private constructor(display: Omit<FrameDisplay, 'atoms'>, pidOf: FindProcess) {
+    const { connection } = display
+    this.#display = display
     this.#connection = connection
-    this.#shape = shape
     this.#pidOf = pidOf
     const { client, root } = connection
     client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify! })
@@ -79,11 +79,12 @@ export class X11Frames {
   /** To be opened before the browser starts. */
   static async open(display: string, scale: number): Promise<X11Frames> {
     const connection = await X11Connection.open(display)
-    const [shape, pidOf] = await Promise.all([
+    const [shape, compositor, pidOf] = await Promise.all([
       connection.extension<ShapeExtension>('shape'),
+      Compositor.follow(connection),
       openProcessFinder(connection),
     ])
-    const frames = new X11Frames(connection, shape, pidOf, scale)
+    const frames = new X11Frames({ connection, shape, compositor, scale }, pidOf)
     // Known long before the browser is there to open a window.
     foreseeMargins(connection, scale).then(
       margins => {
@@ -117,7 +118,7 @@ export class X11Frames {
     const atoms = await readAtoms(this.#connection)
     return kind => {
       this.#connection.client.ReparentWindow(window, this.#connection.root, 0, 0)
-      return new FRAMES[kind](window, this.#connection, this.#shape, atoms, this.#scale)
+      return new FRAMES[kind](window, { ...this.#display, atoms })
     }
   }
 

@@ -1,8 +1,8 @@
 import type { ClipboardContents } from '../../x11/clipboard'
 import { HTML_FORMAT, toClipboardContents } from '../../x11/clipboard-formats'
 import { Drag } from '../../x11/drag'
+import { outlineOf, wholePixels } from '../../x11/outline'
 import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception, Screen } from '../contract'
-import { scaled } from './screen'
 
 export class SystemDrags implements Drags {
   readonly #display: string
@@ -26,7 +26,7 @@ export class SystemDrags implements Drags {
     try {
       await this.#lastReception
       const { scaleFactor } = this.#screen.displays()[0]!
-      const picture = content.picture.map(box => scaled(box, 1 / scaleFactor))
+      const picture = wholePixels(outlineOf(content.picture, scaleFactor))
       const point = await drag.released(asText ?? asFiles ?? new Map(), picture)
       if (!point) return null
       reception = receive(drag, point, { asText, asFiles, mayDropFilesAlone }).finally(() => drag.end())

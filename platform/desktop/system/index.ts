@@ -2,6 +2,7 @@ import path from 'node:path'
 import { X11Clipboard } from '../../x11/clipboard'
 import { X11Connection } from '../../x11/connection'
 import { KeyGrabs } from '../../x11/key-grabs'
+import { watchSilentLockers } from '../../x11/silent-lockers'
 import { isInsideWayland } from '../../x11/wayland'
 import type { Application, AppWindow, Desktop } from '../contract'
 import { PrivateClipboard, SystemClipboard } from './clipboard'
@@ -79,8 +80,12 @@ export const createSystemServices: CreateSystemServices = ({
   const instance = new SingleInstance()
   const menus = new SystemMenus(name, focusedWindow, popUps)
   const shortcuts = new SystemShortcuts()
-  const power = new SystemPower(name)
   const screen = new SystemScreen()
+  const power = new SystemPower(name, async follow => {
+    // A Wayland desktop locks itself, and tells of it.
+    if (!display || seesOnlyX11) return () => {}
+    return watchSilentLockers(display, () => screen.displays(), follow)
+  })
 
   let connection: Promise<X11Connection> | null = null
   const connect = () => {

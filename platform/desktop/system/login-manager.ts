@@ -1,13 +1,23 @@
-import type { PowerEvent } from '../contract'
-import { callMethod, type MessageBus, onSignal, openMessageBus } from './message-bus'
+import type { PowerEvent, Unsubscribe } from '../contract'
+import { callMethod, onSignal, openMessageBus } from './message-bus'
 
 const SERVICE = 'org.freedesktop.login1'
 const MANAGER = `${SERVICE}.Manager`
+const PROPERTIES = 'org.freedesktop.DBus.Properties'
 
-/** Tells when the machine sleeps and wakes, and when the user's session is locked and unlocked. */
-export async function watchLogin(tell: (event: PowerEvent) => void): Promise<MessageBus | null> {
+type SessionProperties = Record<string, { value: unknown } | undefined>
+
+interface LoginListener {
+  /** When the machine sleeps and wakes. */
+  tell(event: PowerEvent): void
+  /** Whether the user's session is locked, and whether another one has the screen. */
+  follow(state: { isLocked?: boolean; isAway?: boolean }): void
+}
+
+export async function watchLogin({ tell, follow }: LoginListener): Promise<Unsubscribe> {
   const bus = await openMessageBus('system')
-  if (!bus) return null
+  if (!bus) return () => {}
+  const stop = () => bus.disconnect()
   await onSignal(bus, { sender: SERVICE, interface: MANAGER, member: 'PrepareForSleep' }, ([isGoing]) =>
     tell(isGoing ? 'suspend' : 'resume'),
   )
@@ -20,15 +30,26 @@ export async function watchLogin(tell: (event: PowerEvent) => void): Promise<Mes
     body: [process.env.XDG_SESSION_ID ?? 'auto'],
   }).catch(() => [])
   const path = session[0] as string | undefined
-  if (!path) return bus
-  const changes = {
-    sender: SERVICE,
-    interface: 'org.freedesktop.DBus.Properties',
-    member: 'PropertiesChanged',
-  }
-  await onSignal(bus, { ...changes, path }, ([, changed]) => {
-    const { LockedHint } = changed as Record<string, { value: unknown }>
-    if (LockedHint) tell(LockedHint.value ? 'lock-screen' : 'unlock-screen')
-  })
-  return bus
+  if (!path) return stop
+
+  const read = ({ LockedHint, Active }: SessionProperties) =>
+    follow({
+      ...(LockedHint && { isLocked: LockedHint.value === true }),
+      ...(Active && { isAway: Active.value === false }),
+    })
+  let isOurs = true
+  const changes = { sender: SERVICE, interface: PROPERTIES, member: 'PropertiesChanged', path }
+  await onSignal(bus, changes, ([, changed]) => isOurs && read(changed as SessionProperties))
+  const [now = {}] = (await callMethod(bus, {
+    destination: SERVICE,
+    path,
+    interface: PROPERTIES,
+    member: 'GetAll',
+    signature: 's',
+    body: [`${SERVICE}.Session`],
+  }).catch(() => [])) as SessionProperties[]
+  // Of somebody who also works from afar it may name the session at the machine itself.
+  isOurs = !now.Display?.value || now.Display.value === process.env.DISPLAY?.replace(/\.\d+$/, '')
+  if (isOurs) read(now)
+  return stop
 }

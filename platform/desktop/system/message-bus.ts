@@ -36,7 +36,11 @@ export interface RemoteMethod {
   member: string
   signature?: string
   body?: unknown[]
+  flags?: number
 }
+
+/** For a method that is of no use unless its service runs already. */
+export const WITHOUT_STARTING_IT = 2
 
 /** Answers what the method returned; rejects when there is no such service. */
 export async function callMethod(bus: MessageBus, method: RemoteMethod): Promise<unknown[]> {

@@ -10,7 +10,8 @@ let desktop: VirtualDesktop
 
 beforeAll(async () => {
   desktop = await VirtualDesktop.start()
-  vi.stubEnv('DBUS_SYSTEM_BUS_ADDRESS', desktop.environment.DBUS_SESSION_BUS_ADDRESS)
+  for (const bus of ['DBUS_SYSTEM_BUS_ADDRESS', 'DBUS_SESSION_BUS_ADDRESS'])
+    vi.stubEnv(bus, desktop.environment.DBUS_SESSION_BUS_ADDRESS)
   vi.stubEnv('XDG_SESSION_ID', '7')
 })
 afterAll(async () => {
@@ -18,8 +19,8 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('sleep and lock are told as the login manager tells them', async () => {
-  // Says what the real one says, on the bus of the virtual desktop.
+test('sleep and lock are told by whoever knows of them', async () => {
+  // Says what the real ones say, on the bus of the virtual desktop.
   const bus = sessionBus({ busAddress: desktop.environment.DBUS_SESSION_BUS_ADDRESS })
   const sessionPath = '/org/freedesktop/login1/session/_37'
   const manager = await serveObject(bus, '/org/freedesktop/login1', {
@@ -30,14 +31,19 @@ test('sleep and lock are told as the login manager tells them', async () => {
   const session = await serveObject(bus, sessionPath, {
     interface: 'org.freedesktop.DBus.Properties',
     methods: {},
+    properties: { LockedHint: { type: 'b', value: () => true } },
+  })
+  const screenSaver = await serveObject(bus, '/org/mate/ScreenSaver', {
+    interface: 'org.mate.ScreenSaver',
+    methods: {},
     properties: {},
   })
-  const lock = (isLocked: boolean) =>
+  const change = (property: string, value: boolean) =>
     session.signal(
       'PropertiesChanged',
       'sa{sv}as',
       'org.freedesktop.login1.Session',
-      { LockedHint: new Variant('b', isLocked) },
+      { [property]: new Variant('b', value) },
       [],
     )
   await bus.requestName('org.freedesktop.login1')
@@ -46,40 +52,65 @@ test('sleep and lock are told as the login manager tells them', async () => {
   const events: PowerEvent[] = []
   for (const event of ['suspend', 'resume', 'lock-screen', 'unlock-screen'] as const)
     power.on(event, () => events.push(event))
-  await expect
-    .poll(() => {
-      lock(true)
-      return events
-    })
-    .toContain('lock-screen')
+  await expect.poll(() => events, { message: 'it was locked before' }).toEqual(['lock-screen'])
+
+  const told = () => events.splice(0)
+  told()
+  screenSaver.signal('ActiveChanged', 'b', true)
+  change('Active', false)
   manager.signal('PrepareForSleep', 'b', true)
   manager.signal('PrepareForSleep', 'b', false)
-  lock(false)
-  await expect.poll(() => events.slice(-3)).toEqual(['suspend', 'resume', 'unlock-screen'])
+  await expect.poll(told).toEqual(['suspend', 'resume'])
+  change('Active', true)
+  change('LockedHint', false)
+  expect(power.isScreenLocked(), 'as long as one of them says so').toBe(true)
+  screenSaver.signal('ActiveChanged', 'b', false)
+  await expect.poll(told).toEqual(['unlock-screen'])
+  expect(power.isScreenLocked()).toBe(false)
 
   power.close()
   bus.disconnect()
 })
 
-test('the session is held with a reason, until that is gone', async () => {
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.environment.DBUS_SESSION_BUS_ADDRESS)
+test.each([
+  {
+    held: 'the end of the session',
+    name: 'org.gnome.SessionManager',
+    hold: (power: SystemPower) => power.holdSession('a text is not saved'),
+    told: ['Nuvra', 0, 'a text is not saved', 1],
+  },
+  {
+    held: 'the lock of a screen whose user speaks',
+    name: 'org.freedesktop.ScreenSaver',
+    hold(power: SystemPower) {
+      const blocker = power.startBlocker()
+      return () => power.stopBlocker(blocker)
+    },
+    told: ['Nuvra', 'Dictation'],
+  },
+])('$held is held up with a reason, until that is gone', async ({ name, hold, told }) => {
   const bus = sessionBus()
   const held: unknown[][] = []
-  await serveObject(bus, '/org/gnome/SessionManager', {
-    interface: 'org.gnome.SessionManager',
+  let holder = ''
+  bus.addMethodHandler(({ member, sender = '' }) => {
+    if (member === 'Inhibit') holder = sender
+    return false
+  })
+  await serveObject(bus, `/${name.replaceAll('.', '/')}`, {
+    interface: name,
     methods: { Inhibit: { returns: 'u', call: (...asked: unknown[]) => [held.push(asked)] } },
     properties: {},
   })
-  await bus.requestName('org.gnome.SessionManager')
+  await bus.requestName(name)
   const left: unknown[] = []
   const change = { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' }
-  await onSignal(bus, change, ([, , owner]) => owner === '' && left.push(owner))
+  await onSignal(bus, change, ([connection, , owner]) => owner === '' && left.push(connection))
 
-  const release = new SystemPower('Nuvra').holdSession('a text is not saved')
-  await expect.poll(() => held).toEqual([['Nuvra', 0, 'a text is not saved', 1]])
-  expect(left).toEqual([])
+  const release = hold(new SystemPower('Nuvra'))
+  await expect.poll(() => held).toEqual([told])
+  expect(left).not.toContain(holder)
   release()
-  await expect.poll(() => left.length).toBe(1)
+  await expect.poll(() => left).toContain(holder)
   bus.disconnect()
 })
 

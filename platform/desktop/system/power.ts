@@ -2,26 +2,45 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Power, PowerEvent, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { watchLogin } from './login-manager'
-import type { MessageBus } from './message-bus'
-import { holdSession } from './session-manager'
+import { watchScreenSavers } from './screen-savers'
+import { holdSession, keepScreenOpen } from './session-manager'
 
-/** What happens to the machine and its session, as the login manager tells it. */
+const REASON = 'Dictation'
+
+interface Blocker {
+  program: ChildProcess
+  letScreenGo: Unsubscribe
+}
+
+/** Tells when the screen is locked and open again, and gives the function that ends the watch. */
+export type WatchLockers = (follow: (isLocked: boolean) => void) => Promise<Unsubscribe>
+
+/** What happens to the machine and its session, as the system and whoever locks the screen tell it. */
 export class SystemPower implements Power {
   readonly #listeners = new Map<PowerEvent, Listeners>()
-  readonly #blockers = new Map<number, ChildProcess>()
+  readonly #blockers = new Map<number, Blocker>()
   readonly #name: string
-  #watch: Promise<MessageBus | null> | null = null
+  readonly #watchLockers: WatchLockers
+  /** Several may tell of the same lock, and of its end one after the other. */
+  readonly #locks = new Set<string>()
+  #watches: Promise<Unsubscribe>[] | null = null
   #lastBlocker = 0
 
-  constructor(name: string) {
+  /** `watchLockers` knows those that tell neither the login manager nor the session. */
+  constructor(name: string, watchLockers: WatchLockers = async () => () => {}) {
     this.#name = name
+    this.#watchLockers = watchLockers
   }
 
   on(event: PowerEvent, listener: () => void): Unsubscribe {
-    this.#watch ??= watchLogin(seen => this.raise(seen)).catch(() => null)
+    this.#watches ??= this.#watch()
     const listeners = this.#listeners.get(event) ?? new Listeners()
     this.#listeners.set(event, listeners)
     return listeners.add(listener)
+  }
+
+  isScreenLocked(): boolean {
+    return this.#locks.size > 0
   }
 
   /** Tells the listeners; also for tests, on machines without a login manager. */
@@ -34,14 +53,17 @@ export class SystemPower implements Power {
     // The block lasts as long as the program that it is for; "cat" ends with its input, and so with us.
     const blocker = spawn(
       'systemd-inhibit',
-      ['--what=idle:sleep', `--who=${this.#name}`, '--why=Dictation', '--mode=block', 'cat'],
+      ['--what=idle:sleep', `--who=${this.#name}`, `--why=${REASON}`, '--mode=block', 'cat'],
       { stdio: ['pipe', 'ignore', 'ignore'] },
     )
     // Where nobody manages the machine's sleep there is nothing to hold back.
     blocker.on('error', () => {})
     blocker.stdin.on('error', () => {})
     blocker.unref()
-    this.#blockers.set(this.#lastBlocker, blocker)
+    this.#blockers.set(this.#lastBlocker, {
+      program: blocker,
+      letScreenGo: keepScreenOpen(this.#name, REASON),
+    })
     return this.#lastBlocker
   }
 
@@ -50,7 +72,9 @@ export class SystemPower implements Power {
   }
 
   stopBlocker(id: number): void {
-    this.#blockers.get(id)?.stdin?.end()
+    const blocker = this.#blockers.get(id)
+    blocker?.program.stdin?.end()
+    blocker?.letScreenGo()
     this.#blockers.delete(id)
   }
 
@@ -61,6 +85,34 @@ export class SystemPower implements Power {
   /** Waits for nobody: a login manager that doesn't answer must not hold up a quit. */
   close(): void {
     for (const id of [...this.#blockers.keys()]) this.stopBlocker(id)
-    void this.#watch?.then(bus => bus?.disconnect())
+    for (const watch of this.#watches ?? [])
+      watch.then(
+        stop => stop(),
+        () => {},
+      )
+  }
+
+  #watch(): Promise<Unsubscribe>[] {
+    const watches = [
+      watchLogin({
+        tell: event => this.raise(event),
+        follow: ({ isLocked, isAway }) => {
+          this.#follow('login manager', isLocked)
+          this.#follow('other session', isAway)
+        },
+      }),
+      watchScreenSavers((saver, isActive) => this.#follow(saver, isActive)),
+      this.#watchLockers(isLocked => this.#follow('locker', isLocked)),
+    ]
+    // Where one of them is missing, the others tell.
+    for (const watch of watches) watch.catch(() => {})
+    return watches
+  }
+
+  #follow(lock: string, isLocked: boolean | undefined): void {
+    const wasLocked = this.isScreenLocked()
+    if (isLocked) this.#locks.add(lock)
+    else if (isLocked === false) this.#locks.delete(lock)
+    if (this.isScreenLocked() !== wasLocked) this.raise(wasLocked ? 'unlock-screen' : 'lock-screen')
   }
 }

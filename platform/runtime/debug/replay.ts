@@ -1,7 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Emit } from '#shared/runtime/events'
 import type { Understood } from '#shared/runtime/requests'
-import type { StopFrame } from '../../speech/protocol'
 import { BYTES_PER_SAMPLE, readWav, SAMPLE_RATE, type WavSound } from '../capture/wav'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from '../stream/socket-pipe'
@@ -54,8 +53,8 @@ export async function replayRecording(request: ReplayRequest, warm: WarmStreams,
   })
 
   const generated = await playing
-  const stop: StopFrame = { type: 'stop', outputMode: request.outputMode, language: request.language }
-  stream.stop(stop)
+  const { outputMode, language, punctuationMode } = request
+  stream.stop({ type: 'stop', outputMode, language, punctuationMode })
   const { end, segments, polished, polishError } = await stream.result
   emit({ event: 'ws-close', sid: request.sessionId, ...end })
 

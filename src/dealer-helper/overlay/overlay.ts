@@ -4,7 +4,6 @@ import type { View } from '#desktop/contract'
 import type { DealerOverlayNotice, DealerOverlayState, DealerTooltipRequest } from '#shared/dealer/overlay'
 import type { Rectangle } from '#shared/geometry'
 import { sendEventToPage } from '../../main/base/requests'
-import { roundedOutline } from '../../main/base/windows/outline'
 import { overlap, sameRect } from '../workspace/rects'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { Bubble, OverlayContent } from './content'
@@ -69,7 +68,7 @@ function fillWindow(manager: DealerWindowManager, view: View): void {
 
 function cutOut(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
   overlay.seenBubbles = bubbles
-  view.setShape(bubbles.flatMap(({ rect, radius }) => roundedOutline(rect, { top: radius, bottom: radius })))
+  view.setShape(bubbles.map(({ rect, radius }) => ({ ...rect, radius: { top: radius, bottom: radius } })))
 }
 
 /** Above those of the sites that it would cover. */

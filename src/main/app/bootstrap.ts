@@ -107,6 +107,7 @@ async function settingsOfThisComputer({ desktop: { app }, settings }: Compositio
 
 function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscribe[] {
   const { app, network, power, screen, theme, windows } = desktop
+  const lock = () => void tell('locked')
   const wake = () => void tell('woke')
   return [
     screen.onDisplaysChanged(() => void tell('displaysChanged')),
@@ -115,6 +116,8 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
       // The user's own choice comes with the settings; until they are stored a snapshot would undo it.
       if (theme.source() === 'system') startBroadcast()
     }),
+    power.on('lock-screen', lock),
+    power.on('suspend', lock),
     power.on('resume', wake),
     power.on('unlock-screen', wake),
     watchNetwork(network, () => void tell('online')),

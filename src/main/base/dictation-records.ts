@@ -116,6 +116,8 @@ export interface NoteEditStart {
 export interface SessionCancelOptions {
   /** It wasn't the user who wanted it to end: what was said stays in the history. */
   keepsWords?: boolean
+  /** What the history says of it then. */
+  reason?: string
 }
 
 export interface SessionStopOptions {

@@ -86,6 +86,8 @@ export interface Feature extends PageHandlers {
   accountRefreshed?: () => void | Promise<void>
   /** A display came, went or changed: windows with a place of their own are put there again. */
   displaysChanged?: () => void
+  /** The screen was locked, or the machine goes to sleep. */
+  locked?: () => void | Promise<void>
   /** The machine resumed or its screen was unlocked. */
   woke?: () => void | Promise<void>
   /** The network is back. */

@@ -39,6 +39,8 @@ export const NOTICE_MS = {
   keysHidden: 8000,
   /** It tells how to get one. */
   modelMissing: 8000,
+  /** Its reader has just come back. */
+  endedWhileAway: 6000,
   shownByDeveloper: 10_000,
   polishErrorOfDeveloper: 2000,
 }

@@ -61,6 +61,7 @@ export class CapsuleWindow {
     })
     window.onFocus(() => this.#host.capsuleFocused())
     window.onDismissed(() => this.#host.capsuleDismissed())
+    window.onOutdated(() => isCurrent() && this.#recovery.recover('outdated'))
     watchOverlayPage(window, { name: 'capsule', url }, ({ reason, exitCode }) => {
       if (isCurrent()) this.#recovery.recover(reason, { exitCode, crashed: window.page.isCrashed() })
     })

@@ -75,7 +75,11 @@ async function open() {
 test('the key brings the notes with the focus, and takes them away again', async () => {
   await open()
   expect([state().mode, state().selectedNoteId, state().targetStatus]).toEqual(['pinned', 'a', 'editable'])
-  expect([window().isFocused(), window().ignoresMouse, window().shape?.length]).toEqual([true, false, 360])
+  expect([window().isFocused(), window().ignoresMouse, window().shape?.[0]?.height]).toEqual([
+    true,
+    false,
+    360,
+  ])
   expect(window().bounds()).toEqual({ x: 1920 - 346, y: 360, width: 338, height: 360 })
 
   await press()

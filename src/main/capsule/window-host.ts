@@ -6,7 +6,6 @@ import type { NoteEntry } from '#shared/notes/records'
 import { getDesktop } from '../base/desktop'
 import { broadcastSessionSnapshot } from '../base/host'
 import { mainState } from '../base/state'
-import { roundedOutline } from '../base/windows/outline'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CAPSULE_DEFAULT_CONTENT_HEIGHT, CAPSULE_MAX_CONTENT_HEIGHT, capsuleWindowBounds } from './placement'
 import { CapsuleTransitions } from './transition'
@@ -211,8 +210,8 @@ export class CapsuleWindowHost {
   }
 
   #cutOut(window: AppWindow): void {
-    const radius = CAPSULE_CORNER_RADIUS
-    window.setShape(roundedOutline({ x: 0, y: 0, ...window.contentSize() }, { top: radius, bottom: radius }))
+    const radius = { top: CAPSULE_CORNER_RADIUS, bottom: CAPSULE_CORNER_RADIUS }
+    window.setShape([{ x: 0, y: 0, ...window.contentSize(), radius }])
   }
 
   #isInSight(): boolean {

@@ -5,6 +5,7 @@ import { mainState } from '../base/state'
 import type { DictationCollaborators, DictationServices } from './collaborators'
 import { cancelSession } from './ending/cancel-session'
 import { DictationFile } from './ending/dictation-file'
+import { LockedScreen } from './ending/locked-screen'
 import { handleRuntimeLost, recordQuitDictation, superviseStreams } from './ending/runtime-supervision'
 import { inlineCorrectionRequests } from './inline-correction'
 import { attachAsrEventListeners } from './session-events'
@@ -29,6 +30,7 @@ export function createDictation(
     microphoneTest: new MicrophoneTest(runtime),
   }
   const file = new DictationFile(userDataFolder)
+  const lockedScreen = new LockedScreen(services)
   let undo: Unsubscribe[] = []
   let hasStopped = false
   return {
@@ -54,6 +56,8 @@ export function createDictation(
       followWithPower()
     },
     runtimeReady: () => services.systemAudio.recoverSystemAudioOnStartup(),
+    locked: () => lockedScreen.endDictation(),
+    woke: () => lockedScreen.tellUser(),
     runtimeLost: end => handleRuntimeLost(services, end),
     async flush() {
       if (hasStopped) {

@@ -45,19 +45,18 @@ test('the HUD stands above the bottom of the work area and grows around its midd
 test('a HUD that is cut out grows within its window once the page has drawn, and leaves nothing behind', async () => {
   vi.stubGlobal('process', { ...process, platform: 'linux' })
   const outline = () => {
-    const rows = hud.shape!
-    const left = Math.min(...rows.map(({ x }) => x))
-    return [left, Math.max(...rows.map(({ x, width }) => x + width)) - left, rows.length]
+    const [pill, tray] = hud.shape!
+    return [pill!.x, pill!.width, tray !== undefined]
   }
   mainState.activeSession = sampleSession()
   showHud()
-  expect(outline()).toEqual([148, 204, 44 + 28])
+  expect(outline()).toEqual([148, 204, true])
   const setBounds = vi.spyOn(hud, 'setBounds')
   mainState.activeSession = sampleSession({ state: 'error' })
   showHud()
-  expect(outline()).toEqual([148, 204, 44])
+  expect(outline()).toEqual([148, 204, false])
   await vi.advanceTimersByTimeAsync(0)
-  expect(outline()).toEqual([0, 500, 44])
+  expect(outline()).toEqual([0, 500, false])
   hideHud()
   expect([hud.shape, setBounds.mock.calls]).toEqual([[], []])
 })

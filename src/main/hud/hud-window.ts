@@ -104,6 +104,7 @@ function watchHudWindow(window: AppWindow, url: string): void {
     }
     mainLog('[nuv][hud] window closed')
   })
+  window.onOutdated(() => isCurrent() && recoverHudWindow('outdated'))
   watchOverlayPage(window, { name: 'hud', url }, ({ reason, exitCode }) => {
     if (isCurrent()) recoverHudWindow(reason, { exitCode, crashed: window.page.isCrashed() })
   })

@@ -1,10 +1,11 @@
 // Whoever chooses a language gets what it takes to understand it. The local back end fetches the models and keeps them; a
 // service that understands all languages tells of none.
 import { setTimeout as delay } from 'node:timers/promises'
+import { Mutex } from 'async-mutex'
 import type { Outside } from '#desktop/contract'
 import { buildSettings } from '#shared/build-settings'
 import type { SpeechLanguage } from '#shared/languages'
-import { type SpeechModel, speechModelOf } from '#shared/speech-models/records'
+import { type SpeechModel, speechModelOf, spokenLanguage } from '#shared/speech-models/records'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import type { Feature } from '../base/feature'
 import { broadcastSessionSnapshot } from '../base/host'
@@ -18,6 +19,10 @@ import { isComing, ModelNews } from './model-news'
 
 /** Another back end takes the place of one that died. */
 const BEFORE_NEXT_TRY_MS = 2_000
+
+/** What its user has stopped stays so until they ask for it, and wrong bytes would only come once more. */
+const mayCome = (model: SpeechModel | null) =>
+  isComing(model) || model?.state === 'missing' || (model?.state === 'failed' && model.reason !== 'damaged')
 
 function inBackground(work: Promise<void>): void {
   work.catch(error => logWarning('[nuv] speech models', error))
@@ -38,9 +43,11 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     // The first snapshot brings it along.
     if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
   })
+  /** Who looks for their language passes others. */
+  const changes = new Mutex()
   const stateOf = (language: SpeechLanguage) => speechModelOf(news.states, language)
 
-  /** Settles when nothing is on its way any more, and all that waited for it has its text. */
+  /** Settles when nothing is on its way any more. */
   async function follow(): Promise<void> {
     try {
       await news.follow()
@@ -51,7 +58,8 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       await delay(BEFORE_NEXT_TRY_MS)
       return follow()
     }
-    await lateTexts.bring(language => stateOf(language)?.state === 'ready')
+    inBackground(lateTexts.bring(language => stateOf(language)?.state === 'ready'))
+    if (news.isModelComing) await follow()
   }
 
   async function ask(wish: 'fetch' | 'stop', language: SpeechLanguage): Promise<void> {
@@ -59,20 +67,24 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     inBackground(follow())
   }
 
-  /** What its user has stopped stays so until they ask for it. */
-  async function fetchUnless(isSettled: (model: SpeechModel) => boolean): Promise<void> {
+  /** The language that is chosen, and those that somebody has spoken already. */
+  async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
-    const model = stateOf(speechLanguage)
-    if (model && !isSettled(model)) await ask('fetch', speechLanguage)
+    for (const language of [speechLanguage, ...(await lateTexts.languages())]) {
+      if (mayCome(stateOf(language))) await ask('fetch', language)
+    }
   }
 
   /** The language that was chosen before isn't wanted any more, unless somebody has spoken it. */
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
-    if (!news.states) return
-    const former = stateOf(before)
-    const isWanted = isComing(former) || former?.state === 'failed'
-    if (isWanted && !(await lateTexts.areAwaited(before))) await ask('stop', before)
-    await ask('fetch', after)
+    const { states } = news
+    if (!states) return
+    const awaited = (await lateTexts.languages()).filter(language => mayCome(stateOf(language)))
+    const wanted = [spokenLanguage(states, after), ...awaited]
+    const former = spokenLanguage(states, before)
+    if (!wanted.includes(former)) await ask('stop', former)
+    // Also what was on its way already: one model may be for several languages.
+    for (const language of wanted) await ask('fetch', language)
   }
 
   return {
@@ -81,15 +93,13 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       name: 'speech models',
       live: () => ({ speechModels: news.states }),
       accountRefreshed() {
-        inBackground(follow().then(() => fetchUnless(({ state }) => state !== 'missing')))
+        inBackground(follow().then(fetchWanted))
       },
       settingsChanged({ before, after }) {
         if (before.speechLanguage !== after.speechLanguage)
-          inBackground(change(before.speechLanguage, after.speechLanguage))
+          inBackground(changes.runExclusive(() => change(before.speechLanguage, after.speechLanguage)))
       },
-      online() {
-        inBackground(fetchUnless(model => model.state !== 'failed' || model.reason !== 'no-network'))
-      },
+      online: () => inBackground(fetchWanted()),
       signedOut: () => inBackground(follow()),
       demoModeChanged: () => inBackground(follow()),
       stop: () => news.stop(),

@@ -28,9 +28,11 @@ export class LateTexts {
     this.#services = services
   }
 
-  async areAwaited(language: SpeechLanguage): Promise<boolean> {
+  /** Those that somebody has spoken, and whose text they still lack. */
+  async languages(): Promise<SpeechLanguage[]> {
     const entries = await this.#services.history.list()
-    return entries.some(({ awaitedLanguage }) => awaitedLanguage === language)
+    const languages = entries.map(({ awaitedLanguage, hasAudio }) => (hasAudio && awaitedLanguage) || [])
+    return [...new Set(languages.flat())]
   }
 
   /** What fails stays as it is, for the next time. */

@@ -10,6 +10,9 @@ export type ModelStates = SpeechModels | null
 export const isComing = (model: SpeechModel | null) =>
   model?.state === 'fetching' || model?.state === 'unpacking'
 
+const countReady = (states: ModelStates) =>
+  Object.values(states?.languages ?? {}).filter(({ state }) => state === 'ready').length
+
 /** What the back end says of its speech models, for as long as one of them is on its way. */
 export class ModelNews {
   readonly #client: Pick<AuthorizedClient, 'request'>
@@ -30,7 +33,7 @@ export class ModelNews {
     return Object.values(this.#states?.languages ?? {}).some(isComing)
   }
 
-  /** Settles when nothing is on its way. Fails when the connection breaks before that. */
+  /** Settles when one has come, or nothing is on its way. Fails when the connection breaks before that. */
   readonly follow = singleFlight(async () => {
     const { signal } = this.#end
     const response = await this.#client.request('/v1/speech-models', { signal }).catch(error => {
@@ -39,7 +42,9 @@ export class ModelNews {
     })
     if (!response?.ok || !response.body) return this.#tell(null)
     for await (const event of readEventStream(response.body)) {
+      const before = countReady(this.#states)
       this.#tell(speechModelsSchema.safeParse(event).data ?? null)
+      if (countReady(this.#states) > before) return
     }
   })
 

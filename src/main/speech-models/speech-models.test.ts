@@ -29,7 +29,7 @@ beforeEach(async () => {
   const { address, published } = host
   const japanese = { ...published, name: 'other', languages: ['ja' as const] }
   const dataFolder = mkdtempSync(path.join(home.folder, 'models-'))
-  models = new SpeechModels({ dataFolder, published: [published, japanese], address })
+  models = new SpeechModels({ dataFolder, locale: 'zh-CN', published: [published, japanese], address })
   backend = await startTestBackend({ speechModels: models })
   here = await TestInstallation.create(backend)
   await here.signIn(await TestUser.register(backend, 'ada@example.com'))
@@ -72,11 +72,10 @@ function addWaiting(sessionId: string) {
 
 test('the model of a chosen language comes; that of the one before stops, unless somebody has spoken it', async () => {
   host.answer = host.handOutUpTo(10)
-  choose('zh')
-  await shows('zh', 'fetching')
+  choose('auto')
   choose('ja')
   await Promise.all([shows('zh', 'stopped'), shows('ja', 'fetching')])
-  choose('zh')
+  choose('auto')
   await Promise.all([shows('zh', 'fetching'), shows('ja', 'stopped')])
   addWaiting('spoken')
   choose('ja')
@@ -98,7 +97,11 @@ test('what its user has stopped stays so until they ask for it', async () => {
   expect(models.stateOf('zh').state).toBe('stopped')
 })
 
-test('dictations that waited get their text, but not those that were thrown away meanwhile', async () => {
+test('dictations that waited get their text while another model still comes, but not those that were thrown away', async () => {
+  const neverCome = host.handOutUpTo(10)
+  host.answer = (request, response) =>
+    (request.url === '/other.tar.bz2' ? neverCome : host.handOut)(request, response)
+  await feature.requests!.fetchSpeechModel!(null as never, 'ja')
   for (const id of ['kept', 'silent', 'trashed']) addWaiting(id)
   understand.mockImplementation(async (...[sessionId]: unknown[]) => {
     if (sessionId === 'trashed') home.stores.history.softDelete('trashed')

@@ -116,6 +116,7 @@ export function HistoryCard(props: HistoryCardProps) {
           <Button
             size="sm"
             variant="ghost"
+            disabled={record.isTextAwaited}
             onClick={() => actions.confirm({ kind: 'convert_to_note', entry })}
           >
             <NotebookPen aria-hidden />

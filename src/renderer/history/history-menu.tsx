@@ -18,7 +18,7 @@ export function buildHistoryMenu(
   actions: MenuActions,
   t: Translate,
 ): ContextMenuEntry[] {
-  const { entry, hasText, sessionId } = record
+  const { entry, hasText, isTextAwaited, sessionId } = record
   const recordingExport = [
     { label: t('录音文件'), onClick: () => actions.exportRecordings([sessionId]) },
     SEPARATOR,
@@ -48,6 +48,8 @@ export function buildHistoryMenu(
     {
       label: t('转为笔记'),
       icon: <NotebookPen />,
+      // It would never reach the note.
+      disabled: isTextAwaited,
       onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
     },
     ...(replay && entry.hasAudio ? [replayItem] : []),

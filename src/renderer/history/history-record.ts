@@ -30,6 +30,11 @@ export class HistoryRecord {
     return this.copyText !== ''
   }
 
+  /** Without its sound nothing can come any more. */
+  get isTextAwaited(): boolean {
+    return this.entry.awaitedLanguage !== undefined && this.entry.hasAudio
+  }
+
   get rowText(): string {
     return this.copyText || this.entry.error || ''
   }

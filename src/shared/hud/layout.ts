@@ -1,12 +1,16 @@
 // What the HUD's window and its page must agree on: how large it is, and which texts need the large form.
 
-export const HUD_SIZE = { width: 204, height: 70 }
-export const HUD_WIDE_SIZE = { width: 500, height: 70 }
+const WIDTH = 204
 
-/** Where things stand in the window. The pill is round at its ends and as wide as the window. */
+/** The pill is round at its ends and as wide as the window. */
 export const HUD_PILL_HEIGHT = 44
 /** It slides out from under the pill while the user speaks. Its lower corners are round. */
-export const HUD_TRAY = { x: 11, y: 42, width: 182, height: 28, cornerRadius: 14 }
+export const HUD_TRAY = { x: 11, y: HUD_PILL_HEIGHT - 2, width: WIDTH - 22, height: 28, cornerRadius: 14 }
+
+const HEIGHT = HUD_TRAY.y + HUD_TRAY.height
+
+export const HUD_SIZE = { width: WIDTH, height: HEIGHT }
+export const HUD_WIDE_SIZE = { width: 500, height: HEIGHT }
 
 /** From here on come Chinese, Japanese and Korean characters, as wide as they are high. */
 const FIRST_WIDE_CHARACTER = 0x2e80

@@ -45,8 +45,11 @@ export const speechModelsSchema = z.object({
 })
 export type SpeechModels = z.infer<typeof speechModelsSchema>
 
+/** What a language of the settings stands for. */
+export const spokenLanguage = ({ systemLanguage }: SpeechModels, language: SpeechLanguage) =>
+  language === 'auto' ? systemLanguage : language
+
 /** That of a language of the settings. Null where the service understands all languages. */
 export function speechModelOf(models: SpeechModels | null, language: SpeechLanguage): SpeechModel | null {
-  if (!models) return null
-  return models.languages[language === 'auto' ? models.systemLanguage : language] ?? null
+  return models?.languages[spokenLanguage(models, language)] ?? null
 }

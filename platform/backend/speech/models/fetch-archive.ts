@@ -9,7 +9,11 @@ import { FetchFailure } from './fetch-failure'
 
 /** Longer without a single byte, and a connection is given up. */
 const IDLE_LIMIT_MS = 30_000
-const BEFORE_NEXT_TRY_MS = 1_000
+/**
+ * Before each further try when a line has broken. A computer that slept has its network back by then, and of a longer
+ * outage the application hears.
+ */
+const PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000]
 
 export type ArchiveRequest = {
   url: string
@@ -26,16 +30,19 @@ export async function fetchArchive(request: ArchiveRequest): Promise<void> {
   const handle = await open(file, 'a', 0o600)
   try {
     let { size } = await handle.stat()
+    // Where nothing comes from the beginning, nobody has to wait to be told.
+    let pauses: number[] = []
     while (size < expected.bytes) {
       onProgress(size)
       const failure = await fetchRest(request, handle, size).catch((error: unknown) => error)
       const before = size
       ;({ size } = await handle.stat())
       if (size === expected.bytes) break
-      // A connection that breaks after a while is an ordinary one.
-      const mayGoOn = size > before && (!failure || isNetworkFailure(failure)) && !signal.aborted
+      if (size > before) pauses = [...PAUSES_MS]
+      const pause = pauses.shift()
+      const mayGoOn = pause && (!failure || isNetworkFailure(failure)) && !signal.aborted
       if (!mayGoOn) throw failure ?? new FetchFailure('no-network')
-      await wait(BEFORE_NEXT_TRY_MS, undefined, { signal })
+      await wait(pause, undefined, { signal })
     }
     await handle.sync()
   } finally {
@@ -55,7 +62,6 @@ async function fetchRest(
 ): Promise<void> {
   const connection = new AbortController()
   const hangUp = () => connection.abort()
-  signal.addEventListener('abort', hangUp)
   const idle = setTimeout(hangUp, IDLE_LIMIT_MS)
   const overNetwork = <Result>(step: Promise<Result>) =>
     step.catch(cause => {
@@ -63,7 +69,9 @@ async function fetchRest(
     })
   try {
     const headers = { 'accept-encoding': 'identity', ...(start > 0 && { range: `bytes=${start}-` }) }
-    const response = await overNetwork(fetchOutside(url, { headers, signal: connection.signal }))
+    const response = await overNetwork(
+      fetchOutside(url, { headers, signal: AbortSignal.any([signal, connection.signal]) }),
+    )
     let received = firstByte(response, start, expected.bytes)
     if (received < start) await handle.truncate()
     const pieces = response.body![Symbol.asyncIterator]()
@@ -78,7 +86,6 @@ async function fetchRest(
     }
   } finally {
     clearTimeout(idle)
-    signal.removeEventListener('abort', hangUp)
     hangUp()
   }
 }

@@ -5,6 +5,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { waitUntil } from '../../../virtual-desktop/wait-until'
 import { ModelHost } from '../../testing/model-host'
+import { fetchArchive } from './fetch-archive'
 import { SpeechModels } from './speech-models'
 
 let host: ModelHost
@@ -61,13 +62,15 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
   const models = startModels()
   host.answer = (request, response) => {
     ranges.push(request.headers.range)
-    if (ranges.length > 1) return host.handOut(request, response)
+    // After a sleep the network takes a moment.
+    if (ranges.length === 2) return response.destroy()
+    if (ranges.length > 2) return host.handOut(request, response)
     response.writeHead(200, { 'content-length': host.archive.length })
     response.write(host.archive.subarray(0, 100), () => response.destroy())
   }
   models.fetch('zh')
   await reaches(models, 'ready')
-  expect(ranges).toEqual([undefined, 'bytes=100-'])
+  expect(ranges).toEqual([undefined, 'bytes=100-', 'bytes=100-'])
   await waitUntil('it is over', () => !models.isFetching)
   rmSync(path.join(dataFolder, 'zh'), { recursive: true })
 
@@ -92,6 +95,14 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
 
   host.answer = host.handOut
   await reaches(startModels(), 'ready')
+})
+
+test('a fetch that is stopped before it reaches the server asks for nothing', async () => {
+  host.answer = () => expect.unreachable()
+  const { address: url, published: expected } = host
+  const file = path.join(dataFolder, 'archive')
+  const fetched = fetchArchive({ url, file, expected, signal: AbortSignal.abort(), onProgress() {} })
+  await expect(fetched).rejects.toThrow()
 })
 
 test('a server that can’t go on in the middle begins anew', async () => {

@@ -11,5 +11,7 @@ export type FromRecogniser =
   | 'loaded'
   | { speaker: number; partial: string }
   | { speaker: number; final: string }
+  /** How many pieces of sound it has taken in, and can do with more. */
+  | { speaker: number; taken: number }
   /** Its last message. */
   | { speaker: number; done: true }

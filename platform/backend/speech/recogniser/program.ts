@@ -9,7 +9,7 @@ import { SentenceListener } from './sentence-listener'
 
 nameSources()
 
-type Speaker = { listener: SentenceListener; detection: VoiceDetection; isFinished: boolean }
+type Speaker = { listener: SentenceListener; detection: VoiceDetection; heard: number; isFinished: boolean }
 
 const folder = process.argv[2]
 const model = folder ? modelIn(folder) : null
@@ -27,7 +27,7 @@ function meet(id: number): Speaker {
     partial: partial => tell({ speaker: id, partial }),
     final: final => tell({ speaker: id, final }),
   })
-  const speaker = { listener, detection, isFinished: false }
+  const speaker = { listener, detection, heard: 0, isFinished: false }
   speakers.set(id, speaker)
   return speaker
 }
@@ -44,16 +44,24 @@ function workSoon(): void {
 
 function work(): void {
   const waiting = [...speakers].filter(([, { listener }]) => listener.hasWork)
-  // Somebody may be waiting for the text of a sentence that has ended.
-  const next = waiting.find(([, { listener }]) => listener.hasEnded) ?? waiting[0]
+  // Who has said all is waiting for their text, and others may be for that of a sentence that has ended.
+  const next =
+    waiting.find(([, { isFinished }]) => isFinished) ??
+    waiting.find(([, { listener }]) => listener.hasEnded) ??
+    waiting[0]
   if (!next) return
   const [id, speaker] = next
   speaker.listener.work()
   speakers.delete(id)
   // At the end of the row.
   speakers.set(id, speaker)
+  askForMore(id, speaker)
   endFinished(id, speaker)
   workSoon()
+}
+
+function askForMore(id: number, { listener, heard }: Speaker): void {
+  if (!listener.hasEnded) tell({ speaker: id, taken: heard })
 }
 
 function forget(id: number): void {
@@ -74,8 +82,11 @@ process.on('message', (message: ToRecogniser) => {
     return
   }
   const speaker = speakers.get(id) ?? meet(id)
-  if ('sound' in message) speaker.listener.hear(message.sound)
-  else {
+  if ('sound' in message) {
+    speaker.listener.hear(message.sound)
+    speaker.heard++
+    askForMore(id, speaker)
+  } else {
     speaker.listener.finish()
     speaker.isFinished = true
     endFinished(id, speaker)

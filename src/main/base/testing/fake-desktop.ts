@@ -74,6 +74,7 @@ export function createFakeDesktop() {
         power.on(event, listener)
         return () => power.off(event, listener)
       },
+      isScreenLocked: (): boolean => false,
       startBlocker: () => 1,
       isBlockerStarted: () => true,
       stopBlocker() {},

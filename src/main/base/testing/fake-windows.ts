@@ -1,4 +1,13 @@
-import type { AppWindow, Page, Rectangle, Size, ViewOptions, WindowOptions, Windows } from '#desktop/contract'
+import type {
+  AppWindow,
+  Page,
+  Rectangle,
+  RoundedRectangle,
+  Size,
+  ViewOptions,
+  WindowOptions,
+  Windows,
+} from '#desktop/contract'
 import { Emitter } from './emitter'
 import { FakePage } from './fake-pages'
 import { FakeView } from './fake-view'
@@ -11,7 +20,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   #bounds: Rectangle
   isResizable: boolean
   ignoresMouse = false
-  shape: Rectangle[] | null = null
+  shape: RoundedRectangle[] | null = null
   /** From the lowest to the one on top. */
   views: FakeView[] = []
   #viewsMade = 0
@@ -113,7 +122,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   setIgnoreMouse(ignoresMouse: boolean): void {
     this.ignoresMouse = ignoresMouse
   }
-  setShape(shape: Rectangle[] | null): void {
+  setShape(shape: RoundedRectangle[] | null): void {
     this.shape = shape
   }
   setTitleBarOverlay(): void {}
@@ -138,6 +147,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   onFocus: AppWindow['onFocus'] = this.heard('focus')
   onBlur: AppWindow['onBlur'] = this.heard('blur')
   onDismissed: AppWindow['onDismissed'] = this.heard('dismissed')
+  onOutdated: AppWindow['onOutdated'] = this.heard('outdated')
 }
 
 export class FakeWindows implements Windows {

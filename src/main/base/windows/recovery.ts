@@ -6,8 +6,8 @@ import { isAppQuitting } from '../quitting'
 const RECOVERY_CAP = 3
 const RECOVERY_WINDOW_MS = 60_000
 
-/** "destroyed": there is no window any more. */
-export type RecoveryReason = PageGoneReason | 'destroyed'
+/** "destroyed": there is no window any more. "outdated": the desktop would show a new one better. */
+export type RecoveryReason = PageGoneReason | 'destroyed' | 'outdated'
 export type RecoveryDecision = 'ignore' | 'recreate' | 'give-up'
 
 export interface RecoveryDetails {
@@ -22,6 +22,7 @@ const RECOVERABLE_GONE_REASONS: ReadonlySet<RecoveryReason> = new Set([
   'integrity-failure',
   'abnormal-exit',
   'destroyed',
+  'outdated',
 ])
 
 /** Why nothing can be shown in a window; null while it lives. */

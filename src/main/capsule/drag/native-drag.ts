@@ -3,12 +3,11 @@ import { classifyDropTarget } from '#shared/capsule/drag-payload'
 import type { NativeDragPayload } from '#shared/capsule/records'
 import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
-import { roundedOutline } from '../../base/windows/outline'
 import type { RuntimeClient } from '../../runtime/client'
 import type { DraggedFiles } from './dragged-files'
 
 /** That of a note in the capsule's list. */
-const PILL_RADIUS = 18
+const PILL_RADII = { top: 18, bottom: 18 }
 /** An unfolded note would cover the place where it is to go. */
 const TALLEST_PICTURE = 120
 
@@ -40,13 +39,8 @@ export async function startNativeDrag(
     text: payload.plainText,
     html: payload.html,
     files,
-    picture: place ? pictureOutline(place) : [],
+    picture: place ? [{ ...place, height: Math.min(place.height, TALLEST_PICTURE), radius: PILL_RADII }] : [],
     mayDropFilesAlone: async point =>
       classifyDropTarget(await runtime.probeTargetAtPoint(point)) === 'dropzone',
   })
-}
-
-function pictureOutline(place: Rectangle): Rectangle[] {
-  const height = Math.min(place.height, TALLEST_PICTURE)
-  return roundedOutline({ ...place, height }, { top: PILL_RADIUS, bottom: PILL_RADIUS })
 }

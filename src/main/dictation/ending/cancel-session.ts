@@ -31,7 +31,7 @@ export async function cancelSession(
 async function cancel(
   services: DictationServices,
   dictation: Dictation,
-  { keepsWords = false }: SessionCancelOptions,
+  { keepsWords = false, reason = mt('听写已取消') }: SessionCancelOptions,
 ): Promise<void> {
   const { runtime, telemetry, phoneMic } = services
   const { activeSession: session } = mainState
@@ -46,7 +46,7 @@ async function cancel(
   if (!session) return endDictation(services, dictation)
 
   clearHudNotice()
-  const notice = { message: mt('听写已取消'), category: 'generic', severity: 'transient' } as const
+  const notice = { message: reason, category: 'generic', severity: 'transient' } as const
   if (isKept && !keepsWords) showNoticeInHud({ kind: 'info', ...notice })
   // The next Escape belongs to the application in front again.
   broadcastSessionSnapshot()

@@ -195,6 +195,14 @@ describe('a start that fails', () => {
   })
 })
 
+test('behind a locked screen no phone can begin one either', async () => {
+  dictation.desktop.power.isScreenLocked = () => true
+  dictation.start()
+  await expect(startSession('dictation', { phoneCapture: { deviceId: 'p1' } })).rejects.toThrow()
+  expect(dictation.program.asked).toEqual([])
+  expect(mainState.pendingHudSession).toBeNull()
+})
+
 test('the computer’s microphone stands in for a phone that is away', async () => {
   const phone = { kind: 'phone', deviceId: 'p1', deviceKind: 'phone' } as const
   const begin = dictation.program.answers['/sessions/start'] as (body?: object) => object

@@ -3,6 +3,7 @@
 import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
 import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
+import { getDesktop } from '../../base/desktop'
 import { Dictation, SessionSupersededError } from '../../base/dictation'
 import type { NoteEditStart } from '../../base/dictation-records'
 import { classifyError } from '../../base/errors'
@@ -31,6 +32,8 @@ export async function startSession(
   const requestedAt = Date.now()
   // It would open the microphone and silence the computer, and nobody would be left to undo that.
   if (isAppQuitting()) throw new SessionSupersededError()
+  // A phone can ask for it from afar.
+  if (getDesktop().power.isScreenLocked()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
   const { activeSession, dictation } = mainState

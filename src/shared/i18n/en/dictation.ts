@@ -12,6 +12,7 @@ export const dictation: Record<string, string> = {
   '录音已中断，请重启 Nuvra': 'Recording was interrupted. Restart Nuvra.',
 
   听写已取消: 'Dictation cancelled',
+  你离开时听写已结束: 'Dictation ended while you were away.',
   '网络较慢，正在取回结果…': 'Slow network. Fetching your text…',
   '识别失败，未收到转写结果': 'Your speech was heard, but no text came back.',
   选区已丢失: 'The selection is gone.',

@@ -1,0 +1,105 @@
+import { boxOf, outlineOf, wholePixels } from '../../x11/outline'
+import { isInsideWayland } from '../../x11/wayland'
+import type { RoundedRectangle, Size } from '../contract'
+import { SmoothEdge } from './smooth-edge'
+import { cutWindow, type FrameDisplay, words } from './x11-frame'
+
+const CARDINAL_TYPE = 6
+const [CLEAR, SOLID] = [0, -1]
+
+/**
+ * The display of a Wayland desktop crashes, and takes the session with it, when a window changes its size that has nothing left
+ * of its outline.
+ */
+const ONE_PIXEL = [{ x: 0, y: 0, width: 1, height: 1 }]
+
+/** How much of an overlay is to be seen. It has smooth edges where the desktop can show them. */
+export class OverlayOutline {
+  readonly #window: number
+  readonly #display: FrameDisplay
+  readonly #stop: () => void
+  readonly #opening: Promise<SmoothEdge | null>
+  #edge: SmoothEdge | null = null
+  #shape: RoundedRectangle[] | null = null
+  #size: Size = { width: 1, height: 1 }
+
+  /** `outdated` is called when a new window would have smooth edges, and this one can't. */
+  constructor(window: number, display: FrameDisplay, outdated: () => void) {
+    const { compositor, connection } = display
+    this.#window = window
+    this.#display = display
+    this.#stop = compositor.changed.add(() => {
+      if (this.#edge) this.repeat()
+      else if (compositor.isRunning) outdated()
+    })
+    this.#opening = SmoothEdge.above(window, connection).catch(() => null)
+    void this.#opening.then(edge => {
+      this.#edge = edge
+      if (edge) this.repeat()
+    })
+  }
+
+  /** The size is that of the window on the display. */
+  follow(shape: RoundedRectangle[] | null, { width, height }: Size): void {
+    const hasMovedOnly = shape === this.#shape && width === this.#size.width && height === this.#size.height
+    if (hasMovedOnly) return
+    this.#shape = shape
+    this.#size = { width, height }
+    this.#apply()
+  }
+
+  /** What has been taken away, or could look better now. */
+  repeat(): void {
+    if (this.#shape) this.#apply()
+  }
+
+  #apply(): void {
+    const isClosed = this.#shape?.length === 0
+    if (this.#edge && this.#shape && !isClosed && this.#display.compositor.isRunning) {
+      this.#cutSmoothly(this.#edge, this.#shape)
+    } else {
+      this.#edge?.hide()
+      const outline = this.#shape && wholePixels(outlineOf(this.#shape, this.#display.scale))
+      this.#cut(isClosed && isInsideWayland() ? ONE_PIXEL : outline)
+    }
+    // GNOME draws the whole window there, whatever its outline.
+    if (isInsideWayland()) this.#setOpacity(isClosed ? CLEAR : SOLID)
+  }
+
+  /** The browser believes that it fills the window: what lies below would not be drawn. */
+  admitClearness(): void {
+    const { connection, atoms } = this.#display
+    if (this.#edge) connection.client.DeleteProperty(this.#window, atoms._NET_WM_OPAQUE_REGION)
+  }
+
+  /** The window has gone. */
+  end(): void {
+    this.#stop()
+    void this.#opening.then(edge => edge?.end())
+  }
+
+  #cutSmoothly(edge: SmoothEdge, shape: RoundedRectangle[]): void {
+    const outline = outlineOf(shape, this.#display.scale)
+    this.#cut([...outline.solid, ...outline.edge.map(boxOf)])
+    edge.show(outline.edge, this.#size)
+    this.admitClearness()
+  }
+
+  #cut(boxes: Parameters<typeof cutWindow>[3]): void {
+    const { shape } = this.#display
+    cutWindow(shape, this.#window, shape.Kind.Bounding, boxes)
+  }
+
+  #setOpacity(opacity: number): void {
+    const { connection, atoms } = this.#display
+    const { _NET_WM_WINDOW_OPACITY } = atoms
+    connection.client.ChangeProperty(
+      0,
+      this.#window,
+      _NET_WM_WINDOW_OPACITY,
+      CARDINAL_TYPE,
+      32,
+      words([opacity]),
+    )
+  }
+}

@@ -1,0 +1,100 @@
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Its corners are round where it has a radius. */
+export interface RoundedBox extends Box {
+  radius?: { top: number; bottom: number }
+}
+
+/** One that the outline crosses. */
+export interface EdgePixel {
+  x: number
+  y: number
+  /** How much of it lies inside. */
+  share: number
+  /** The way to the nearest pixel that lies inside wholly. */
+  inwards: { x: number; y: number }
+}
+
+/** What lies in some boxes, pixel by pixel of a display. */
+export interface Outline {
+  /** Wholly inside. */
+  solid: Box[]
+  edge: EdgePixel[]
+}
+
+/** `scale` is how many pixels of the display make one of the boxes. */
+export function outlineOf(boxes: RoundedBox[], scale: number): Outline {
+  const parts = boxes.map(box => roundOff(box, scale))
+  const solid = parts.flatMap(part => part.solid)
+  const isCovered = ({ x, y }: EdgePixel) =>
+    solid.some(box => x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height)
+  return { solid, edge: parts.flatMap(part => part.edge).filter(pixel => !isCovered(pixel)) }
+}
+
+/** For a display that shows a pixel or doesn't. */
+export function wholePixels({ solid, edge }: Outline): Box[] {
+  return [...solid, ...edge.filter(({ share }) => share >= 0.5).map(boxOf)]
+}
+
+export const boxOf = ({ x, y }: EdgePixel): Box => ({ x, y, width: 1, height: 1 })
+
+function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): Outline {
+  const toPixel = (length: number) => Math.round(length * scale)
+  // With sizes rounded on their own, lines would stay open between boxes that touch.
+  const [left, top, right, bottom] = [toPixel(x), toPixel(y), toPixel(x + width), toPixel(y + height)]
+  const largest = Math.floor(Math.min(right - left, bottom - top) / 2)
+  const above = roundCorner(Math.min(toPixel(radius?.top ?? 0), largest))
+  const below = roundCorner(Math.min(toPixel(radius?.bottom ?? 0), largest))
+  const lines = [
+    ...above.map((line, row) => ({ ...line, y: top + row, down: 1 })),
+    ...below.map((line, row) => ({ ...line, y: bottom - 1 - row, down: -1 })),
+  ]
+  const rest = { y: top + above.length, height: bottom - top - above.length - below.length }
+  return {
+    solid: [
+      ...lines.map(({ inset, y }) => ({ x: left + inset, y, width: right - left - 2 * inset, height: 1 })),
+      { ...rest, x: left, width: right - left },
+    ].filter(box => box.width > 0 && box.height > 0),
+    edge: lines.flatMap(({ edge, y, down }) =>
+      edge.flatMap(({ x, share, inwards }) => [
+        { x: left + x, y, share, inwards: { x: inwards.x, y: inwards.y * down } },
+        { x: right - 1 - x, y, share, inwards: { x: -inwards.x, y: inwards.y * down } },
+      ]),
+    ),
+  }
+}
+
+interface CornerLine {
+  /** The first pixel that lies inside wholly. */
+  inset: number
+  edge: Omit<EdgePixel, 'y'>[]
+}
+
+/** Line by line from the top, and from the left. */
+function roundCorner(radius: number): CornerLine[] {
+  const pixels = Array.from({ length: radius }, (_, index) => index)
+  const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
+  const insets = lines.map(shares => shares.filter(share => share < 1).length)
+  return lines.map((shares, line) => ({
+    inset: insets[line]!,
+    edge: shares.flatMap((share, x) => {
+      if (share === 0 || share === 1) return []
+      // A corner looks the same from both sides.
+      const [across, down] = [insets[line]! - x, insets[x]! - line]
+      return { x, share, inwards: across <= down ? { x: across, y: 0 } : { x: 0, y: down } }
+    }),
+  }))
+}
+
+/** Each pixel is looked at in so many places across and down. */
+const LOOKS = [1, 3, 5, 7].map(eighths => eighths / 8)
+
+function shareInside(column: number, line: number, radius: number): number {
+  const distances = LOOKS.flatMap(x => LOOKS.map(y => Math.hypot(radius - column - x, radius - line - y)))
+  return distances.filter(distance => distance <= radius).length / distances.length
+}
