@@ -1,5 +1,10 @@
 import { SPEECH_LANGUAGES, type SpeechLanguage } from '#shared/languages'
-import { type SpeechModel, type SpeechModelFailure, speechModelOf } from '#shared/speech-models/records'
+import {
+  type SpeechModel,
+  type SpeechModelFailure,
+  speechModelOf,
+  spokenLanguage,
+} from '#shared/speech-models/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
@@ -16,8 +21,8 @@ export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   if (!models || !model) return null
   // What is understood from the start needs no word.
   if (model.state === 'ready' && !model.hasLicence) return null
-  const code = language === 'auto' ? models.systemLanguage : language
-  const name = t(SPEECH_LANGUAGES.find(known => known.code === code)!.label)
+  const spoken = spokenLanguage(models, language)
+  const name = t(SPEECH_LANGUAGES.find(({ code }) => code === spoken)!.label)
   return (
     <div className="speech-model">
       <div className="speech-model__line">

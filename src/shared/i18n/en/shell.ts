@@ -47,7 +47,6 @@ export const shell: Record<string, string> = {
   '需要更新 Nuvra': 'Nuvra needs an update',
   '此版本已停止支持，请更新后继续使用。': 'This version is no longer supported. Update to continue.',
   立即更新: 'Update now',
-  以后再说: 'Not now',
   重启安装: 'Restart and install',
   此页面无法显示: 'This page cannot be shown',
   '其他页面不受影响。': 'Everything else still works.',
