@@ -2,7 +2,7 @@
 export const common: Record<string, string> = {
   分享: 'Share',
   完成: 'Done',
-  以后再说: 'Later',
+  以后再说: 'Not now',
   保存: 'Save',
   编辑: 'Edit',
   取消: 'Cancel',
