@@ -246,12 +246,27 @@ describe('when the back end has lost its accounts', () => {
   })
 
   test.each([
-    ['gets it when the user wants that', 0, ['other@example.com']],
-    ['gets nothing otherwise', 1, []],
-  ])('one for another address %s', async (_, answer, expected) => {
+    ['gets it when the user wants that', 0, true, ['other@example.com']],
+    ['gets nothing when they don’t', 1, true, []],
+    ['is not entered while they don’t say', 2, false, []],
+  ])('one for another address %s', async (_, answer, ok, expected) => {
     here.desktop.answers.message = answer
-    expect(await register('other@example.com')).toMatchObject({ ok: true })
+    expect(await register('other@example.com')).toMatchObject({ ok })
     expect(replaced()).toEqual(expected)
+  })
+
+  test('one that is made now is new, whatever the clock said before', async () => {
+    const synced = { email, createdAt: '2099-01-01T00:00:00.000Z' }
+    await writeFile(path.join(here.folder, 'synced-account.json'), JSON.stringify(synced))
+    here.desktop.answers.message = 0
+    expect(await register('other@example.com')).toMatchObject({ ok: true })
+    expect(replaced()).toEqual(['other@example.com'])
+  })
+
+  test('nobody gets in when it could not be handed over', async () => {
+    here.events.accountReplaced.mockRejectedValueOnce(new Error('full'))
+    expect(await register()).toMatchObject({ ok: false })
+    expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
   })
 
   test('nobody gets in while it is unknown whether the account is new', async () => {

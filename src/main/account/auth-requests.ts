@@ -30,8 +30,8 @@ export function authRequests({
   upkeep,
   events,
 }: AuthServices): RequestHandlers {
-  async function signIn(email: string, tokens: TokenPair) {
-    await syncedAccount.handOverTo(email, tokens)
+  async function signIn(email: string, tokens: TokenPair, { isNew } = { isNew: false }) {
+    await syncedAccount.handOverTo(email, tokens, isNew)
     await store.write({ ...tokens, email, pendingVerificationEmail: null })
     await upkeep.refreshAccountProfile()
     void events.signedIn()
@@ -48,7 +48,7 @@ export function authRequests({
         'auth register',
         () => api.registerAccount(credentials, request.recaptchaToken ?? ''),
         async tokens => {
-          if (tokens) return signIn(email, tokens)
+          if (tokens) return signIn(email, tokens, { isNew: true })
           await signInState.awaitVerification(email)
           return { status: 'pending_email_verification', email }
         },

@@ -19,7 +19,7 @@ import type { SyncedAccount } from './synced-account'
 /** Nobody waits longer for a back end that doesn't answer. */
 const LAST_EDITS_MS = 3_000
 
-/** Tells all features; one that fails disturbs no other. */
+/** Tells all features. Only a failed `accountReplaced` disturbs others: it keeps the user out. */
 export interface AccountEvents {
   signedIn(): Promise<void>
   signingOut(): Promise<void>

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Dialogs } from '#desktop/contract'
 import type { UserProfile } from '#shared/account/records'
 import type { TokenPair } from '../backend/auth-store'
+import { NotSignedInError } from '../backend/authorized-client'
 import { isBackendError } from '../backend/backend-error'
 import type { JsonFileStore } from '../base/json-file-store'
 import { mt } from '../base/language'
@@ -47,9 +48,10 @@ export class SyncedAccount {
 
   /**
    * Hands everything over to an account that was made in place of the former one. To be called before any of it can be
-   * synchronised: what a new account lacks would count as deleted. Fails when the back end can't say how old it is.
+   * synchronised: what a new account lacks would count as deleted. Fails when the back end can't say how old it is, and
+   * when the user doesn't say what they want.
    */
-  async handOverTo(email: string, { accessToken }: TokenPair): Promise<void> {
+  async handOverTo(email: string, { accessToken }: TokenPair, isNew: boolean): Promise<void> {
     const { file, api, events } = this.#services
     const former = await file.read().catch(() => NO_SYNCED_ACCOUNT)
     if (!former.createdAt) return
@@ -57,8 +59,10 @@ export class SyncedAccount {
     if (isBackendError(profile)) throw new Error(`no profile: ${profile.code}`)
     const newerBy = Date.parse(profile.createdAt ?? former.createdAt) - Date.parse(former.createdAt)
     const isSameAddress = email.toLowerCase() === former.email.toLowerCase()
-    // Whoever had another one all along has phrases and terms of their own.
-    const isReplaced = isSameAddress ? newerBy !== 0 : newerBy > 0 && (await this.#isWanted(former.email))
+    // Whoever had another one all along has phrases and terms of their own. One that is made now is new by any clock.
+    const isReplaced = isSameAddress
+      ? newerBy !== 0
+      : (isNew || newerBy > 0) && (await this.#isWanted(former.email))
     if (isReplaced) await events.accountReplaced(email)
   }
 
@@ -68,22 +72,23 @@ export class SyncedAccount {
       .catch(error => logError('[nuv] the synchronised account could not be written', error))
   }
 
-  /** A dialog that is closed without an answer loses nothing. */
+  /** Without an answer nothing is lost, and nobody gets what was another's. */
   async #isWanted(formerEmail: string): Promise<boolean> {
     const { events, dialogs } = this.#services
     if (!(await events.hasAccountData())) return false
     const answer = await dialogs.message(
       {
         type: 'question',
-        buttons: [mt('带到新账号'), mt('删除它们')],
+        buttons: [mt('带到新账号'), mt('删除它们'), mt('取消')],
         defaultId: 0,
-        cancelId: 0,
+        cancelId: 2,
         title: mt('常用语和词典'),
         message: mt('这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？', { email: formerEmail }),
         detail: mt('否则它们会从这台电脑上删除。'),
       },
       mainState.mainWindow,
     )
+    if (answer === 2) throw new NotSignedInError()
     return answer === 0
   }
 }

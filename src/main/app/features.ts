@@ -76,7 +76,10 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       signingOut: () => tell('signingOut'),
       hasUnsentEdits: () => someFeature('hasUnsentEdits'),
       hasAccountData: () => someFeature('hasAccountData'),
-      accountReplaced: email => tell('accountReplaced', email),
+      // Who gets in although one has failed could lose what that one keeps.
+      accountReplaced: async email => {
+        await Promise.all(features.map(feature => feature.accountReplaced?.(email)))
+      },
       signedOut: end => tell('signedOut', end),
       accountRefreshed: () => tell('accountRefreshed'),
     },
