@@ -144,10 +144,18 @@ describe('changes', () => {
   })
 
   test('count no more when the disk has refused them', async () => {
-    const before = await openStore().read()
-    const store = openStore({ files: { writeFile: () => Promise.reject(new Error('full')) } })
-    await expect(store.update(current => ({ ...current, theme: 'dark' }))).rejects.toThrow('full')
+    const store = openStore({
+      hasRunBefore: () => true,
+      files: { writeFile: () => Promise.reject(new Error('full')) },
+    })
+    const before = await store.read()
+    const changes = [500, 600].map(storageLimitMB =>
+      store.update(current => ({ ...current, storageLimitMB })),
+    )
+    expect(await Promise.allSettled(changes)).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
     expect(await store.read()).toEqual(before)
+    // Nobody has chosen the limit that counts again: nothing may be deleted for it.
+    expect(await store.readChosen('storageLimitMB')).toBeNull()
   })
 
   test('are all in the file after a flush', async () => {

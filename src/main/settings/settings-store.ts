@@ -50,7 +50,7 @@ export class SettingsStore {
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
   /** What counts again when the disk refuses a change. */
-  #stored: UserSettings | null = null
+  #stored: { settings: UserSettings; lost: GuardedSetting[] } | null = null
   /** Were damaged at this start or an earlier one, and not set since. */
   #lost: GuardedSetting[] = []
   /** Stands in for the stored settings during a demonstration, so that nothing of it reaches the file. */
@@ -142,7 +142,7 @@ export class SettingsStore {
   async #readUnlocked(): Promise<UserSettings> {
     if (!this.#overlay && !this.#cached) {
       this.#cached = await this.#load()
-      this.#stored = this.#cached
+      this.#stored = { settings: this.#cached, lost: this.#lost }
     }
     return structuredClone(this.#overlay ?? this.#cached!)
   }
@@ -169,14 +169,13 @@ export class SettingsStore {
       this.#overlay = changed
       return { written: Promise.resolve(structuredClone(changed)) }
     }
-    const lostBefore = this.#lost
-    this.#lost = lostBefore.filter(key => key === 'dictionary' || changed[key] === this.#cached?.[key])
+    this.#lost = this.#lost.filter(key => key === 'dictionary' || changed[key] === this.#cached?.[key])
     this.#cached = changed
     const written = this.#writeFile(changed, this.#lost).catch(error => {
       // Else a later change has taken this one along.
       if (this.#cached === changed) {
-        this.#cached = this.#stored
-        this.#lost = lostBefore
+        this.#cached = this.#stored?.settings ?? null
+        this.#lost = this.#stored?.lost ?? []
       }
       throw error
     })
@@ -186,7 +185,7 @@ export class SettingsStore {
   async #writeFile(settings: UserSettings, lost: GuardedSetting[]): Promise<UserSettings> {
     const content = lost.length > 0 ? { ...settings, lostSettings: lost } : settings
     const { lostSettings: _, ...written } = await this.#file.write(content)
-    this.#stored = written
+    this.#stored = { settings: written, lost }
     return written
   }
 
