@@ -2,8 +2,9 @@
 const { workerData } = require('node:worker_threads')
 
 const { sqlite, file, isAtWork } = workerData
+let db
 try {
-  const db = require(sqlite)(file, { fileMustExist: true })
+  db = require(sqlite)(file, { fileMustExist: true })
   // Others go on writing meanwhile, and that is brought over as well: what follows would make them wait for the disk.
   for (let pages = -1, before; pages !== before; ) {
     before = pages
@@ -14,8 +15,9 @@ try {
   db.transaction(() => {
     db.pragma(`user_version = ${db.pragma('user_version', { simple: true })}`)
   }).immediate()
-  db.close()
 } finally {
+  // Also after a failure nobody may meet the files while they are still open here.
+  db?.close()
   Atomics.store(isAtWork, 0, 0)
   Atomics.notify(isAtWork, 0)
 }

@@ -17,6 +17,9 @@ const EMPTY_LOG_BYTES = 32 + 24 + 4096
 
 const LONGEST_WORK_MS = 30_000
 
+/** Looked for at once: later the application may have been removed or replaced while it runs. */
+const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
+
 /**
  * The log in which SQLite keeps changes until they are brought into the file. A busy disk takes seconds for that, so a thread
  * of its own does it: whoever writes never waits for the disk.
@@ -58,7 +61,6 @@ export class WriteAheadLog {
 
   #empty(): void {
     this.#isAtWork[0] = 1
-    const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
     const workerData = { sqlite, file: this.#databasePath, isAtWork: this.#isAtWork }
     new Worker(program, { eval: true, workerData })
       .on('error', error => {
