@@ -12,7 +12,8 @@ import { WriteAheadLog } from './write-ahead-log'
 /** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
 export type DatabaseResolver = () => Database
 
-const BUSY_TIMEOUT_MS = 5_000
+/** The thread that empties the log keeps others from writing while a busy disk takes a few bytes. */
+const BUSY_TIMEOUT_MS = 60_000
 
 /** The one database file of the application, opened at first use. */
 export class LocalDatabase {
