@@ -31,10 +31,10 @@ const REMEDIES: Record<string, string | undefined> = {
   'newer-accounts':
     '你的本地账号来自更新版本的 Nuvra，这个版本无法读取。文件没有被改动。\n\n请安装最新版本，之后就可以登录和听写。\n\n{{folder}}',
   'folder-protected':
-    'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后重新启动 Nuvra。\n\n{{folder}}',
-  'disk-full': '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后重新启动 Nuvra。\n\n{{folder}}',
+    'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后退出 Nuvra 再重新打开。\n\n{{folder}}',
+  'disk-full': '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后退出 Nuvra 再重新打开。\n\n{{folder}}',
   'no-answer':
     '本地服务已在运行，但没有响应，因此无法登录和听写。\n\n如果另一台电脑也在使用这个主文件夹，请先在那里退出 Nuvra；否则请重新启动这台电脑。\n\n{{folder}}',
 }
 const UNKNOWN =
-  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请重新启动 Nuvra。如果再次出现，请重新安装；你的数据会保留。'
+  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请退出 Nuvra 再重新打开。如果再次出现，请重新安装；你的数据会保留。'

@@ -95,7 +95,7 @@ test.each([
   ['folder-protected', 'can’t use the folder'],
   ['disk-full', 'The disk is full'],
   ['no-answer', 'is running already'],
-  ['unknown', 'Start Nuvra again'],
+  ['unknown', 'Quit Nuvra and open it again'],
 ])('without a local back end the application opens and says what to do: %s', async (whyAbsent, remedy) => {
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop, tell => tell({ whyAbsent }))

@@ -13,7 +13,7 @@ import { WriteAheadLog } from './write-ahead-log'
 export type DatabaseResolver = () => Database
 
 /** The thread that empties the log keeps others from writing while a busy disk takes a few bytes. */
-const BUSY_TIMEOUT_MS = 60_000
+const BUSY_TIMEOUT_MS = 30_000
 
 /** The one database file of the application, opened at first use. */
 export class LocalDatabase {

@@ -108,14 +108,14 @@ export const account: Record<string, string> = {
   本地服务无法启动: 'The local service can’t start',
   '你的本地账号来自更新版本的 Nuvra，这个版本无法读取。文件没有被改动。\n\n请安装最新版本，之后就可以登录和听写。\n\n{{folder}}':
     'Your local account comes from a newer version of Nuvra, which this one can’t read. The file is unchanged.\n\nInstall the newest version to sign in and dictate again.\n\n{{folder}}',
-  'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后重新启动 Nuvra。\n\n{{folder}}':
-    'Nuvra can’t use the folder that keeps your local account, so you can’t sign in or dictate.\n\nMake sure that it is yours and can be written to, then start Nuvra again.\n\n{{folder}}',
-  '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后重新启动 Nuvra。\n\n{{folder}}':
-    'The disk is full, so you can’t sign in or dictate.\n\nMake some room, then start Nuvra again.\n\n{{folder}}',
+  'Nuvra 无法使用保存本地账号的文件夹，因此无法登录和听写。\n\n请确认它属于你并且可以写入，然后退出 Nuvra 再重新打开。\n\n{{folder}}':
+    'Nuvra can’t use the folder that keeps your local account, so you can’t sign in or dictate.\n\nMake sure that it is yours and can be written to, then quit Nuvra and open it again.\n\n{{folder}}',
+  '磁盘已满，因此无法登录和听写。\n\n请腾出一些空间，然后退出 Nuvra 再重新打开。\n\n{{folder}}':
+    'The disk is full, so you can’t sign in or dictate.\n\nMake some room, then quit Nuvra and open it again.\n\n{{folder}}',
   '本地服务已在运行，但没有响应，因此无法登录和听写。\n\n如果另一台电脑也在使用这个主文件夹，请先在那里退出 Nuvra；否则请重新启动这台电脑。\n\n{{folder}}':
     'The local service is running already and does not answer, so you can’t sign in or dictate.\n\nIf another computer uses this home folder, quit Nuvra there first; otherwise restart this computer.\n\n{{folder}}',
-  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请重新启动 Nuvra。如果再次出现，请重新安装；你的数据会保留。':
-    'Something unexpected kept the local service from starting, so you can’t sign in or dictate.\n\nStart Nuvra again. If this comes back, reinstall it; your data stays.',
+  '启动本地服务时出现意外错误，因此无法登录和听写。\n\n请退出 Nuvra 再重新打开。如果再次出现，请重新安装；你的数据会保留。':
+    'Something unexpected kept the local service from starting, so you can’t sign in or dictate.\n\nQuit Nuvra and open it again. If this comes back, reinstall it; your data stays.',
   本地账号文件已损坏: 'The file of your local account was damaged',
   '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}':
     'The file that holds the local accounts was damaged, and Nuvra went on with a new one. Please create your account again; your notes and your history lie in another file.\n\nThe damaged file is kept here:\n{{damagedFile}}',
