@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -45,4 +45,17 @@ test('whoever closes the database finds the thread gone from its files', async (
     expect(existsSync(`${file}-wal`)).toBe(false)
     expect(stored()).toHaveLength(round + 1)
   }
+})
+
+test('a backup that is put in the place of the file meanwhile stays as it was', () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  store('saved')
+  database.closeDatabase()
+  copyFileSync(file, `${file}.backup`)
+  for (let index = 0; index < 100; index++) store(`${index}`)
+  renameSync(`${file}.backup`, file)
+  vi.advanceTimersByTime(10_000)
+  database.closeDatabase()
+  expect(stored()).toEqual(['saved'])
+  expect(database.openDatabase().pragma('integrity_check', { simple: true })).toBe('ok')
 })

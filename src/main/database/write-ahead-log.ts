@@ -30,6 +30,8 @@ export class WriteAheadLog {
   /** 1 while the thread uses the files. */
   readonly #isAtWork = new Int32Array(new SharedArrayBuffer(4))
   #looking: NodeJS.Timeout | undefined
+  /** Of the file to which the log belongs. */
+  #inode: number | undefined
 
   constructor(databasePath: string, logger: Logger) {
     this.#databasePath = databasePath
@@ -39,6 +41,7 @@ export class WriteAheadLog {
   lookAfter(connection: Database): void {
     // Else whoever makes the log too long empties it.
     connection.pragma('wal_autocheckpoint = 0')
+    this.#inode = inodeOf(this.#databasePath)
     clearInterval(this.#looking)
     this.#looking = setInterval(() => this.#look(), LOOKED_AFTER_EVERY_MS).unref()
   }
@@ -53,6 +56,8 @@ export class WriteAheadLog {
     const file = logOf(this.#databasePath)
     const log = statSync(file, { throwIfNoEntry: false })
     if (this.#isAtWork[0] || log?.size === EMPTY_LOG_BYTES) return
+    // Who puts a backup in its place while the application runs wants it as it is.
+    if (inodeOf(this.#databasePath) !== this.#inode) return
     const isQuiet = !log || Date.now() - log.mtimeMs > QUIET_MS
     if (isQuiet || log.size > LONG_LOG_BYTES) this.#empty()
     // The power may fail before it is quiet.
@@ -71,6 +76,7 @@ export class WriteAheadLog {
   }
 }
 
+const inodeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.ino
 const logOf = (databasePath: string) => `${databasePath}-wal`
 
 /** Whoever writes much by the way waits until it has been emptied. */
