@@ -30,8 +30,8 @@ export function authRequests({
   upkeep,
   events,
 }: AuthServices): RequestHandlers {
-  async function signIn(email: string, tokens: TokenPair, { isNew } = { isNew: false }) {
-    await syncedAccount.handOverTo(email, tokens, isNew)
+  async function signIn(email: string, tokens: TokenPair, account = { isNew: false }) {
+    await syncedAccount.handOverTo(email, tokens, account)
     await store.write({ ...tokens, email, pendingVerificationEmail: null })
     await upkeep.refreshAccountProfile()
     void events.signedIn()

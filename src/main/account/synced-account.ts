@@ -51,7 +51,7 @@ export class SyncedAccount {
    * synchronised: what a new account lacks would count as deleted. Fails when the back end can't say how old it is, and
    * when the user doesn't say what they want.
    */
-  async handOverTo(email: string, { accessToken }: TokenPair, isNew: boolean): Promise<void> {
+  async handOverTo(email: string, { accessToken }: TokenPair, { isNew }: { isNew: boolean }): Promise<void> {
     const { file, api, events } = this.#services
     const former = await file.read().catch(() => NO_SYNCED_ACCOUNT)
     if (!former.createdAt) return
