@@ -1,4 +1,6 @@
 export const AUTH_ERROR_MESSAGES: Record<string, string> = {
+  /** The question about phrases and terms of a former account was closed. */
+  unauthenticated: '尚未登录。请登录，并选择如何处理常用语和词典',
   email_not_verified: '邮箱尚未验证，请先检查邮箱',
   invalid_credentials: '邮箱或密码不正确',
   user_not_found: '用户不存在',

@@ -60,6 +60,8 @@ export const account: Record<string, string> = {
   '安全验证失败，请重试': 'The safety check failed. Try again.',
   '安全验证未通过，请重试': 'You did not pass the safety check. Try again.',
   '安全验证服务异常，请稍后重试': 'The safety check is not responding. Try again later.',
+  '尚未登录。请登录，并选择如何处理常用语和词典':
+    'You aren’t signed in yet. Sign in, and choose what becomes of the phrases and the dictionary.',
   '邮箱尚未验证，请先检查邮箱': 'Your e-mail address is not confirmed yet. Check your inbox first.',
   用户不存在: 'There is no such account.',
   该邮箱已被注册: 'This e-mail address already has an account.',
