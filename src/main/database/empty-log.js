@@ -11,9 +11,12 @@ try {
     pages = db.pragma('wal_checkpoint(PASSIVE)')[0].log
   }
   db.pragma('wal_checkpoint(TRUNCATE)')
-  // Whoever writes first into an empty log waits, too. So that is done here, and changes nothing.
+  // Whoever writes first into an empty log waits, too. So that is done here, and changes nothing: on a page that is always
+  // the same, since a backup may hold this log beside the file as it was before. SQLite keeps it for the search index alone.
+  db.unsafeMode()
+  const step = db.prepare(`UPDATE notes_fts_config SET v = v + ? WHERE k = 'secure-delete'`)
   db.transaction(() => {
-    db.pragma(`user_version = ${db.pragma('user_version', { simple: true })}`)
+    for (const change of [1, -1]) step.run(change)
   }).immediate()
 } finally {
   // Also after a failure nobody may meet the files while they are still open here.

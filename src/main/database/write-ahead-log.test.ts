@@ -59,3 +59,22 @@ test('a backup that is put in the place of the file meanwhile stays as it was', 
   expect(stored()).toEqual(['saved'])
   expect(database.openDatabase().pragma('integrity_check', { simple: true })).toBe('ok')
 })
+
+test('a backup of the file as it was before the log was emptied, and of the log after that, is whole', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const storeMuch = (prefix: string) => {
+    for (let index = 0; index < 50; index++) store(`${prefix}${index}`.padEnd(5000))
+  }
+  const logIsEmptied = () => expect.poll(logBytes).toBe(32 + 24 + 4096)
+  storeMuch('before')
+  await logIsEmptied()
+  copyFileSync(file, `${file}.backup`)
+  database.openDatabase().exec('DELETE FROM folders')
+  await logIsEmptied()
+  copyFileSync(`${file}-wal`, `${file}.backup-wal`)
+
+  const backup = new LocalDatabase(`${file}.backup`, { ...console, info() {} })
+  expect(backup.openDatabase().pragma('integrity_check', { simple: true })).toBe('ok')
+  expect(backup.openDatabase().prepare('SELECT count(*) FROM folders').pluck().get()).toBe(50)
+  backup.closeDatabase()
+})

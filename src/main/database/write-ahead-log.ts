@@ -55,10 +55,10 @@ export class WriteAheadLog {
   #look(): void {
     const file = logOf(this.#databasePath)
     const log = statSync(file, { throwIfNoEntry: false })
-    if (this.#isAtWork[0] || log?.size === EMPTY_LOG_BYTES) return
+    if (this.#isAtWork[0] || !log?.size || log.size === EMPTY_LOG_BYTES) return
     // Who puts a backup in its place while the application runs wants it as it is.
     if (inodeOf(this.#databasePath) !== this.#inode) return
-    const isQuiet = !log || Date.now() - log.mtimeMs > QUIET_MS
+    const isQuiet = Date.now() - log.mtimeMs > QUIET_MS
     if (isQuiet || log.size > LONG_LOG_BYTES) this.#empty()
     // The power may fail before it is quiet.
     else flushContent(file).catch(() => {})
