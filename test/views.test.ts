@@ -139,7 +139,7 @@ test('a site asks its user for a text, and they see the page that it is about', 
   await site.page.run(`document.body.style.background = '#008000'; document.title = 'Tea'`)
   const isSeen = isColor(110, 390, '#008000')
   await waitUntil('the page is seen', isSeen)
-  void site.page.run(`setTimeout(() => (document.title = prompt('A new name?', document.title)))`)
+  void site.page.run(`setTimeout(() => (document.title = prompt('A new name?\\0', document.title)))`)
   await waitUntil('the question has the keys', () => !stage.isFocused())
   expect(await isSeen(), 'what the browser lays over it is not').toBe(true)
   await screen.type('Cake')

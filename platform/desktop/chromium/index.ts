@@ -78,6 +78,7 @@ export function createDesktop(
       environment: bridgeEnvironment(isPackaged),
       readBridge,
       colorScheme: () => (theme.isDark() ? 'dark' : 'light'),
+      language: () => app.locale(),
     },
     system,
   )

@@ -1,4 +1,5 @@
 import type Protocol from 'devtools-protocol'
+import { failureText } from '../../diagnostics/failure-text'
 import type { EditCommand, MenuTarget, Page, PageGoneReason } from '../contract'
 import { isPrevented } from '../listeners'
 import { LARGEST_BODY } from './browser-habits'
@@ -29,6 +30,8 @@ export interface PageServices {
   environment: Record<string, string>
   readBridge(name: string): Promise<string>
   colorScheme(): 'light' | 'dark'
+  /** That of the desktop. */
+  language(): string
 }
 
 export interface PageSetup {
@@ -340,7 +343,7 @@ export class ChromiumPage extends PageEvents implements Page {
       this.#question = question
       const answer = isLeaving
         ? { accept: this.#mayLeave() }
-        : await this.setup.ask({ type, message, defaultPrompt, url, signal })
+        : await this.setup.ask({ type, message, defaultPrompt, url, signal }).catch(refuse)
       if (!signal.aborted) session.post('Page.handleJavaScriptDialog', answer)
     })
     session.on('Page.javascriptDialogClosed', () => this.#question?.abort())
@@ -450,6 +453,12 @@ export async function fulfil(
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
   responseHeaders.push({ name: 'Access-Control-Allow-Origin', value: readers })
   session.fulfilRequest({ requestId, responseCode: response.status, responseHeaders }, body)
+}
+
+/** A page that gets no answer stands still for ever. */
+function refuse(failure: unknown): PageAnswer {
+  console.error(`A page can't ask its user: ${failureText(failure)}`)
+  return { accept: false }
 }
 
 const sizeOf = (pieces: Buffer[]) => pieces.reduce((size, piece) => size + piece.length, 0)

@@ -10,6 +10,8 @@ const WHITE = 0xffffff
 const ATOM_TYPE = 4
 /** Whoever slides a view moves it with every picture. */
 const AT_REST_MS = 100
+/** So long the browser's form can still be seen in the page after its question. */
+const DRAWN_AGAIN_MS = 500
 /** How the server calls it when the keys pass a window to reach one in it. */
 const ON_ITS_WAY = [1, 4]
 const isClear = (color: string) => /^#.{6}00$/.test(color)
@@ -29,6 +31,8 @@ export class ViewFrame extends X11Frame {
   #size = { width: 0, height: 0 }
   #hasPicture = false
   #hasStill = false
+  /** That of a question which has just been answered. */
+  #lastStill: NodeJS.Timeout | undefined
   #color = WHITE
   #isFullScreen = false
   /** The server gives the keys to windows only that can be seen. */
@@ -83,7 +87,7 @@ export class ViewFrame extends X11Frame {
     }
     if (changed.has('isStill') && !state.isStill) {
       this.#hasStill = false
-      this.#fill(state.backgroundColor)
+      this.#lastStill = setTimeout(() => this.#dropStill(state), DRAWN_AGAIN_MS).unref()
     }
     if (changed.has('isVisible')) this.#map(this.#holder, state.isVisible)
     if (!state.isVisible) this.hidden.emit()
@@ -103,6 +107,11 @@ export class ViewFrame extends X11Frame {
   async takeStill(): Promise<void> {
     const { client, connection } = this
     this.#hasStill = true
+    if (this.#lastStill) {
+      clearTimeout(this.#lastStill)
+      this.#lastStill = undefined
+      return
+    }
     const { width, height } = this.#size
     const [still, pen] = [client.AllocID(), client.AllocID()]
     client.CreatePixmap(still, this.#holder, connection.display.screen[0]!.root_depth, width, height)
@@ -166,6 +175,7 @@ export class ViewFrame extends X11Frame {
 
   protected override released(): void {
     clearTimeout(this.#resting)
+    clearTimeout(this.#lastStill)
     this.client.DestroyWindow(this.#holder)
     this.hidden.emit()
     this.gone.emit()
@@ -182,6 +192,11 @@ export class ViewFrame extends X11Frame {
     const answer = words(this.#isFullScreen ? [_NET_WM_STATE_FULLSCREEN] : [])
     this.client.ChangeProperty(0, this.handle, _NET_WM_STATE, ATOM_TYPE, 32, answer)
     this.#resize()
+  }
+
+  #dropStill({ backgroundColor }: FrameState): void {
+    this.#lastStill = undefined
+    this.#fill(backgroundColor)
   }
 
   #fill(color: string | null): void {

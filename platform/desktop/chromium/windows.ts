@@ -16,7 +16,7 @@ import { hearOfDownloads } from './downloads'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageAnswer, type PageQuestion, type PageServices } from './page'
-import { PAGE_HOST } from './page-scripts'
+import { askUser } from './page-question'
 import type { SiteProfile } from './profiles/site-profile'
 import { ChromiumView } from './view'
 import { ChromiumWebPage } from './web-page'
@@ -172,23 +172,8 @@ export class ChromiumWindows implements Windows {
     follow()
   }
 
-  async #ask(question: PageQuestion, window: ChromiumWindow): Promise<PageAnswer> {
-    const { type, message, defaultPrompt: text, url, signal } = question
-    const { dialogs } = this.#system
-    // Of several sites in a window the user has to know which one speaks.
-    const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
-    if (type === 'prompt') {
-      const promptText = await dialogs.prompt({ message, text, signal, ...asker }, window)
-      return { accept: promptText !== null, promptText: promptText ?? '' }
-    }
-    const isAlert = type === 'alert'
-    const options = {
-      type: isAlert ? 'info' : 'question',
-      buttons: isAlert ? ['OK'] : ['OK', 'Cancel'],
-      cancelId: 1,
-      ...{ message, signal, ...asker },
-    } as const
-    return { accept: (await dialogs.message(options, window)) === 0 }
+  #ask(question: PageQuestion, window: ChromiumWindow): Promise<PageAnswer> {
+    return askUser(question, { dialogs: this.#system.dialogs, language: this.#services.language(), window })
   }
 
   #addView(window: ChromiumWindow, options: ViewOptions): ChromiumView {

@@ -44,7 +44,7 @@ export const zenity: DialogProgram = {
 
   prompt: ({ title, message, text = '' }) => [
     '--entry',
-    `--text=${message}`,
+    `--text=${asItStands(message)}`,
     `--entry-text=${text}`,
     '--width=400',
     ...titled(title),
@@ -58,6 +58,9 @@ export const zenity: DialogProgram = {
 
   attach: window => ['--modal', `--attach=${window}`],
 }
+
+/** Here it takes them for signs of its own. */
+const asItStands = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('_', '__')
 
 function titled(title: string | undefined): string[] {
   return title ? [`--title=${title}`] : []
