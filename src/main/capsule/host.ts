@@ -14,7 +14,7 @@ import { isWindowAlive } from '../base/windows/recovery'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindowHost } from './window-host'
-import { findWritingPlace } from './writing-place'
+import { findWritingPlace, type WritingPlace } from './writing-place'
 
 const OPENED_AFTER_MS = 400
 const BLUR_PATIENCE_MS = 150
@@ -38,6 +38,7 @@ export class CapsuleHost extends CapsuleWindowHost {
   #hydration: Promise<void> = Promise.resolve()
   #blurTimer: NodeJS.Timeout | undefined
   #deliveries = 0
+  #isInOwnWindow = false
 
   constructor(services: CapsuleServices) {
     super(services.trackCapsuleTransition)
@@ -77,8 +78,8 @@ export class CapsuleHost extends CapsuleWindowHost {
 
   async #open(trigger: CapsuleTrigger): Promise<void> {
     // Asked before the capsule takes the focus.
-    const target = findWritingPlace(this.#services.runtime).catch(() => null)
-    await Promise.all([this.#services.prepareWindow(), endsWithin(TARGET_PATIENCE_MS, target)])
+    const place = findWritingPlace(this.#services.runtime).catch(() => null)
+    await Promise.all([this.#services.prepareWindow(), endsWithin(TARGET_PATIENCE_MS, place)])
     // The user may have begun to dictate instead.
     if (!isWindowAlive(mainState.capsuleWindow) || isDictating()) return
 
@@ -96,7 +97,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     mainState.capsuleSnapshot = capsuleStateSchema.parse({ mode: 'peek', selectedNoteId })
     this.#tellPage()
     this.showCapsuleWindow(transitionId)
-    this.#hydration = this.#hydrateCapsule(generation, target)
+    this.#hydration = this.#hydrateCapsule(generation, place)
     setTimeout(() => {
       this.markCapsuleOpened(transitionId)
       this.transitions.finishCapsuleTransition(true, transitionId)
@@ -125,6 +126,11 @@ export class CapsuleHost extends CapsuleWindowHost {
   /** Settles when it is known where the user was before the opening. */
   targetIsKnown(): Promise<void> {
     return this.#hydration
+  }
+
+  /** Whether the captured target is one of our windows. */
+  get isInOwnWindow(): boolean {
+    return this.#isInOwnWindow
   }
 
   /** What an earlier opening still waits for is dropped. */
@@ -173,10 +179,11 @@ export class CapsuleHost extends CapsuleWindowHost {
     if (mainState.capsuleSnapshot.mode === 'peek') showInCapsule({ mode: 'pinned' })
   }
 
-  async #hydrateCapsule(generation: number, reading: Promise<InsertTargetState | null>): Promise<void> {
-    const capturedTarget = await reading
-    if (generation !== this.#hydrateGeneration || !capturedTarget) return
-    showInCapsule({ capturedTarget, targetStatus: targetStatusOf(capturedTarget) })
+  async #hydrateCapsule(generation: number, reading: Promise<WritingPlace | null>): Promise<void> {
+    const place = await reading
+    if (generation !== this.#hydrateGeneration || !place) return
+    this.#isInOwnWindow = place.isOurs
+    showInCapsule({ capturedTarget: place.target, targetStatus: targetStatusOf(place.target) })
   }
 
   #tellPage(): void {
