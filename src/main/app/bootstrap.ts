@@ -15,7 +15,7 @@ import type { Composition } from './application'
 import { type BackendNews, tellOfBackend } from './backend-news'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
-import { lostMainWindow, startAnewWithoutWindows } from './lost-windows'
+import { startAnewWithoutWindows, takeLostMainWindow } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
@@ -49,7 +49,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
-  mainState.lostMainWindow = lostMainWindow(app.folder('user-data'))
+  mainState.lostMainWindow = takeLostMainWindow(app.folder('user-data'))
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, messenger, quit }, loss))
 
   if (!(await initDatabase(stores, messenger))) return app.quit(1)

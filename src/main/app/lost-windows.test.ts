@@ -54,22 +54,24 @@ test('an application that loses its windows starts anew, but not for ever', asyn
 })
 
 test('the new start knows whether its user was in the main window, elsewhere, or had closed it; a later one doesn’t', async () => {
-  const { lostMainWindow } = await import('./lost-windows')
+  const { takeLostMainWindow } = await import('./lost-windows')
   const folder = desktop.app.folders
   const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
   const ready = { mainWindow, mainReadyToShow: true, lastBroadcastedSnapshot: sampleSnapshot() }
   await loseWindows(false, { mainWindow })
-  expect(lostMainWindow(folder)).toBe(null)
+  expect(takeLostMainWindow(folder)).toBe(null)
   await loseWindows(false, ready)
-  expect(lostMainWindow(folder)).toBe('closed')
+  expect(takeLostMainWindow(folder)).toBe('closed')
+  expect(takeLostMainWindow(folder)).toBe(null)
+  await loseWindows(false, ready)
   vi.advanceTimersByTime(11 * 60_000)
-  expect(lostMainWindow(folder)).toBe(null)
+  expect(takeLostMainWindow(folder)).toBe(null)
 
   mainWindow.showInactive()
   await loseWindows(false, ready)
-  expect(lostMainWindow(folder)).toBe('behind')
+  expect(takeLostMainWindow(folder)).toBe('behind')
   await loseWindows(false, { ...ready, mainWindowLeftAt: Date.now() })
-  expect(lostMainWindow(folder)).toBe(null)
+  expect(takeLostMainWindow(folder)).toBe(null)
 })
 
 test('without a display there is nothing to start for', async () => {

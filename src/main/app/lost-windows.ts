@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
 import type { Application, WindowsLoss } from '#desktop/contract'
-import { mainLog } from '../base/log'
+import { logWarning, mainLog } from '../base/log'
 import { isAppQuitting, markAppQuitting } from '../base/quitting'
 import { mainState } from '../base/state'
 import type { Messenger } from './messenger'
@@ -11,7 +11,7 @@ import type { QuitSequence } from './quit'
 
 const MOST_NEW_STARTS = 3
 const WITHIN_MS = 10 * 60_000
-/** Whoever starts the application later wants to see it. */
+/** The new start may have failed: whoever then starts the application later wants to see it. */
 const NEXT_START_MS = 60_000
 
 /** Its window loses the keys with the browser, which may be heard a moment before the rest. */
@@ -56,9 +56,13 @@ function placeOfMainWindow(): Losses['mainWindow'] {
   return mainWindow.isFocused() || Date.now() - mainWindowLeftAt < JUST_NOW_MS ? null : 'behind'
 }
 
-/** Whoever had closed the main window, or was busy elsewhere, is not to be disturbed by the new start. */
-export function lostMainWindow(userDataFolder: string): Losses['mainWindow'] {
+/**
+ * Whoever had closed the main window, or was busy elsewhere, is not to be disturbed by the new start. It is told once: the
+ * start after that is the user's own.
+ */
+export function takeLostMainWindow(userDataFolder: string): Losses['mainWindow'] {
   const { times, mainWindow } = readLosses(userDataFolder)
+  if (mainWindow) writeLosses(userDataFolder, { times, mainWindow: null })
   return Date.now() - Math.max(...times) < NEXT_START_MS ? mainWindow : null
 }
 
@@ -66,12 +70,21 @@ export function lostMainWindow(userDataFolder: string): Losses['mainWindow'] {
 function mayStartAnew(userDataFolder: string, mainWindow: Losses['mainWindow']): boolean {
   const recent = readLosses(userDataFolder).times.filter(time => Date.now() - time < WITHIN_MS)
   if (recent.length >= MOST_NEW_STARTS) return false
-  const losses: Losses = { times: [...recent, Date.now()], mainWindow }
-  writeFileSync(fileIn(userDataFolder), JSON.stringify(losses))
-  return true
+  return writeLosses(userDataFolder, { times: [...recent, Date.now()], mainWindow })
 }
 
 const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'lost-windows.json')
+
+/** False on a full disk, say. */
+function writeLosses(userDataFolder: string, losses: Losses): boolean {
+  try {
+    writeFileSync(fileIn(userDataFolder), JSON.stringify(losses))
+    return true
+  } catch (error) {
+    logWarning('[nuv] the loss of the windows is not remembered', error)
+    return false
+  }
+}
 
 function readLosses(userDataFolder: string): Losses {
   try {
