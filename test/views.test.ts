@@ -149,6 +149,24 @@ test('a site asks its user for a text, and they see the page that it is about', 
   stage.destroy()
 })
 
+test('a site whose user writes elsewhere waits with its question until they are back', async () => {
+  const stage = await openStage()
+  const site = stage.addView({ bounds: LEFT, page: {} })
+  await site.page.loadUrl(URL)
+  const editor = await screen.openEditor()
+  await editor.focus()
+  const known = (await screen.visibleWindows()).map(({ id }) => id)
+  void site.page.run(`setTimeout(() => (document.title = confirm('Delete all?') ? 'Gone' : 'Kept'))`)
+  const isAsked = async () => (await screen.visibleWindows()).some(({ id }) => !known.includes(id))
+  await expect(waitUntil('it asks', isAsked, { timeout: 1000 })).rejects.toThrow()
+  stage.focus()
+  await waitUntil('it asks', isAsked)
+  await waitUntil('the question has the keys', () => !stage.isFocused())
+  await screen.press('Escape')
+  await waitUntil('the page has the answer', () => site.page.title() === 'Kept')
+  stage.destroy()
+})
+
 test('clicks beside the outline of a view reach what lies below', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')

@@ -17,6 +17,8 @@ export async function askUser(
   { type, message, defaultPrompt, url, signal }: PageQuestion,
   { dialogs, language, window }: Surroundings,
 ): Promise<PageAnswer> {
+  await untilUserIsThere(window, signal)
+  if (signal.aborted) return { accept: false }
   // Of several sites in a window the user has to know which one speaks.
   const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
   const common = { message: shorten(withoutZeros(message)), signal, ...asker }
@@ -33,6 +35,18 @@ export async function askUser(
     ...common,
   } as const
   return { accept: (await dialogs.message(options, window)) === 0 }
+}
+
+/** Whoever writes elsewhere would answer it with keys that were meant for another window. */
+function untilUserIsThere(window: AppWindow, signal: AbortSignal): Promise<void> {
+  return new Promise(resolve => {
+    if (window.isFocused() || signal.aborted) return resolve()
+    const stop = window.onFocus(resolve)
+    signal.addEventListener('abort', () => {
+      stop()
+      resolve()
+    })
+  })
 }
 
 function shorten(text: string): string {
