@@ -8,7 +8,7 @@ import {
   encodeDealerEnvelope,
   toDealerSocketPath,
 } from '#shared/dealer/protocol'
-import { logError } from '../../main/base/log'
+import { applicationLog, logError } from '../../main/base/log'
 
 /** What is sent while the application can't be reached is lost. An answer carries the id of its command. */
 export type SendDealerEvent = (event: DealerEvent, id?: string) => void
@@ -20,7 +20,7 @@ interface Listener {
 }
 
 export function connectDealerSocket(address: string, { onCommand, onClosed }: Listener): SendDealerEvent {
-  const decoder = new DealerLineDecoder(console)
+  const decoder = new DealerLineDecoder(applicationLog)
   const socket = connect(toDealerSocketPath(address, process.platform)).setEncoding('utf8')
 
   const sendDealerEvent: SendDealerEvent = (event, id) => {

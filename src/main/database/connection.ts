@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { diskFailure } from '../base/disk-failure'
+import { applicationLog } from '../base/log'
 import { comesFromDamage } from './damage'
 import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
@@ -24,7 +25,7 @@ export class LocalDatabase {
 
   constructor(
     readonly databasePath: string,
-    private readonly logger: Logger = console,
+    private readonly logger: Logger = applicationLog,
     private readonly recovered: (recovery: Recovery) => void = () => {},
   ) {
     this.log = new WriteAheadLog(databasePath, logger)

@@ -1,5 +1,6 @@
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { OutputMode } from '#shared/settings/vocabulary'
+import { applicationLog } from '../base/log'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
@@ -32,7 +33,7 @@ export class HistoryRepository implements HistoryStore {
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
-    { now = () => new Date(), logger = console }: { now?: () => Date; logger?: Logger } = {},
+    { now = () => new Date(), logger = applicationLog }: { now?: () => Date; logger?: Logger } = {},
   ) {
     this.now = now
     this.readable = new ReadableRows('history', logger)

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
+import { applicationLog } from '../base/log'
 import { AttachmentsRepository } from './attachments-repository'
 import { LocalDatabase } from './connection'
 import { FoldersJsonStore } from './fallback/folders'
@@ -52,7 +53,7 @@ export interface StoresOptions {
  * file: the first use does, and a database that then fails to open is an error, not a reason to start empty.
  */
 export function createStores(options: StoresOptions): DatabaseStores | FallbackStores {
-  const { forceFiles = false, userDataFolder, logger = console } = options
+  const { forceFiles = false, userDataFolder, logger = applicationLog } = options
   if (forceFiles) return createFallbackStores(options)
   const failure = findSqliteFailure()
   if (!failure || existsSync(databasePath(userDataFolder))) return createDatabaseStores(options)

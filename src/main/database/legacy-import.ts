@@ -4,6 +4,7 @@ import type { Database } from 'better-sqlite3'
 import type { z } from 'zod'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import { type NoteEntry, noteEntrySchema } from '#shared/notes/records'
+import { applicationLog } from '../base/log'
 import type { Logger } from './logger'
 import { insertNewAttachments, insertNote } from './note-rows'
 
@@ -27,7 +28,7 @@ export interface LegacyImportOptions {
 export function importLegacyJsonStores(
   db: Database,
   userDataFolder: string,
-  { now = () => new Date(), logger = console }: LegacyImportOptions = {},
+  { now = () => new Date(), logger = applicationLog }: LegacyImportOptions = {},
 ): LegacyImportResult {
   const importFile = <Entry>(
     table: 'notes' | 'history',

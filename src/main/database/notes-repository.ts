@@ -3,6 +3,7 @@ import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
 import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
+import { applicationLog } from '../base/log'
 import type { DatabaseResolver } from './connection'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
@@ -66,7 +67,11 @@ export class NotesRepository implements NotesStore {
 
   constructor(
     private readonly resolveDb: DatabaseResolver,
-    { interfaceLanguage = () => 'zh', now = () => new Date(), logger = console }: NotesRepositoryOptions = {},
+    {
+      interfaceLanguage = () => 'zh',
+      now = () => new Date(),
+      logger = applicationLog,
+    }: NotesRepositoryOptions = {},
   ) {
     this.interfaceLanguage = interfaceLanguage
     this.now = now

@@ -1,4 +1,5 @@
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
+import { applicationLog } from '../base/log'
 import type { DatabaseStores } from '../database'
 import type { Logger } from '../database/logger'
 import type { ExpiredTrashItem } from '../database/stores'
@@ -27,7 +28,7 @@ export async function purgeExpiredTrash({
   readRetentionDays,
   files,
   now = () => new Date(),
-  logger = console,
+  logger = applicationLog,
 }: TrashPurgeOptions): Promise<TrashPurgeResult> {
   const purged = { notes: 0, history: 0, recordings: 0 }
   if (isDemoModeActive()) return purged
