@@ -1,6 +1,6 @@
 // What `npm run dev` does after every change.
 import { spawnSync } from 'node:child_process'
-import { watch } from 'node:fs'
+import { readdirSync, watch } from 'node:fs'
 import path from 'node:path'
 
 const root = path.dirname(import.meta.dirname)
@@ -11,14 +11,29 @@ export const FOR_DEVELOPERS = '--readable'
 /** Builds what has changed, and tells the names of its parts; see the targets in `build.mjs`. */
 export function followSources(isBuilt) {
   let building
-  for (const folder of ['src', 'platform', 'build']) {
-    watch(path.join(root, folder), { recursive: true }, () => {
-      clearTimeout(building)
-      building = setTimeout(build, 200)
-    })
+  let watchers = []
+  /** Built, and not told yet: another part had an error. */
+  const parts = new Set()
+  watchFolders()
+
+  function buildSoon() {
+    clearTimeout(building)
+    building = setTimeout(build, 200)
+  }
+
+  /** Each by itself: in a folder that it watches as a whole, Node 20 loses sight of files that were replaced. */
+  function watchFolders() {
+    for (const watcher of watchers) watcher.close()
+    watchers = ['src', 'platform', 'build'].flatMap(foldersIn).map(folder => watch(folder, buildSoon))
   }
 
   function build() {
+    try {
+      watchFolders()
+    } catch {
+      // A folder went meanwhile: not everything has changed yet.
+      return buildSoon()
+    }
     const script = path.join(root, 'scripts/build.mjs')
     // The build is quicker without the maps of its own packages.
     const options = { encoding: 'utf8', env: { ...process.env, NODE_OPTIONS: '' } }
@@ -28,7 +43,16 @@ export function followSources(isBuilt) {
       options,
     )
     process.stdout.write(stdout + stderr)
-    const parts = [...stdout.matchAll(/^ {2}(\w+) in /gm)].map(([, name]) => name)
-    if (status === 0 && parts.length > 0) isBuilt(parts)
+    for (const [, name] of stdout.matchAll(/^ {2}(\w+) in /gm)) parts.add(name)
+    if (status !== 0 || parts.size === 0) return
+    isBuilt([...parts])
+    parts.clear()
   }
+}
+
+function foldersIn(name) {
+  const folder = path.join(root, name)
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true })
+  const inner = entries.filter(entry => entry.isDirectory())
+  return [folder, ...inner.map(entry => path.join(entry.parentPath, entry.name))]
 }

@@ -87,6 +87,7 @@ async function start(isDevelopment) {
   const program = [path.join(folder, 'dist/main/index.js'), ...(isDevelopment ? ['--dev'] : [])]
   let application
   let startsAgain = false
+  let isToEnd = false
   /** The development build keeps no tokens: they go from one start to the next. */
   let signIn
 
@@ -111,22 +112,34 @@ async function start(isDevelopment) {
         startApplication()
         return
       }
-      process.exit(code ?? 1)
+      if (!isDevelopment || isToEnd || code === 0) process.exit(code ?? 1)
+      console.log(
+        'Nuvra has ended by an error, and starts again after the next change. Ctrl+C ends this as well.',
+      )
     })
   }
 
+  const hasEnded = () => application.exitCode !== null || application.signalCode !== null
+
   function takeOver(parts) {
     if (parts.includes('backend')) endLocalBackend()
+    if (hasEnded()) return startApplication()
     if (parts.every(part => part === 'backend')) return
-    if (parts.every(part => part === 'pages')) return application.send('pages changed')
+    // One that is on its way out can't hear it, and has them when it starts again.
+    if (parts.every(part => part === 'pages')) return application.send('pages changed', () => {})
     startsAgain = true
     application.kill('SIGTERM')
   }
 
   startApplication()
-  // Ctrl+C and the end of the terminal reach the application by themselves: wait until it has put everything away.
-  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
-  process.on('SIGTERM', () => application.kill('SIGTERM'))
+  for (const signal of ['SIGINT', 'SIGHUP', 'SIGTERM']) {
+    process.on(signal, () => {
+      isToEnd = true
+      if (hasEnded()) process.exit()
+      // Ctrl+C and the end of the terminal reach the application by themselves: wait until it has put everything away.
+      if (signal === 'SIGTERM') application.kill()
+    })
+  }
   if (isDevelopment) followSources(takeOver)
 }
 

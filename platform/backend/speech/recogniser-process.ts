@@ -141,12 +141,12 @@ export class RecogniserProcess implements Recogniser {
       else this.pass(message)
       this.expectAnswer()
     })
-    const end = () => {
+    const end = (failure: Error) => {
       const isLoaded = this.lastLoaded === child
       const isClosed = this.child !== child
       if (!isClosed) {
         this.child = null
-        reportFailure('the speech recogniser has ended', Object.assign(new Error(), { stack: lastWords }))
+        reportFailure('the speech recogniser has ended', failure)
       }
       const code = isLoaded ? 'server_error' : 'speech_unavailable'
       const reason = new Refusal(503, code, 'The speech recogniser has ended.')
@@ -156,7 +156,11 @@ export class RecogniserProcess implements Recogniser {
         else speaker.fail(reason)
       }
     }
-    child.once('error', end).once('close', end)
+    child
+      .once('error', end)
+      .once('close', (code, signal) =>
+        end(Object.assign(new Error(), { code: signal ?? code, stack: lastWords })),
+      )
     return child
   }
 

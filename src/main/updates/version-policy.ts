@@ -119,7 +119,7 @@ export class VersionPolicy {
     try {
       return await this.#checkViaApi()
     } catch (error) {
-      logWarning('[nuv] version check API failed, trying fallback:', error)
+      console.warn('[nuv] version check API failed, trying fallback:', error)
       return this.#checkViaFallback()
     }
   }

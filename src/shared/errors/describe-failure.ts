@@ -21,9 +21,13 @@ export function codeIn(value: unknown): string | undefined {
   return typeof value === 'string' && /^[\w.:-]{1,60}$/.test(value) ? value : undefined
 }
 
-/** Of a line of the stack: the function, and the file that we write, or for a page the one that the build makes. */
+/**
+ * Of a line of the stack: the function, and the file that we write, or for a page the one that the build makes. Other lines
+ * there are of a text.
+ */
 function placeIn(line: string): string[] {
-  const [, file] = /.*\b((?:src|platform|assets)\/[\w./-]+\.\w+(?::\d+)*)/.exec(line) ?? []
-  const [, name] = /^ *at (?:async |new )*([\w.#$]+) \(/.exec(line) ?? []
+  const [, frame = ''] = /^ *at (?:async |new )*(.+)/.exec(line) ?? []
+  const [, file] = /.*\b((?:src|platform|assets)\/[\w./-]+\.\w+(?::\d+)*)/.exec(frame) ?? []
+  const [, name] = /^([\w.#$]+) \(/.exec(frame) ?? []
   return file ? [name ? `${name} ${file}` : file] : []
 }
