@@ -25,8 +25,12 @@ test('the log tells what went wrong where, and nothing that was said or written'
   await user.application.quit()
 
   writeFileSync(fileOf('settings.json'), '{"hotkey": "we meet at three')
+  writeFileSync(fileOf('phone-mic/devices.json'), '{"name": "we meet at three')
+  writeFileSync(fileOf('nuv.db'), 'we meet at three')
   await user.startAgain()
   await logTells(/! \[nuv] the settings could not be read/)
+  await logTells(/! \[nuv]\[db] recovered a damaged database/)
+  await logTells(/! .* damaged — quarantined to .broken and reset/)
   await user.editor.focus()
   await user.backend.close()
   await user.desktop.press('ctrl+shift+space')

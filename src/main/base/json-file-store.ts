@@ -90,7 +90,10 @@ export class JsonFileStore<Content> {
   }
 
   #salvageItems(stored: unknown): Content | undefined {
-    if (!Array.isArray(stored) || !Array.isArray(this.#defaults)) return undefined
+    if (!Array.isArray(stored) || !Array.isArray(this.#defaults)) {
+      logWarning(`[nuv] ${this.#filePath}: damaged — quarantined to .broken and reset`)
+      return undefined
+    }
     const itemSchema = this.#itemSchema
     if (!itemSchema) {
       logWarning(
