@@ -10,8 +10,8 @@ const SOURCE_NAME = /^\/\/ (\S+\.\w+)$/
  */
 export function nameSources(): void {
   if (process.sourceMapsEnabled) return
+  const programs = new Map<string, Source[]>()
   Error.prepareStackTrace = (error, frames) => {
-    const programs = new Map<string, string[]>()
     const places = frames.map(frame => {
       const file = frame.getFileName() ?? ''
       const line = frame.getLineNumber() ?? 0
@@ -22,17 +22,29 @@ export function nameSources(): void {
   }
 }
 
-function sourceOf(programs: Map<string, string[]>, file: string, line: number): string | undefined {
+interface Source {
+  name: string
+  /** In the program. */
+  line: number
+}
+
+/** Each program is read once: an error can come a hundred times a second. */
+function sourceOf(programs: Map<string, Source[]>, file: string, line: number): string | undefined {
   if (!file.startsWith('file:')) return undefined
+  const sources = programs.get(file) ?? sourcesIn(file)
+  programs.set(file, sources)
+  return sources.findLast(source => source.line < line)?.name
+}
+
+function sourcesIn(file: string): Source[] {
   try {
-    const lines = programs.get(file) ?? readFileSync(fileURLToPath(file), 'utf8').split('\n')
-    programs.set(file, lines)
-    return lines
-      .slice(0, line)
-      .findLast(text => SOURCE_NAME.test(text))
-      ?.slice(3)
+    const lines = readFileSync(fileURLToPath(file), 'utf8').split('\n')
+    return lines.flatMap((text, index) => {
+      const [, name] = SOURCE_NAME.exec(text) ?? []
+      return name ? [{ name, line: index + 1 }] : []
+    })
   } catch {
     // The system has replaced the program meanwhile.
-    return undefined
+    return []
   }
 }
