@@ -42,7 +42,10 @@ export async function joinLocalBackend(formerPort = '') {
     // Another start was quicker, or the last back end is still putting its data away.
     if (!backend || backend.exitCode === TAKEN) backend = startBackend(formerPort)
     else if (backend.exitCode !== null || backend.signalCode) {
-      throw noBackend(REASONS[backend.exitCode] ?? 'unknown', 'There is no local back end.')
+      throw noBackend(
+        REASONS[backend.exitCode] ?? `exit:${backend.signalCode ?? backend.exitCode}`,
+        'There is no local back end.',
+      )
     }
     await wait(20)
   }
