@@ -35,7 +35,9 @@ test('the log has codes and places, and nothing that its user wrote or looked fo
     cause: Object.assign(new Error('my diary'), { code: 'ECONNREFUSED' }),
   })
   logError('[nuv] note', fetchFailed)
-  logWarning('[nuv] reply', 'my diary', { code: 'gone', status: 410, message: 'my diary' })
+  const details = { word: 'diary' }
+  logWarning('[nuv] reply', 'my diary', { code: 'gone', status: 410, message: 'my diary', details })
+  logWarning('[nuv] last words', Object.assign(new Error(), { stack: 'No room for src/diary.md' }))
   logWarning(
     `[nuv] ${os.homedir()}/my-diary.md, https://example.com/find?q=my+diary, ${os.homedir()}/.config`,
   )
@@ -47,6 +49,7 @@ test('the log has codes and places, and nothing that its user wrote or looked fo
   expect(lines).toEqual([
     expect.stringMatching(/^! \[nuv] note TypeError\/ECONNREFUSED \(src\/main\/base\/log\.test\.ts:\d+/),
     '! [nuv] reply code=gone status=410',
+    '! [nuv] last words Error',
     '! [nuv] ~/… https://example.com/find ~/.config',
     '! [nuv] each second',
     ...[2, 4, 8, 16, 32, 64].map(count => `! [nuv] each second (${count} times)`),

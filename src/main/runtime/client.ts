@@ -1,4 +1,5 @@
 import type { AudioLevels, DictationSession, InsertTargetState } from '#shared/dictation/records'
+import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 import {
   type AnnouncedHotkey,
   type Answered,
@@ -378,7 +379,9 @@ export class RuntimeClient extends RuntimeEvents {
     }
     // The failure's text ends with the program's own answer, a JSON object that says more.
     const reason = body.trim()
-    throw new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
+    const failure = new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
+    // The log has no texts.
+    throw Object.assign(failure, { code: parseEmbeddedErrorJson(reason).code })
   }
 }
 
