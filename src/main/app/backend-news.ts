@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import { logError, passOnFailure } from '../base/log'
+import { logError, passOnFailures } from '../base/log'
 import type { Messenger } from './messenger'
 
 /**
@@ -12,7 +12,7 @@ export type BackendNews = { damagedFile: string } | { whyAbsent: string } | { fa
 /** The back end has no window to say it. What only engineers can mend is left to the log. */
 export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tellLater'>): void {
   if ('failure' in news) {
-    passOnFailure(news.failure)
+    passOnFailures(news.failure)
   } else if ('whyAbsent' in news) {
     logError('[nuv] there is no local back end', news.whyAbsent)
     const folder = path.join(homedir(), '.nuvra')

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { flushPackagedLog, logError, logWarning } from './log'
+import { flushPackagedLog, logError, logWarning, passOnFailures } from './log'
 import { logFileIn, RuntimeLogWriter } from './log-writer'
 import { installSafeConsole } from './safe-console'
 import { installFakeDesktop } from './testing/fake-desktop'
@@ -41,6 +41,7 @@ test('the log has codes and places, and nothing that its user wrote or looked fo
   logWarning(
     `[nuv] ${os.homedir()}/my-diary.md, https://example.com/find?q=my+diary, ${os.homedir()}/.config`,
   )
+  passOnFailures('[nuv-runtime] one\n[nuv-runtime] two')
   for (let second = 0; second < 100; second++) logError('[nuv] each second')
   await flushPackagedLog()
 
@@ -51,6 +52,8 @@ test('the log has codes and places, and nothing that its user wrote or looked fo
     '! [nuv] reply code=gone status=410',
     '! [nuv] last words Error',
     '! [nuv] ~/… https://example.com/find ~/.config',
+    '! [nuv-runtime] one',
+    '! [nuv-runtime] two',
     '! [nuv] each second',
     ...[2, 4, 8, 16, 32, 64].map(count => `! [nuv] each second (${count} times)`),
     '',

@@ -39,10 +39,10 @@ function logFailure(level: Level, what: string, details: unknown[]): void {
   appendFailure([what, ...details.flatMap(briefly)].join(' '))
 }
 
-/** What a program beside this one has written of a failure. */
-export function passOnFailure(line: string): void {
-  if (findDesktop()?.app.isPackaged) appendFailure(line)
-  else process.stderr.write(`${line}\n`)
+/** What a program beside this one has written of failures, a line for each. */
+export function passOnFailures(text: string): void {
+  if (findDesktop()?.app.isPackaged) text.split('\n').forEach(appendFailure)
+  else process.stderr.write(`${text}\n`)
 }
 
 /** In a helper of the application, which passes on what it reads there. */

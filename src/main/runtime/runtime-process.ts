@@ -1,6 +1,6 @@
 import { controlEventSchema } from '#shared/runtime/events'
 import { EMPTY_RUNTIME_STATUS, type RuntimeStatus } from '#shared/snapshot/records'
-import { logWarning, passOnFailure } from '../base/log'
+import { logWarning, passOnFailures } from '../base/log'
 import { emitWireEvent, type RuntimeEvents } from './events'
 import { readRuntimePidFile, removeRuntimePidFile, runtimePidFilePath, writeRuntimePidFile } from './pid-file'
 import type { RuntimeAnswer, RuntimeCommand, RuntimeProgram } from './program'
@@ -145,7 +145,7 @@ export class RuntimeProcess implements RuntimeProgram {
   }
 
   #hearDiagnostics(text: string): void {
-    passOnFailure(text)
+    passOnFailures(text)
     if (!text.startsWith(DIAGNOSTICS_PREFIX)) this.#message = text
     this.#events.emit('log', text)
   }

@@ -7,7 +7,7 @@ import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
 import type { DealerCommand, DealerEvent } from '#shared/dealer/protocol'
 import { getDesktop } from '../../base/desktop'
 import { endsWithin } from '../../base/ends-within'
-import { logError, passOnFailure } from '../../base/log'
+import { logError, passOnFailures } from '../../base/log'
 import { effectiveTheme } from '../../base/windows/appearance'
 import { HelperSocket } from './helper-socket'
 
@@ -168,7 +168,7 @@ export class HelperRun {
 }
 
 function passOn(input: Readable | null): void {
-  if (input) createInterface({ input }).on('line', passOnFailure)
+  if (input) createInterface({ input }).on('line', passOnFailures)
 }
 
 /** Windows leaves the children of a killed process running. */
