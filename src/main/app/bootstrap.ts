@@ -71,6 +71,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
   await showFirstSnapshot()
+  if (stores.kind === 'database') stores.database.settleSchema()
   const failedVersion = updates.passTrial()
   messenger.windowsAreShown()
   if (failedVersion) {

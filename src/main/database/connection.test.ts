@@ -3,8 +3,10 @@ import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
+import Sqlite from 'better-sqlite3'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LocalDatabase, openInMemoryDatabase } from './connection'
+import { NewerDatabaseError, runMigrations } from './migrate'
 import { NotesRepository } from './notes-repository'
 
 let folder: string
@@ -60,6 +62,23 @@ test('another database can stand in for the file, which stays as it is', () => {
   database.setDatabaseOverride(null)
   expect(storedNotes()).toEqual(['on disk'])
   demo.close()
+})
+
+test('a later version gives the file back as it was, unless it has come as far as its windows', () => {
+  storeNote('kept')
+  writeFileSync(path.join(folder, '99_later.sql'), 'DROP TABLE notes')
+  const startLaterVersion = () => {
+    database.closeDatabase()
+    const later = new Sqlite(file)
+    runMigrations(later, folder)
+    later.close()
+  }
+  startLaterVersion()
+  expect(storedNotes()).toEqual(['kept'])
+
+  startLaterVersion()
+  database.settleSchema()
+  expect(storedNotes).toThrow(NewerDatabaseError)
 })
 
 describe('whatever happens to the disk', () => {

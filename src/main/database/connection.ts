@@ -5,8 +5,9 @@ import { diskFailure } from '../base/disk-failure'
 import { applicationLog } from '../base/log'
 import { comesFromDamage } from './damage'
 import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
+import { bringBackFormerFile, forgetFormerFile } from './former-file'
 import type { Logger } from './logger'
-import { runMigrations } from './migrate'
+import { NewerDatabaseError, runMigrations } from './migrate'
 import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 import { WriteAheadLog } from './write-ahead-log'
 
@@ -51,6 +52,11 @@ export class LocalDatabase {
   /** Then nobody can tell what has no owner: rows may be missing here. */
   hasDamagedCopy(): boolean {
     return hasDamagedCopy(this.databasePath)
+  }
+
+  /** This version runs: none before it has to take over any more. */
+  settleSchema(): void {
+    forgetFormerFile(this.databasePath)
   }
 
   closeDatabase(): void {
@@ -134,7 +140,9 @@ export class LocalDatabase {
       return connection
     } catch (error) {
       connection.close()
-      throw error
+      if (!(error instanceof NewerDatabaseError && bringBackFormerFile(this.databasePath))) throw error
+      this.logger.warn('[nuv][db] took back the file of before a version that never showed a window')
+      return this.openFile()
     }
   }
 }
