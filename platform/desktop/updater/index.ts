@@ -29,7 +29,7 @@ export function createUpdates(
   { feedUrl, publicKey, installedIn }: UpdateSource,
 ): Updates {
   const installed = new InstalledVersions(app)
-  const program = installedIn ? new RunningProgram(installedIn) : null
+  const program = installedIn ? new RunningProgram(installedIn, app.version) : null
 
   async function download(version: string, offered: UpdatePackage, options: DownloadOptions): Promise<void> {
     if ((await installed.newest()) === version) return options.onProgress(100)

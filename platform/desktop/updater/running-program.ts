@@ -1,5 +1,6 @@
 import { readFileSync, watch } from 'node:fs'
 import path from 'node:path'
+import { compareVersions } from '#shared/updates/compare-versions'
 import type { Unsubscribe } from '../contract'
 
 /** A package manager writes for a moment. */
@@ -9,15 +10,20 @@ const SETTLED_MS = 500
 export class RunningProgram {
   readonly #folder: string
   readonly #version: string | null
+  readonly #running: string
 
-  constructor(folder: string) {
+  /** What runs may be a newer version, which lies elsewhere. */
+  constructor(folder: string, running: string) {
     this.#folder = folder
     this.#version = this.#installedVersion()
+    this.#running = running
   }
 
-  /** Whether another version lies there than at the start. */
+  /** Whether a new start brings another version from there. */
   get isReplaced(): boolean {
-    return ![this.#version, null].includes(this.#installedVersion())
+    const version = this.#installedVersion()
+    if (!version || version === this.#version) return false
+    return this.#version === this.#running || compareVersions(version, this.#running) > 0
   }
 
   /** Told of the version that lies there now; of null when there is none any more. */
@@ -25,7 +31,7 @@ export class RunningProgram {
     let settled: NodeJS.Timeout | undefined
     const look = () => {
       const version = this.#installedVersion()
-      if (version !== this.#version) listener(version)
+      if (this.isReplaced || (this.#version && !version)) listener(version)
     }
     try {
       const watcher = watch(this.#folder, { persistent: false }, () => {

@@ -15,15 +15,17 @@ let states: UpdateInfo['state'][]
 let preparations: (() => Promise<void>)[]
 const recover = vi.fn(async () => {})
 
+const source = () => ({
+  feedUrl: host.feedUrl,
+  publicKey: host.publicKey,
+  installedIn: path.join(app.folders, 'program'),
+})
+
 function createUpdater(): Updater {
   states = []
   const created = new Updater({
     app,
-    updates: createUpdates(app, {
-      feedUrl: host.feedUrl,
-      publicKey: host.publicKey,
-      installedIn: path.join(app.folders, 'program'),
-    }),
+    updates: createUpdates(app, source()),
     fetchReleaseNote: async () => null,
     changed() {
       const { state } = created.getState()
@@ -97,6 +99,19 @@ test('a version that the system has installed over the running one begins with a
   await writeFile(path.join(program, 'package.json'), '{ "version": "1.0.1" }')
   await becomes({ state: 'downloaded', version: '1.0.1' })
   await updater.installAndRestart()
+  expect(app.relaunches).toBe(1)
+})
+
+test('a downloaded version gives way to a newer one of the system, not to an older', async () => {
+  const manifest = path.join(app.folders, 'program/package.json')
+  await mkdir(path.dirname(manifest))
+  await writeFile(manifest, '{ "version": "1.0.0" }')
+  app.version = '1.0.2'
+  const updates = createUpdates(app, source())
+  await writeFile(manifest, '{ "version": "1.0.1" }')
+  await expect(updates.install()).rejects.toMatchObject({ code: 'damaged' })
+  await writeFile(manifest, '{ "version": "1.0.3" }')
+  await updates.install()
   expect(app.relaunches).toBe(1)
 })
 
