@@ -1,6 +1,6 @@
 // Downloaded versions of the application lie side by side, each in a folder of its name and with all that it runs on.
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
@@ -38,10 +38,12 @@ export class InstalledVersions {
     return path.join(this.folder, version, LAUNCHER)
   }
 
-  /** An empty folder for a download. */
+  /** An empty folder for a download, also where a process was killed in the middle of one. */
   async makeRoom(): Promise<string> {
-    await mkdir(this.folder, { recursive: true })
-    return mkdtemp(path.join(this.folder, 'download-'))
+    const folder = path.join(this.folder, 'download')
+    await rm(folder, { recursive: true, force: true })
+    await mkdir(folder, { recursive: true })
+    return folder
   }
 
   /** The version appears as a whole or not at all. Only the running one stays beside it. */
