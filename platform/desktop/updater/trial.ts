@@ -20,13 +20,14 @@ export async function startNewerVersion(app: Pick<Application, 'folder' | 'versi
   for (;;) {
     const version = await installed.newest({ olderThan: failedVersion() })
     if (!version) return false
-    if (await isUpToIt(installed.launcher(version))) return true
+    if (await isUpToIt(installed.launcher(version)).catch(() => false)) return true
     console.error(`Version ${version} does not start`)
     process.env[FAILED_VERSION] = version
   }
 }
 
-function isUpToIt(launcher: string): Promise<boolean> {
+/** Rejects when the launcher can't even be read. */
+async function isUpToIt(launcher: string): Promise<boolean> {
   const version = spawn(launcher, process.argv.slice(2), {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...process.env, [ON_TRIAL]: '1' },
