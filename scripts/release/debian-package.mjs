@@ -19,9 +19,9 @@ const DEPENDENCIES = [
 const RECOMMENDATIONS = [
   'pipewire-pulse | pulseaudio',
   'fonts-noto-cjk',
-  // What a Wayland desktop takes. Where there is an X server, nothing has to be added.
+  // What a Wayland desktop takes. Where there is an X server, nothing has to be added. The portal comes with each desktop:
+  // to name one here brings all of GNOME to whoever has neither.
   'xwayland | xserver-xorg-core',
-  'xdg-desktop-portal-gnome | xdg-desktop-portal-kde | xserver-xorg-core',
   // By it Plasma tells what is copied.
   'wl-clipboard | xserver-xorg-core',
 ]
