@@ -42,7 +42,8 @@ export function createUpdates(
       if (digest !== offered.sha256) throw refusal('damaged')
       await installed.add(version, archive)
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      // On a full disk some of what was being unpacked is still written after the failure.
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     }
   }
 
