@@ -70,6 +70,7 @@ export function createUpdates(
     isOnTrial,
     passTrial() {
       void endTrial()
+      installed.removeOutdated().catch(console.error)
       const failed = failedVersion()
       forgetFailedVersion()
       try {

@@ -27,9 +27,9 @@ export class InstalledVersions {
 
   /** Null when the running version is as new as any. */
   async newest({ olderThan }: { olderThan?: string } = {}): Promise<string | null> {
-    const versions = (await readdir(this.folder).catch(() => []))
-      .filter(isVersion)
-      .filter(version => !olderThan || compareVersions(version, olderThan) < 0)
+    const versions = (await this.#all()).filter(
+      version => !olderThan || compareVersions(version, olderThan) < 0,
+    )
     const newest = versions.sort(compareVersions).at(-1)
     return newest && compareVersions(newest, this.#app.version) > 0 ? newest : null
   }
@@ -55,8 +55,15 @@ export class InstalledVersions {
     await flushFolder(unpacked)
     await rename(unpacked, path.join(this.folder, version))
     const others = (await readdir(this.folder)).filter(name => ![version, this.#app.version].includes(name))
-    const remove = (name: string) => rm(path.join(this.folder, name), { recursive: true, force: true })
-    await Promise.all(others.map(remove))
+    await this.#remove(others)
+  }
+
+  /** A package manager may have brought a newer one: then those that were downloaded would never run again. */
+  async removeOutdated(): Promise<void> {
+    const versions = await this.#all()
+    // The one that runs lies here, too, and another stands in for it if it fails.
+    if (versions.includes(this.#app.version)) return
+    await this.#remove(versions.filter(version => compareVersions(version, this.#app.version) < 0))
   }
 
   /** Its next start may do better, as when the browser was just being updated. One that fails again is taken away. */
@@ -77,6 +84,14 @@ export class InstalledVersions {
 
   noteSuccess(): void {
     if (this.hasFailed(this.#app.version)) rmSync(this.#failure)
+  }
+
+  async #all(): Promise<string[]> {
+    return (await readdir(this.folder).catch(() => [])).filter(isVersion)
+  }
+
+  async #remove(names: string[]): Promise<void> {
+    await Promise.all(names.map(name => rm(path.join(this.folder, name), { recursive: true, force: true })))
   }
 
   /** Names the version that was started in vain last. */

@@ -1,9 +1,10 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateInfo } from '#shared/updates/records'
 import { createUpdates } from '../../../platform/desktop/updater'
+import { THIS_SYSTEM } from '../../../platform/desktop/updater/installed-versions'
 import { UpdateHost } from '../../../test/support/update-host'
 import { type FakeDesktop, installFakeDesktop } from '../base/testing/fake-desktop'
 import { Updater } from './updater'
@@ -113,6 +114,16 @@ test('a downloaded version gives way to a newer one of the system, not to an old
   await writeFile(manifest, '{ "version": "1.0.3" }')
   await updates.install()
   expect(app.relaunches).toBe(1)
+})
+
+test('what was downloaded goes once the system has installed a newer version', async () => {
+  await updater.check()
+  await becomes({ state: 'downloaded' })
+  const versions = () => readdir(path.join(app.folder('user-data'), 'updates', THIS_SYSTEM))
+  expect(await versions()).toEqual(['1.1.0'])
+  app.version = '1.2.0'
+  createUpdates(app, source()).passTrial()
+  await vi.waitFor(async () => expect(await versions()).toEqual([]))
 })
 
 test('an application that the system has removed ends', async () => {
