@@ -32,11 +32,15 @@ export async function watchLogin({ tell, follow }: LoginListener): Promise<Unsub
   const path = session[0] as string | undefined
   if (!path) return stop
 
-  const read = ({ LockedHint, Active }: SessionProperties) =>
+  let wasActive = false
+  const read = ({ LockedHint, Active }: SessionProperties) => {
+    // Who starts a display of their own from a text console has a session that stays there.
+    wasActive ||= Active?.value === true
     follow({
       ...(LockedHint && { isLocked: LockedHint.value === true }),
-      ...(Active && { isAway: Active.value === false }),
+      ...(Active && { isAway: wasActive && Active.value === false }),
     })
+  }
   let isOurs = true
   const changes = { sender: SERVICE, interface: PROPERTIES, member: 'PropertiesChanged', path }
   await onSignal(bus, changes, ([, changed]) => isOurs && read(changed as SessionProperties))

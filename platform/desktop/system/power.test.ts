@@ -72,6 +72,23 @@ test('sleep and lock are told by whoever knows of them', async () => {
   bus.disconnect()
 })
 
+test('a lock ends with the hold of the keyboard, though nobody tells', async () => {
+  let isKeyboardHeld = true
+  const power = new SystemPower('Nuvra', {
+    async watch(follow) {
+      follow('one that crashes', true)
+      return () => {}
+    },
+    isKeyboardHeld: async () => isKeyboardHeld,
+  })
+  const isOpen = new Promise<void>(resolve => power.on('unlock-screen', resolve))
+  expect(power.isScreenLocked()).toBe(true)
+  isKeyboardHeld = false
+  await isOpen
+  expect(power.isScreenLocked()).toBe(false)
+  power.close()
+})
+
 test.each([
   {
     held: 'the end of the session',

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Power, PowerEvent, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { watchLogin } from './login-manager'
@@ -12,24 +13,32 @@ interface Blocker {
   letScreenGo: Unsubscribe
 }
 
-/** Tells when the screen is locked and open again, and gives the function that ends the watch. */
-export type WatchLockers = (follow: (isLocked: boolean) => void) => Promise<Unsubscribe>
+/** What the display knows of locks. */
+export interface DisplayLocks {
+  /** Tells of lockers that tell neither the login manager nor the session, and gives the function that ends the watch. */
+  watch(follow: (locker: string, isLocked: boolean) => void): Promise<Unsubscribe>
+  /** By some program: each locker does that. */
+  isKeyboardHeld(): Promise<boolean>
+}
+
+const UNKNOWN: DisplayLocks = { watch: async () => () => {}, isKeyboardHeld: async () => true }
+
+const LOOK_AGAIN_MS = 5_000
 
 /** What happens to the machine and its session, as the system and whoever locks the screen tell it. */
 export class SystemPower implements Power {
   readonly #listeners = new Map<PowerEvent, Listeners>()
   readonly #blockers = new Map<number, Blocker>()
   readonly #name: string
-  readonly #watchLockers: WatchLockers
+  readonly #display: DisplayLocks
   /** Several may tell of the same lock, and of its end one after the other. */
   readonly #locks = new Set<string>()
   #watches: Promise<Unsubscribe>[] | null = null
   #lastBlocker = 0
 
-  /** `watchLockers` knows those that tell neither the login manager nor the session. */
-  constructor(name: string, watchLockers: WatchLockers = async () => () => {}) {
+  constructor(name: string, display = UNKNOWN) {
     this.#name = name
-    this.#watchLockers = watchLockers
+    this.#display = display
   }
 
   on(event: PowerEvent, listener: () => void): Unsubscribe {
@@ -97,16 +106,26 @@ export class SystemPower implements Power {
       watchLogin({
         tell: event => this.raise(event),
         follow: ({ isLocked, isAway }) => {
-          this.#follow('login manager', isLocked)
+          this.#followToItsEnd('login manager', isLocked)
           this.#follow('other session', isAway)
         },
       }),
-      watchScreenSavers((saver, isActive) => this.#follow(saver, isActive)),
-      this.#watchLockers(isLocked => this.#follow('locker', isLocked)),
+      watchScreenSavers((saver, isActive) => this.#followToItsEnd(saver, isActive)),
+      this.#display.watch((locker, isLocked) => this.#followToItsEnd(locker, isLocked)),
     ]
     // Where one of them is missing, the others tell.
     for (const watch of watches) watch.catch(() => {})
     return watches
+  }
+
+  /** Not everybody who tells of a lock tells its end, such as after a crash of the locker: the keys would stay dead. */
+  async #followToItsEnd(lock: string, isLocked: boolean | undefined): Promise<void> {
+    const isNew = isLocked && !this.#locks.has(lock)
+    this.#follow(lock, isLocked)
+    while (isNew && this.#locks.has(lock)) {
+      await delay(LOOK_AGAIN_MS, undefined, { ref: false })
+      if (!(await this.#display.isKeyboardHeld().catch(() => true))) this.#follow(lock, false)
+    }
   }
 
   #follow(lock: string, isLocked: boolean | undefined): void {
