@@ -95,6 +95,11 @@ function roundCorner(radius: number): CornerLine[] {
 const LOOKS = [1, 3, 5, 7].map(eighths => eighths / 8)
 
 function shareInside(column: number, line: number, radius: number): number {
-  const distances = LOOKS.flatMap(x => LOOKS.map(y => Math.hypot(radius - column - x, radius - line - y)))
-  return distances.filter(distance => distance <= radius).length / distances.length
+  let inside = 0
+  for (const x of LOOKS) {
+    for (const y of LOOKS) {
+      if ((radius - column - x) ** 2 + (radius - line - y) ** 2 <= radius ** 2) inside += 1
+    }
+  }
+  return inside / LOOKS.length ** 2
 }
