@@ -16,7 +16,7 @@ export interface EdgePixel {
   y: number
   /** How much of it lies inside. */
   share: number
-  /** The way to the nearest pixel that lies inside wholly. */
+  /** The way to a pixel that lies inside wholly, and has the colour of the border there. */
   inwards: { x: number; y: number }
 }
 
@@ -80,15 +80,34 @@ function roundCorner(radius: number): CornerLine[] {
   const pixels = Array.from({ length: radius }, (_, index) => index)
   const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
   const insets = lines.map(shares => shares.filter(share => share < 1).length)
+  // A corner looks the same from both sides.
+  const border = insets.flatMap((inset, line) => [
+    { column: inset, line },
+    { column: line, line: inset },
+  ])
+  /** A thin border shows only where the outline touches a pixel: rather one of those than the very next. */
+  const wayToBorder = (x: number, y: number) => {
+    const ways = border.map(({ column, line }) => ({
+      x: column - x,
+      y: line - y,
+      cost: Math.abs(column - x) + Math.abs(line - y) + DEPTH_COST * depth(column, line, radius),
+    }))
+    const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
+    return { x: best.x, y: best.y }
+  }
   return lines.map((shares, line) => ({
     inset: insets[line]!,
-    edge: shares.flatMap((share, x) => {
-      if (share === 0 || share === 1) return []
-      // A corner looks the same from both sides.
-      const [across, down] = [insets[line]! - x, insets[x]! - line]
-      return { x, share, inwards: across <= down ? { x: across, y: 0 } : { x: 0, y: down } }
-    }),
+    edge: shares.flatMap((share, x) =>
+      share === 0 || share === 1 ? [] : [{ x, share, inwards: wayToBorder(x, line) }],
+    ),
   }))
+}
+
+const DEPTH_COST = 8
+
+/** How far the outline is from a pixel that lies inside. */
+function depth(column: number, line: number, radius: number): number {
+  return Math.max(0, radius - Math.sqrt((radius - column) ** 2 + (radius - line) ** 2))
 }
 
 /** Each pixel is looked at in so many places across and down. */
