@@ -2,7 +2,7 @@
 // made once, hidden and shown again, and made anew when its page is lost.
 import type { AppWindow, Display, Size, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
-import { HUD_SIZE } from '#shared/hud/layout'
+import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
 import { getDesktop } from '../base/desktop'
 import { mainLog } from '../base/log'
 import { platformName } from '../base/platform'
@@ -33,14 +33,17 @@ export const HUD_HIDE_DELAY_MS = 700
 /** Where the window is cut out around the pill, its edge must not shine through in another colour. */
 const PILL_COLOUR = '#1c1d20'
 
-/** Only the pill itself is to be seen, whatever the page's own style says. */
+/**
+ * Only the pill itself is to be seen, whatever the page's own style says. Where the window is cut out, it stands in the middle of
+ * the window: at a scale of 1.25 the browser believes that to be wider than it is.
+ */
 const pageStyle = (platform: SessionPlatform) => `
 html, body, #root, .hud-root {
   background: transparent !important;
   color-scheme: normal !important;
   margin: 0 !important;
   padding: 0 !important;
-  width: 100% !important;
+  width: ${platform === 'unknown' ? `${HUD_WIDE_SIZE.width}px` : '100%'} !important;
   height: 100% !important;
   overflow: visible !important;
 }
