@@ -22,7 +22,7 @@ afterAll(() => user?.leave())
 
 async function openCapsule() {
   await user.desktop.press(KEY)
-  await waitUntil('the capsule has the focus', () => capsule.evaluate(() => document.hasFocus()))
+  await waitUntil('the capsule is open', async () => (await user.snapshot()).capsule.mode === 'pinned')
 }
 
 test('closed overlays leave nothing on the screen, also not above an application that fills it', async () => {
