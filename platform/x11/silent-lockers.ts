@@ -10,8 +10,11 @@ interface Size {
   height: number
 }
 
-/** `scaleFactor` is how many pixels of the display make one of the bounds. */
-type Screens = () => { bounds: Size; scaleFactor: number }[]
+interface Screen {
+  bounds: Size
+  /** How many pixels of the display make one of the bounds. */
+  scaleFactor: number
+}
 
 interface FixesExtension {
   GetCursorImage(reply: Reply<{ cursorImage: Buffer }>): void
@@ -30,7 +33,7 @@ const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
  */
 export async function watchSilentLockers(
   display: string,
-  screens: Screens,
+  screens: () => Screen[],
   follow: (locker: string, isLocked: boolean) => void,
 ): Promise<() => void> {
   const connection = await X11Connection.open(display)
@@ -38,20 +41,8 @@ export async function watchSilentLockers(
   const { client, root } = connection
   const covers = new Set<number>()
 
-  async function isCover(window: number): Promise<boolean> {
-    const { width, height } = await connection.ask<Size>(reply => client.GetGeometry(window, reply))
-    const fillsScreen = screens().some(
-      ({ bounds, scaleFactor }) =>
-        width >= Math.floor(bounds.width * scaleFactor) - LEFT_OPEN &&
-        height >= Math.floor(bounds.height * scaleFactor) - LEFT_OPEN,
-    )
-    // The frame of a film, for one, belongs to the window manager.
-    return fillsScreen && !isOfSameProgram(connection, window, await windowManagerOf(connection))
-  }
-
   async function isLocker(window: number): Promise<boolean> {
-    const { child } = await connection.ask<{ child: number }>(reply => client.QueryPointer(root, reply))
-    if (child !== window || (await isPointerSeen())) return false
+    if ((await windowBelowPointer(connection)) !== window || (await isPointerSeen())) return false
     // Whoever holds them notices that they are asked for, so this comes last.
     return (await isKeyboardHeld(connection)) && isPointerHeld(connection)
   }
@@ -64,7 +55,7 @@ export async function watchSilentLockers(
   }
 
   async function look(window: number): Promise<void> {
-    if (!(await isCover(window))) return
+    if (!(await isCover(connection, window, screens()))) return
     covers.add(window)
     for (const pause of LOOKS_AFTER_MS) {
       await delay(pause, undefined, { ref: false })
@@ -78,15 +69,44 @@ export async function watchSilentLockers(
   }
 
   client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify! })
-  connection.onEvent(({ name, wid, overrideRedirect }: XEvent) => {
+  connection.onEvent(({ name, wid }: XEvent) => {
     // It may be gone before it is looked at.
-    if (name === 'MapNotify' && overrideRedirect) look(wid as number).catch(() => {})
+    if (name === 'MapNotify') look(wid as number).catch(() => {})
     if (name === 'UnmapNotify' || name === 'DestroyNotify') forget(wid as number)
   })
   // The screen may be locked already.
   const { children } = await connection.ask<{ children: number[] }>(reply => client.QueryTree(root, reply))
   for (const window of children) look(window).catch(() => {})
   return () => connection.close()
+}
+
+/** Each locker holds the keyboard. One that gives it up to ask for the password still covers the screen. */
+export async function mayBeLocked(connection: X11Connection, screens: Screen[]): Promise<boolean> {
+  if (await isKeyboardHeld(connection)) return true
+  const window = await windowBelowPointer(connection)
+  return window !== 0 && isCover(connection, window, screens)
+}
+
+async function isCover(connection: X11Connection, window: number, screens: Screen[]): Promise<boolean> {
+  const { client } = connection
+  const { width, height } = await connection.ask<Size>(reply => client.GetGeometry(window, reply))
+  const fillsScreen = screens.some(
+    ({ bounds, scaleFactor }) =>
+      width >= Math.floor(bounds.width * scaleFactor) - LEFT_OPEN &&
+      height >= Math.floor(bounds.height * scaleFactor) - LEFT_OPEN,
+  )
+  if (!fillsScreen) return false
+  const { overrideRedirect } = await connection.ask<{ overrideRedirect: number }>(reply =>
+    client.GetWindowAttributes(window, reply),
+  )
+  // The frame of a film, for one, belongs to the window manager.
+  return overrideRedirect === 1 && !isOfSameProgram(connection, window, await windowManagerOf(connection))
+}
+
+async function windowBelowPointer(connection: X11Connection): Promise<number> {
+  const { client, root } = connection
+  const { child } = await connection.ask<{ child: number }>(reply => client.QueryPointer(root, reply))
+  return child
 }
 
 const nameOf = (window: number) => `window ${window}`

@@ -68,7 +68,7 @@ declare module 'x11' {
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void
     GetWindowAttributes(
       window: number,
-      reply: Reply<{ mapState: number; visual: number; colormap: number }>,
+      reply: Reply<{ mapState: number; visual: number; colormap: number; overrideRedirect: number }>,
     ): void
     DestroyWindow(window: number): void
     /** Fills it with its background; a size of 0 reaches to the edge. */

@@ -1,9 +1,8 @@
 import path from 'node:path'
 import { X11Clipboard } from '../../x11/clipboard'
 import { X11Connection } from '../../x11/connection'
-import { isKeyboardHeld } from '../../x11/held-inputs'
 import { KeyGrabs } from '../../x11/key-grabs'
-import { watchSilentLockers } from '../../x11/silent-lockers'
+import { mayBeLocked, watchSilentLockers } from '../../x11/silent-lockers'
 import { isInsideWayland } from '../../x11/wayland'
 import type { Application, AppWindow, Desktop } from '../contract'
 import { PrivateClipboard, SystemClipboard } from './clipboard'
@@ -89,7 +88,7 @@ export const createSystemServices: CreateSystemServices = ({
   }
   const locks: DisplayLocks = {
     watch: follow => watchSilentLockers(display!, () => screen.displays(), follow),
-    isKeyboardHeld: async () => isKeyboardHeld(await connect()),
+    mayBeLocked: async () => mayBeLocked(await connect(), screen.displays()),
   }
   // A Wayland desktop locks itself, and tells of it.
   const power = new SystemPower(name, display && !seesOnlyX11 ? locks : undefined)

@@ -72,18 +72,18 @@ test('sleep and lock are told by whoever knows of them', async () => {
   bus.disconnect()
 })
 
-test('a lock ends with the hold of the keyboard, though nobody tells', async () => {
-  let isKeyboardHeld = true
+test('a lock ends when the user can work, though nobody tells', async () => {
+  let mayBeLocked = true
   const power = new SystemPower('Nuvra', {
     async watch(follow) {
       follow('one that crashes', true)
       return () => {}
     },
-    isKeyboardHeld: async () => isKeyboardHeld,
+    mayBeLocked: async () => mayBeLocked,
   })
   const isOpen = new Promise<void>(resolve => power.on('unlock-screen', resolve))
   expect(power.isScreenLocked()).toBe(true)
-  isKeyboardHeld = false
+  mayBeLocked = false
   await isOpen
   expect(power.isScreenLocked()).toBe(false)
   power.close()

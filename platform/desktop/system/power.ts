@@ -17,11 +17,11 @@ interface Blocker {
 export interface DisplayLocks {
   /** Tells of lockers that tell neither the login manager nor the session, and gives the function that ends the watch. */
   watch(follow: (locker: string, isLocked: boolean) => void): Promise<Unsubscribe>
-  /** By some program: each locker does that. */
-  isKeyboardHeld(): Promise<boolean>
+  /** False when the user can surely work. */
+  mayBeLocked(): Promise<boolean>
 }
 
-const UNKNOWN: DisplayLocks = { watch: async () => () => {}, isKeyboardHeld: async () => true }
+const UNKNOWN: DisplayLocks = { watch: async () => () => {}, mayBeLocked: async () => true }
 
 const LOOK_AGAIN_MS = 5_000
 
@@ -124,7 +124,7 @@ export class SystemPower implements Power {
     this.#follow(lock, isLocked)
     while (isNew && this.#locks.has(lock)) {
       await delay(LOOK_AGAIN_MS, undefined, { ref: false })
-      if (!(await this.#display.isKeyboardHeld().catch(() => true))) this.#follow(lock, false)
+      if (!(await this.#display.mayBeLocked().catch(() => true))) this.#follow(lock, false)
     }
   }
 
