@@ -75,6 +75,9 @@ interface CornerLine {
   edge: Omit<EdgePixel, 'y'>[]
 }
 
+/** Rather so many pixels to the side than one deeper inside. */
+const DEPTH_COST = 8
+
 /** Line by line from the top, and from the left. */
 function roundCorner(radius: number): CornerLine[] {
   const pixels = Array.from({ length: radius }, (_, index) => index)
@@ -102,8 +105,6 @@ function roundCorner(radius: number): CornerLine[] {
     ),
   }))
 }
-
-const DEPTH_COST = 8
 
 /** How far the outline is from a pixel that lies inside. */
 function depth(column: number, line: number, radius: number): number {
