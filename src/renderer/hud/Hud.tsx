@@ -85,7 +85,7 @@ function HudParts({ shown, recording, cycle }: HudPartsProps) {
   function centre() {
     if (!isRecording) {
       return (
-        <span className="hud-text" title={mainText} role={visualState === 'error' ? 'alert' : 'status'}>
+        <span className="hud-text" role={visualState === 'error' ? 'alert' : 'status'}>
           {mainText}
         </span>
       )
