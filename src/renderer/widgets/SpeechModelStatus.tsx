@@ -19,8 +19,8 @@ export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   const models = useSnapshot(snapshot => snapshot.speechModels)
   const model = speechModelOf(models, language)
   if (!models || !model) return null
-  // What is understood from the start needs no word.
-  if (model.state === 'ready' && !model.hasLicence) return null
+  // What is understood from the start needs no word, unless nobody has chosen it.
+  if (model.state === 'ready' && !model.hasLicence && language !== 'auto') return null
   const spoken = spokenLanguage(models, language)
   const name = t(SPEECH_LANGUAGES.find(({ code }) => code === spoken)!.label)
   return (
@@ -70,7 +70,7 @@ function StatusAction({ model, language }: { model: SpeechModel; language: Speec
   const fetchModel = () => api.fetchSpeechModel(language)
   switch (model.state) {
     case 'ready':
-      return action(t('模型许可'), () => api.openSpeechModelLicence(language))
+      return model.hasLicence && action(t('模型许可'), () => api.openSpeechModelLicence(language))
     case 'missing':
       return action(t('下载 {{size}}', { size: formatByteSize(model.totalBytes) }), fetchModel)
     case 'fetching':

@@ -1,5 +1,7 @@
+import { spokenLanguage } from '#shared/speech-models/records'
 import { useI18n } from '../../base/i18n'
 import { useSettings } from '../../base/settings-draft/settings'
+import { useSnapshot } from '../../base/snapshots'
 import { actionHotkeyLabel } from '../../widgets/action-hotkey-label'
 import { DemoStage } from '../DemoStage'
 import { welcomeKeys } from '../welcome-keys'
@@ -10,8 +12,11 @@ import './LanguagesStage.css'
 export function LanguagesStage() {
   const { t, language } = useI18n()
   const settings = useSettings(all => all)
-  const { translationTargetLanguage, translationActionHotkey } = settings
-  const spoken = spokenSentence(settings.speechLanguage, language)
+  const { speechLanguage, translationTargetLanguage, translationActionHotkey } = settings
+  const expectedLanguage = useSnapshot(({ speechModels }) =>
+    speechModels ? spokenLanguage(speechModels, speechLanguage) : speechLanguage,
+  )
+  const spoken = spokenSentence(expectedLanguage, language)
   const written = writtenSentence(translationTargetLanguage)
   const isTranslated = spoken !== written
   const keys = isTranslated
