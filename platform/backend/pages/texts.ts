@@ -21,12 +21,16 @@ The sites, language models and speech models that you use with Nuvra have terms 
 export const privacy = {
   zh: `账号、笔记、历史、常用语和词典都留在这台电脑上。听写会连同录音一起保存，直到你删除；录音超出设置中的空间上限时，最旧的会先删除。
 
-除了你正在使用的应用，你说的话只交给两处：整理、翻译和写作时，交给你自己运行或指定的语言模型；搜索时，发给设置中选定的网站。语言模型还会得到它需要的内容：要改写的选中文字、应用的名称、词典里的词。
+除了你正在使用的应用，你的话只交给两处：你自己运行或指定的语言模型；搜索时，还有设置中选定的网站。
+
+语言模型会得到你说的话、要改写的选中文字，以及你让它整理的笔记和历史记录；一起交给它的还有应用的名称、词典里的词和当天的日期。
 
 语音模型、Nuvra 的新版本和广告拦截列表从各自的服务器下载，你的任何内容都不会发到那里。`,
   en: `Your account, notes, history, phrases and dictionary stay on this computer. Dictations are kept with their sound until you delete them. When the sound takes more room than the settings allow, the oldest goes.
 
-Apart from the application that you use, your words go to two places only: to the language model that you run or have named yourself, to be tidied up, translated or written; and to the sites chosen in the settings, when you search. The model also gets what it needs for that: a selection to rewrite, the name of the application, the terms of your dictionary.
+Apart from the application that you use, your words go to two places only: to the language model that you run or have named yourself; and to the sites chosen in the settings, when you search.
+
+The model gets what you say, selections to rewrite, and the notes and history entries that you have it put in order. With them go the name of the application, terms of your dictionary and the date.
 
 Speech models, new versions of Nuvra and lists of advertisements to block come from servers of their own. Nothing of yours is sent there.`,
 }
