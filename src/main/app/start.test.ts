@@ -72,7 +72,7 @@ test.each([
   [
     'en',
     Object.assign(new Error('No answer'), { code: 'BROWSER_SILENT' }),
-    'The browser that shows its windows',
+    'The browser that shows Nuvra’s windows',
   ],
   ['en', Object.assign(new Error('No usable sandbox!'), { code: 'BROWSER_ENDED' }), 'No usable sandbox!'],
   ['en', Object.assign(new Error('ENOSPC: …, write'), { code: 'ENOSPC' }), 'The disk is full.'],

@@ -94,13 +94,13 @@ export const common: Record<string, string> = {
   'Nuvra 无法启动': 'Nuvra cannot start',
   '显示窗口的浏览器多次意外退出。': 'The browser that shows its windows keeps ending unexpectedly.',
   '无法连接到显示窗口的屏幕。请从桌面启动 Nuvra，或检查环境变量 DISPLAY。':
-    'The screen for its windows can’t be reached. Start Nuvra from your desktop, or look at DISPLAY in the environment.',
+    'The screen for Nuvra’s windows can’t be reached. Start Nuvra from your desktop, or look at DISPLAY in the environment.',
   '显示窗口的浏览器刚启动就退出了。它给出的原因：\n\n{{reason}}':
-    'The browser that shows its windows ended at once. This is what it said:\n\n{{reason}}',
+    'The browser that shows Nuvra’s windows ended at once. This is what it said:\n\n{{reason}}',
   '没有找到用来显示窗口的浏览器。请安装 Chromium 或 Google Chrome，然后重新启动。':
-    'No browser was found to show its windows. Install Chromium or Google Chrome, then start again.',
+    'No browser was found to show Nuvra’s windows. Install Chromium or Google Chrome, then start again.',
   '显示窗口的浏览器没有响应，请重新启动。\n\n如果仍然如此，可能是你所在单位禁止了浏览器的远程调试，请联系管理员。':
-    'The browser that shows its windows doesn’t answer. Please start again.\n\nIf that doesn’t help, your organisation may forbid the remote debugging of browsers: ask its administrator.',
+    'The browser that shows Nuvra’s windows doesn’t answer. Please start again.\n\nIf that doesn’t help, your organisation may forbid the remote debugging of browsers: ask its administrator.',
   磁盘已满: 'The disk is full',
   '磁盘已满。请腾出一些空间，然后重新启动。\n\n{{folder}}':
     'The disk is full. Free some space, then start again.\n\n{{folder}}',
