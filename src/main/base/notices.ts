@@ -102,9 +102,12 @@ export function noticedWork(): typeof mainState.noticedWork {
 }
 
 /** Whoever is being told that their dictation has not gone as it should reads there where their words are. */
-export function sayWhereWordsAre(wordsIn: HudNotice['wordsIn']): void {
+export function sayWhereWordsAre(
+  wordsIn: HudNotice['wordsIn'],
+  presentation: HudNotice['presentation'] = 'hud',
+): void {
   const { hudNotice } = mainState
-  if (hudNotice?.presentation !== 'hud' || hudNotice.kind === 'success') return
+  if (hudNotice?.presentation !== presentation || hudNotice.kind === 'success') return
   showNotice({ ...hudNotice, wordsIn }, Math.max(shownMs, noticeDuration(hudNotice)))
 }
 

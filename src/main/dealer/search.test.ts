@@ -165,7 +165,10 @@ test.each([
 ])('the question stays in the history when %s, and the user hears why', async (_, spoil, message) => {
   spoil()
   expect(await search()).toEqual({ isKept: true })
-  expect(notice()).toContain(message)
+  expect(mainState.hudNotice).toMatchObject({
+    message: expect.stringContaining(message),
+    wordsIn: 'history',
+  })
 })
 
 test('of more than five sites the first ones open', async () => {

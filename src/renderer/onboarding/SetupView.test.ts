@@ -106,6 +106,13 @@ test('the setup goes on while the model of the spoken language comes, which can 
   await expect.poll(() => setup.call('readPage')).toContain('is stopped')
   await setup.click('.speech-model .btn')
   await expect.poll(() => asked('fetch')).toEqual([['auto']])
+  const onlyEnglish: AppSnapshot['speechModels'] = {
+    systemLanguage: 'en',
+    languages: { en: { state: 'ready', hasLicence: false } },
+  }
+  const elsewhere = stampSnapshotRevision({ ...newcomer('granted'), speechModels: onlyEnglish })
+  await setup.call('answer', 'nuv:refresh', elsewhere)
+  await expect.poll(() => setup.call('readPage')).toContain('This computer understands English.')
   await setup.click('.setup__next')
   await expect.poll(() => setup.call('readPage')).toContain('4 / 4')
   await setup.close()
