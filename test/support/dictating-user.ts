@@ -82,6 +82,7 @@ export class DictatingUser {
   }
 
   async signIn(): Promise<void> {
+    await this.turnToNuvra()
     await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
     await this.application.hasGrown()
   }

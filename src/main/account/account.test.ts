@@ -255,13 +255,23 @@ describe('when the back end has lost its accounts', () => {
     expect(replaced()).toEqual(expected)
   })
 
-  test('one that is made now is new, whatever the clock said before', async () => {
+  test.each([
+    ['one that is made now is new', () => register('other@example.com'), ['other@example.com']],
+    ['one that was there before gets nothing of another user', () => signInElsewhere(), []],
+  ])('%s, whatever the clock said before', async (_, enter, expected) => {
     const synced = { email, createdAt: '2099-01-01T00:00:00.000Z' }
-    await writeFile(path.join(here.folder, 'synced-account.json'), JSON.stringify(synced))
+    const folder = here.desktop.app.folder('user-data')
+    await writeFile(path.join(folder, 'synced-account.json'), JSON.stringify(synced))
+    here.restart()
     here.desktop.answers.message = 0
-    expect(await register('other@example.com')).toMatchObject({ ok: true })
-    expect(replaced()).toEqual(['other@example.com'])
+    expect(await enter()).toMatchObject({ ok: true })
+    expect(replaced()).toEqual(expected)
   })
+
+  async function signInElsewhere() {
+    await TestUser.register(newBackend, 'other@example.com')
+    return here.ask('authLogin', { email: 'other@example.com', password: PASSWORD })
+  }
 
   test('nobody gets in when it could not be handed over', async () => {
     here.events.accountReplaced.mockRejectedValueOnce(new Error('full'))

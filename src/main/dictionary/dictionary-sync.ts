@@ -71,6 +71,11 @@ export class DictionarySync {
     await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
   }
 
+  /** Cancels the next synchronisation that has been scheduled. */
+  stop(): void {
+    clearTimeout(this.#nextLook)
+  }
+
   readonly #run = singleFlight(async () => {
     const reason = this.#reason
     this.#reason = 'focus'

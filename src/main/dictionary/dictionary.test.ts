@@ -38,6 +38,7 @@ afterEach(async () => {
 })
 
 function start() {
+  void feature?.stop?.()
   settings = new SettingsStore({ folder: here.folder, platform: 'linux', locale: () => 'en' })
   writer = createSettingsWriter({
     ...here.desktop,

@@ -53,6 +53,9 @@ export function dictionaryFeature({
       if (byUser && !isDemoModeActive()) await sync.resetDictionaryForLogout()
     },
     flush: () => baseline.flush(),
-    stop: () => tasks.end(),
+    stop() {
+      tasks.end()
+      sync.stop()
+    },
   }
 }

@@ -56,6 +56,15 @@ test('the main window appears small for signing in, returns large, and stays hid
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
 })
 
+test('a user who has turned to another application during the sign-in keeps the focus there', () => {
+  window.emit('readyToShow')
+  desktop.windows.giveFocus(window, false)
+  broadcast(signedIn)
+  applyMainWindowSizing(window, false)
+  vi.advanceTimersByTime(150)
+  expect([window.isVisible(), window.isFocused()]).toEqual([true, false])
+})
+
 test('the main window is no larger than the screen', () => {
   desktop.screen.all = [fakeDisplay(1, { x: 0, y: 0, width: 1366, height: 740 })]
   broadcast(signedIn)

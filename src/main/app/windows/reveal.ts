@@ -43,6 +43,7 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   const { screen } = getDesktop()
   const usual = usualSize(isCompact)
   const wasVisible = window.isVisible()
+  const hadFocus = window.isFocused()
   window.leaveFullScreen()
   window.unmaximize()
   if (wasVisible) window.hide()
@@ -50,7 +51,12 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   window.setBounds(fitInto(screen.displayNearest(screen.cursorPoint()).workArea, usual))
   window.setResizable(!isCompact)
   window.center()
-  if (wasVisible) setTimeout(() => showMainWindow(window), SHOW_AGAIN_AFTER_MS)
+  if (!wasVisible) return
+  setTimeout(() => {
+    // A user who works in another application by now, or dictates, keeps the focus there.
+    if (hadFocus && !mainState.activeSession) showMainWindow(window)
+    else if (!window.isDestroyed()) window.showInactive()
+  }, SHOW_AGAIN_AFTER_MS)
 }
 
 const usualSize = (isCompact: boolean) => (isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE)
