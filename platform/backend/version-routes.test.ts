@@ -35,6 +35,7 @@ test('pages speak the language of the reader', async () => {
     (await call(backend, 'GET', path, undefined, { 'accept-language': language })).body
   expect(await read('/terms', 'zh-CN,zh;q=0.9')).toContain('<h1>服务条款</h1>')
   expect(await read('/privacy', 'en-US')).toContain('<h1>Privacy policy</h1>')
+  expect(await read('/privacy?lang=zh', 'en-US')).toContain('<h1>隐私政策</h1>')
   expect(await read('/nuv/changelog/1.0.0', 'en')).toContain('<h1>The first version</h1>')
   const [newest] = (await call(backend, 'GET', '/nuv-releases/index.json')).body
   expect((await call(backend, 'GET', `/nuv-releases/${newest.version}.json`)).body).toMatchObject(newest)
