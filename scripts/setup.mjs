@@ -59,9 +59,13 @@ function hasChineseFont() {
 const isThere = known => (typeof known === 'function' ? known() : known.some(isInstalled))
 const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted[name]))
 
+/** Packages that the user has been told of, or that could not be installed. */
+const named = new Set()
+
 /** `needed` must be there in the end; without the rest some things don't work. */
 function setUpSystem(needed, useful) {
-  const missing = missingFrom({ ...needed, ...useful })
+  const missing = missingFrom({ ...needed, ...useful }).filter(name => !named.has(name))
+  for (const name of missing) named.add(name)
   if (!missing.length) return
   const list = missing.join(' ')
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
@@ -79,10 +83,16 @@ function installOnDebian(names) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   // An old list brings an old browser. Without a network it may still do for what lies on this machine.
   spawnSync('apt-get', ['update'], { env })
-  const { status, stderr } = spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...names], {
-    env,
-    encoding: 'utf8',
-  })
+  // The system may be installing its updates.
+  const patience = ['-o', 'DPkg::Lock::Timeout=300']
+  const { status, stderr } = spawnSync(
+    'apt-get',
+    [...patience, 'install', '-y', '--no-install-recommends', ...names],
+    {
+      env,
+      encoding: 'utf8',
+    },
+  )
   return status === 0 ? '' : stderr.trim()
 }
 

@@ -14,7 +14,11 @@ beforeAll(async () => {
   user = await DictatingUser.start()
   await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await user.page.locator('#settings-tab-phone').click()
-  await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()
+  // The settings don't offer it, since the phone application can't be downloaded.
+  await user.page.evaluate(async () => {
+    const { settings } = await nuv.getSnapshot()
+    await nuv.saveSettings({ ...settings, phoneMic: { ...settings.phoneMic, enabled: true } })
+  })
   phone = await SimulatedPhone.pair(readPairingLink(await scanCode()))
 })
 beforeEach(async () => {

@@ -596,8 +596,8 @@ export interface Dialogs {
     },
     parent?: AppWindow | null,
   ): Promise<string | null>
-  /** Usable before ready; answers once the user has seen it. */
-  error(title: string, text: string): Promise<void>
+  /** Usable before ready; answers once the user has pressed the button. */
+  error(title: string, text: string, button: string): Promise<void>
 }
 
 export interface GlobalShortcuts {

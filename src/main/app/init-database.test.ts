@@ -33,7 +33,7 @@ test('data that can’t be opened for want of SQLite is never taken for an empty
   await writeFile(path.join(userData, 'settings.json'), JSON.stringify({ uiLanguage: 'zh' }))
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
-  expect(told.mock.calls).toEqual([['无法打开本地数据', expect.stringContaining('请重新安装 Nuvra')]])
+  expect(told.mock.calls).toEqual([['无法打开本地数据', expect.stringContaining('请重新安装 Nuvra'), '确定']])
   expect(written).toHaveBeenCalledWith(expect.stringContaining(path.join(userData, 'nuv.db')))
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(await readFile(path.join(userData, 'nuv.db'), 'utf8')).toBe('years of notes')

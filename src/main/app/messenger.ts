@@ -33,7 +33,8 @@ export class Messenger {
     const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
     const message = translateUiText(language, text, params)
     process.stderr.write(`${message}\n`)
-    await this.desktop.dialogs.error(translateUiText(language, title), message)
+    const translate = (text: string) => translateUiText(language, text)
+    await this.desktop.dialogs.error(translate(title), message, translate('确定'))
   }
 
   /** In front of the main window, which would cover what comes sooner, and one after the other. */

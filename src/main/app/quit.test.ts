@@ -150,6 +150,7 @@ test('an update that fails after the clean-up is told, then the application star
   expect(told).toHaveBeenCalledWith(
     'The update could not be installed',
     'The update arrived damaged. Download it again.',
+    'OK',
   )
   expect([desktop.app.relaunches, desktop.app.quits]).toEqual([1, 1])
   expect(desktop.app.isPrevented('quitRequested')).toBe(false)

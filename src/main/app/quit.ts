@@ -80,7 +80,7 @@ export class QuitSequence {
   async recoverFromFailedInstall(reason: string): Promise<void> {
     if (!this.#isCleanedUp) return
     const { app, dialogs } = this.#services
-    await dialogs.error(mt('更新未能安装'), mt(reason))
+    await dialogs.error(mt('更新未能安装'), mt(reason), mt('确定'))
     app.relaunch()
     app.quit()
   }

@@ -40,7 +40,7 @@ test('a data file from a newer version is named to the user and left as it is', 
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
   const message = expect.stringMatching(new RegExp(`a newer version of Nuvra.*${userData('nuv.db')}`, 's'))
-  expect(told.mock.calls).toEqual([[expect.any(String), message]])
+  expect(told.mock.calls).toEqual([[expect.any(String), message, 'OK']])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(desktop.windows.created).toEqual([])
   // Nobody else on this computer is to look into it either.
@@ -62,7 +62,7 @@ test('files that can’t be read are kept and told of one after the other, and t
   expect(await readFile(userData(file!), 'utf8')).toContain('mend it')
   for (const [index, kept] of ['/accounts.damaged', userData(file!)].entries()) {
     await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(index + 1))
-    expect(told).toHaveBeenLastCalledWith(expect.any(String), expect.stringContaining(kept))
+    expect(told).toHaveBeenLastCalledWith(expect.any(String), expect.stringContaining(kept), 'OK')
     read()
   }
 })
@@ -86,7 +86,9 @@ test.each([
   }
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
-  expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining(reason)]])
+  expect(told.mock.calls).toEqual([
+    [expect.any(String), expect.stringContaining(reason), uiLanguage === 'zh' ? '确定' : 'OK'],
+  ])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
 })
 
@@ -100,7 +102,7 @@ test.each([
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop, tell => tell({ whyAbsent }))
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
-  expect(told).toHaveBeenCalledWith('The local service can’t start', expect.stringContaining(remedy))
+  expect(told).toHaveBeenCalledWith('The local service can’t start', expect.stringContaining(remedy), 'OK')
   expect(desktop.app.quits).toBe(0)
 })
 
@@ -120,7 +122,7 @@ test('a version that takes over names the one that can’t run', async () => {
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
   await vi.waitFor(() =>
-    expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining('1.1.0')]]),
+    expect(told.mock.calls).toEqual([[expect.any(String), expect.stringContaining('1.1.0'), 'OK']]),
   )
 })
 

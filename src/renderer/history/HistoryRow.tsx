@@ -25,7 +25,7 @@ interface HistoryRowProps extends HistoryEntryProps {
 /** A dictation in one line. */
 export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { record, isCopied, isSelected, onOpen, onCopy, onMenu } = props
-  const { entry, createdMs, copyText, hasText } = record
+  const { entry, createdMs, copyText, hasText, isTextAwaited } = record
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
   const hasFailed = entry.state === 'error'
@@ -40,7 +40,10 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
       >
         <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs)}</time>
         {hasFailed && <FailureSign aria-label={t('未完成')} />}
-        <span className="list-row__text history-row__text" data-failed={hasFailed && !hasText}>
+        <span
+          className="list-row__text history-row__text"
+          data-failed={hasFailed && !hasText && !isTextAwaited}
+        >
           {copyText || t(entry.error || remainsOf(record))}
         </span>
       </RowButton>

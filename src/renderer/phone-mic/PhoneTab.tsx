@@ -13,13 +13,15 @@ import './PhoneTab.css'
 /** Lets a phone, and a watch that is paired through it, serve as the microphone of this computer. */
 export function PhoneTab() {
   const phoneMic = useSnapshot(snapshot => snapshot.phoneMic)
-  const choosesWatch = useSettings(settings => settings.phoneMic.inputSource === 'watch')
+  const { enabled, inputSource } = useSettings(settings => settings.phoneMic)
   const { devices } = phoneMic
-  const hasWatches = choosesWatch || devices.some(({ kind }) => kind === 'watch')
+  const { iphoneAppUrl } = buildSettings
+  const hasWatches = inputSource === 'watch' || devices.some(({ kind }) => kind === 'watch')
   return (
     <>
-      <PhoneApplication url={buildSettings.iphoneAppUrl} />
-      <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />
+      <PhoneApplication url={iphoneAppUrl} />
+      {/* Where the phone application can't be had, the switch is there only to turn the phone microphone off. */}
+      {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>
   )

@@ -78,7 +78,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
 
   test.skipIf(isMissing)('a text in any language is shown, also where none is set up', async () => {
     vi.stubEnv('LC_ALL', 'C')
-    const told = dialogs.error('Language', '磁盘已满')
+    const told = dialogs.error('Language', '磁盘已满', '确定')
     await answer('Language', 'Return')
     await told
     vi.stubEnv('LC_ALL', desktop.environment.LC_ALL)
@@ -132,7 +132,7 @@ test('without a display a dialog fails and an error is printed', async () => {
   const headless = new SystemDialogs(null)
   await expect(headless.open({})).rejects.toThrow('needs a display')
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {})
-  await headless.error('Nuvra', 'The disk is full')
+  await headless.error('Nuvra', 'The disk is full', 'OK')
   expect(printed).toHaveBeenCalledWith('Nuvra: The disk is full')
   printed.mockRestore()
 })

@@ -49,8 +49,8 @@ export class SystemDialogs implements Dialogs {
     return code === 0 ? output : null
   }
 
-  async error(title: string, text: string): Promise<void> {
-    await this.message({ type: 'error', buttons: ['OK'], title, message: text }).catch(() => {
+  async error(title: string, text: string, button: string): Promise<void> {
+    await this.message({ type: 'error', buttons: [button], title, message: text }).catch(() => {
       // Nobody sees a dialog here: the message must not be lost.
       console.error(`${title}: ${text}`)
     })

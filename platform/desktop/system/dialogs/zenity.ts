@@ -29,7 +29,8 @@ export const zenity: DialogProgram = {
   message(options) {
     const { buttons, type = 'none', title, defaultId } = options
     const { yes, no, others } = answerButtons(options)
-    const look = [`--text=${messageText(options)}`, '--no-markup', '--width=400', ...titled(title)]
+    const text = messageText(options)
+    const look = [`--text=${text}`, '--no-markup', ...widthFor(text), ...titled(title)]
     if (buttons.length === 1) return [`--${SINGLE_BUTTON[type]}`, `--ok-label=${buttons[0]}`, ...look]
     return [
       '--question',
@@ -58,6 +59,12 @@ export const zenity: DialogProgram = {
 
   attach: window => ['--modal', `--attach=${window}`],
 }
+
+const LONGEST_SHORT_LINE = 40
+
+/** Without a width, zenity 3 makes tiny dialogs of short texts. With one, it doesn't wrap the lines of long texts. */
+const widthFor = (text: string) =>
+  text.split('\n').every(line => line.length <= LONGEST_SHORT_LINE) ? ['--width=400'] : []
 
 /** Here it takes them for signs of its own. */
 const asItStands = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('_', '__')
