@@ -1,23 +1,41 @@
 import type { Dispatcher } from 'undici'
 
-const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]']
-
-let proxy: Dispatcher | undefined
-
-/** Node goes straight to an address, but where the system names a proxy there may be no other way. */
-export const fetchOutside: typeof fetch = async (address, request) => {
-  const { hostname } = new URL(address instanceof Request ? address.url : address)
-  const httpProxy = proxyFor('http')
-  const httpsProxy = proxyFor('https')
-  if (THIS_COMPUTER.includes(hostname) || !(httpProxy || httpsProxy)) return fetch(address, request)
-  const { EnvHttpProxyAgent, fetch: fetchBy } = await import('undici')
-  proxy ??= new EnvHttpProxyAgent({ httpProxy, httpsProxy })
-  const send = fetchBy as unknown as (address: unknown, request: object) => Promise<Response>
-  return send(address, { ...request, dispatcher: proxy })
+/** Addresses of proxies, by the scheme of what is fetched through them. */
+export interface Proxies {
+  http?: string
+  https?: string
 }
 
-/** Many write it without "http://". */
+const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]']
+
+/** The latest dispatcher: it keeps connections open for the next request. */
+let latest: { key: string; dispatcher: Dispatcher } | undefined
+
+/** Node's `fetch` ignores the proxies of the environment, and some networks have no other way out. */
+export const fetchOutside: typeof fetch = (address, request) =>
+  fetchThrough(environmentProxies(), address, request)
+
+export async function fetchThrough(
+  { http, https }: Proxies,
+  ...[address, request]: Parameters<typeof fetch>
+): Promise<Response> {
+  const { hostname } = new URL(address instanceof Request ? address.url : address)
+  if (THIS_COMPUTER.includes(hostname) || !(http || https)) return fetch(address, request)
+  const { EnvHttpProxyAgent, fetch: fetchBy } = await import('undici')
+  const key = `${http} ${https}`
+  if (latest?.key !== key) {
+    latest = { key, dispatcher: new EnvHttpProxyAgent({ httpProxy: http, httpsProxy: https }) }
+  }
+  const send = fetchBy as unknown as (address: unknown, request: object) => Promise<Response>
+  return send(address, { ...request, dispatcher: latest.dispatcher })
+}
+
+export function environmentProxies(): Proxies {
+  return { http: proxyFor('http'), https: proxyFor('https') }
+}
+
 function proxyFor(scheme: 'http' | 'https'): string | undefined {
   const address = process.env[`${scheme}_proxy`] || process.env[`${scheme.toUpperCase()}_PROXY`]
+  // Many write the address without "http://".
   return address && !address.includes('://') ? `http://${address}` : address
 }

@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs'
 import { type FileHandle, open, rm } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
-import { fetchOutside } from '#shared/fetch-outside'
+import { fetchThrough, type Proxies } from '#shared/fetch-outside'
 import type { PublishedModel } from '#shared/speech-models/published'
 import { FetchFailure } from './fetch-failure'
 
@@ -20,6 +20,7 @@ export type ArchiveRequest = {
   /** What it has of an earlier fetch isn't fetched again. */
   file: string
   expected: Pick<PublishedModel, 'bytes' | 'sha256'>
+  proxies?: Proxies
   signal: AbortSignal
   onProgress(receivedBytes: number): void
 }
@@ -56,7 +57,7 @@ export async function fetchArchive(request: ArchiveRequest): Promise<void> {
 const isNetworkFailure = (error: unknown) => error instanceof FetchFailure && error.reason === 'no-network'
 
 async function fetchRest(
-  { url, expected, signal, onProgress }: ArchiveRequest,
+  { url, expected, proxies = {}, signal, onProgress }: ArchiveRequest,
   handle: FileHandle,
   start: number,
 ): Promise<void> {
@@ -70,7 +71,7 @@ async function fetchRest(
   try {
     const headers = { 'accept-encoding': 'identity', ...(start > 0 && { range: `bytes=${start}-` }) }
     const response = await overNetwork(
-      fetchOutside(url, { headers, signal: AbortSignal.any([signal, connection.signal]) }),
+      fetchThrough(proxies, url, { headers, signal: AbortSignal.any([signal, connection.signal]) }),
     )
     let received = firstByte(response, start, expected.bytes)
     if (received < start) await handle.truncate()

@@ -6,6 +6,7 @@ import type { PublishedModel } from '#shared/speech-models/published'
 import type { SpeechModel, SpeechModelFailure } from '#shared/speech-models/records'
 import { reportFailure } from '../../failures'
 import { modelIn } from '../recogniser/model'
+import { desktopProxies } from './desktop-proxies'
 import { fetchArchive } from './fetch-archive'
 import { FetchFailure } from './fetch-failure'
 import { unpackModel } from './unpack-model'
@@ -122,6 +123,7 @@ export class ModelFetch {
       url: `${this.options.address}${model.name}.tar.bz2`,
       file: archive,
       expected: model,
+      proxies: await desktopProxies(),
       signal,
       onProgress: received => {
         if (!signal.aborted) this.current = { state: 'fetching', ...this.progress(received) }

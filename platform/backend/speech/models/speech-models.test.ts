@@ -1,10 +1,11 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { waitUntil } from '../../../virtual-desktop/wait-until'
 import { ModelHost } from '../../testing/model-host'
+import { startTunnelProxy } from '../../testing/tunnel-proxy'
 import { fetchArchive } from './fetch-archive'
 import { SpeechModels } from './speech-models'
 
@@ -26,8 +27,7 @@ afterEach(async () => {
 })
 afterAll(() => host.close())
 
-function startModels(published = host.published): SpeechModels {
-  const { address } = host
+function startModels(published = host.published, address = host.address): SpeechModels {
   const models = new SpeechModels({ dataFolder, locale: 'zh-CN', published: [published], address })
   models.resume()
   started.push(models)
@@ -95,6 +95,38 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
 
   host.answer = host.handOut
   await reaches(startModels(), 'ready')
+})
+
+test.each([
+  [
+    'GNOME',
+    'gsettings',
+    (port: number) => `#!/bin/sh
+echo "org.gnome.system.proxy mode 'manual'"
+echo "org.gnome.system.proxy.http host '127.0.0.1'"
+echo "org.gnome.system.proxy.http port ${port}"
+echo "org.gnome.system.proxy.https host ''"`,
+  ],
+  [
+    'KDE',
+    'kioslaverc',
+    (port: number) => `[Proxy Settings]\nProxyType=1\nhttpProxy=http://127.0.0.1 ${port}\n`,
+  ],
+])('where only a proxy leads out, a model comes by that of the network settings of %s', async (...row) => {
+  const [desktop, file, content] = row
+  const proxy = await startTunnelProxy(Number(new URL(host.address).port))
+  writeFileSync(path.join(dataFolder, file), content(proxy.port))
+  chmodSync(path.join(dataFolder, file), 0o700)
+  for (const name of ['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY']) vi.stubEnv(name, '')
+  vi.stubEnv('XDG_CURRENT_DESKTOP', desktop)
+  vi.stubEnv('XDG_CONFIG_HOME', dataFolder)
+  vi.stubEnv('PATH', `${dataFolder}:${process.env.PATH}`)
+  const models = startModels(host.published, 'http://models.example/')
+  models.fetch('zh')
+  await reaches(models, 'ready')
+  expect(proxy.requested).toContain('models.example:80')
+  proxy.close()
+  vi.unstubAllEnvs()
 })
 
 test('a fetch that is stopped before it reaches the server asks for nothing', async () => {

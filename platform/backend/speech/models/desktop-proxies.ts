@@ -1,0 +1,38 @@
+import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { environmentProxies, type Proxies } from '#shared/fetch-outside'
+import { isKde } from '../../../wayland/desktop-name'
+
+/** The proxies of the environment, or those of the desktop's network settings, which browsers use. */
+export async function desktopProxies(): Promise<Proxies> {
+  const proxies = environmentProxies()
+  if (proxies.http || proxies.https) return proxies
+  return isKde() ? kdeProxies() : gnomeProxies()
+}
+
+/** Most other GTK desktops keep theirs in the same place. */
+async function gnomeProxies(): Promise<Proxies> {
+  const settings = await new Promise<string>(resolve =>
+    execFile('gsettings', ['list-recursively', 'org.gnome.system.proxy'], (_, output) => resolve(output)),
+  )
+  if (!settings.includes("proxy mode 'manual'")) return {}
+  const proxyFor = (scheme: string) => {
+    const read = (key: string) => new RegExp(`proxy\\.${scheme} ${key} '?([^'\\n]+)`).exec(settings)?.[1]
+    return read('host') && `http://${read('host')}:${read('port')}`
+  }
+  return { http: proxyFor('http'), https: proxyFor('https') }
+}
+
+const KDE_MANUAL = 1
+
+async function kdeProxies(): Promise<Proxies> {
+  const folder = process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config')
+  const settings = await readFile(path.join(folder, 'kioslaverc'), 'utf8').catch(() => '')
+  const read = (key: string) => new RegExp(`^${key}=(.+)$`, 'm').exec(settings)?.[1]
+  if (Number(read('ProxyType')) !== KDE_MANUAL) return {}
+  // KDE writes the port behind a blank.
+  const proxyFor = (scheme: string) => read(`${scheme}Proxy`)?.trim().replace(' ', ':')
+  return { http: proxyFor('http'), https: proxyFor('https') }
+}
