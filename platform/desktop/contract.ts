@@ -625,6 +625,10 @@ export interface Screen {
   displays(): Display[]
   displayNearest(point: { x: number; y: number }): Display
   onDisplaysChanged(listener: () => void): Unsubscribe
+  /** True when the desktop draws in another scale than at the start. Windows keep the old one until a new start. */
+  isScaleOutdated(): boolean
+  /** Called once the desktop has settled on another scale, as after a laptop was docked. */
+  onScaleOutdated(listener: () => void): Unsubscribe
 }
 
 export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'

@@ -58,6 +58,7 @@ test('panels and another resolution are told, but larger things count from the n
     'RESOURCE_MANAGER',
     'Xft.dpi:\t192\n',
   )
+  const isOutdated = new Promise<void>(resolve => screen.onScaleOutdated(resolve))
   const next = new SystemScreen()
   await next.follow(connection)
   expect(next.displays()[0]).toEqual({
@@ -67,6 +68,8 @@ test('panels and another resolution are told, but larger things count from the n
     scaleFactor: 2,
   })
   expect([only().scaleFactor, changes]).toEqual([1, 1])
+  expect(screen.isScaleOutdated()).toBe(true)
+  await isOutdated
 
   await changeResolution(1024, 768)
   await expect.poll(() => only().bounds).toEqual({ x: 0, y: 0, width: 1024, height: 768 })

@@ -15,7 +15,7 @@ import type { Composition } from './application'
 import { type BackendNews, tellOfBackend } from './backend-news'
 import { resolveDeviceId } from './device-id'
 import { initDatabase } from './init-database'
-import { startAnewWithoutWindows, takeLostMainWindow } from './lost-windows'
+import { startAnewInNewScale, startAnewWithoutWindows, takeLostMainWindow } from './lost-windows'
 import { rebuildAppMenu } from './menu'
 import { watchNetwork } from './network-poll'
 import { createTray } from './tray'
@@ -112,6 +112,7 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
   const wake = () => void tell('woke')
   return [
     screen.onDisplaysChanged(() => void tell('displaysChanged')),
+    screen.onScaleOutdated(() => void startAnewInNewScale(desktop)),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
       // The user's own choice comes with the settings; until they are stored a snapshot would undo it.

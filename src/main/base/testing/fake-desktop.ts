@@ -230,6 +230,9 @@ export class FakeScreen extends Emitter implements Screen {
     return this.all.find(holds) ?? this.all[0]!
   }
   onDisplaysChanged: Screen['onDisplaysChanged'] = this.heard('displaysChanged')
+  hasOutdatedScale = false
+  isScaleOutdated = () => this.hasOutdatedScale
+  onScaleOutdated: Screen['onScaleOutdated'] = this.heard('scaleOutdated')
 }
 
 export function fakeDisplay(id: number, bounds: Rectangle): Display {
