@@ -37,16 +37,16 @@ beforeAll(async () => {
   home.write('secret.wav')
   home.write('recordings/both.wav')
   home.write('note-recordings/Note.ogg')
-  for (const id of ['Dot', 'gone', 'unknown']) {
+  for (const id of ['Dot', 'cut', 'unknown']) {
     home.write(`note-attachments/Note/${id}.png`)
     writeFileSync(path.join(home.folder, `note-attachments/Note/${id}.png`), PIXEL, 'base64')
   }
   home.write('note-attachments/other/Dot.png')
-  for (const id of ['Dot', 'gone']) {
+  for (const id of ['Dot', 'cut']) {
     const file = { fileName: `${id}.png`, filePath: '', createdAt: '2026-01-01' }
     home.stores.attachments.insert('Note', noteAttachmentSchema.parse({ id, kind: 'image', ...file }))
   }
-  home.stores.database.openDatabase().exec("UPDATE attachments SET deleted_at = '2026' WHERE id = 'gone'")
+  home.stores.database.openDatabase().exec("UPDATE attachments SET deleted_at = '2026' WHERE id = 'cut'")
   home.addNote('Trashed')
   home.write('note-attachments/Trashed/old.png')
   const old = { id: 'old', kind: 'image', fileName: 'old.png', filePath: '', createdAt: '2026-01-01' }
@@ -77,7 +77,7 @@ test.each([
   ['nuv-recording://..', '403 Forbidden'],
   ['nuv-recording://..%2Fsecret.wav', '404 Not Found'],
   ['nuv-note-attachment://Note/Dot.png', '200 the file'],
-  ['nuv-note-attachment://Note/gone.png', '404 Gone'],
+  ['nuv-note-attachment://Note/cut.png', '200 the file'],
   ['nuv-note-attachment://Trashed/old.png', '200 the file'],
   ['nuv-note-attachment://Note/unknown.png', '404 Not Found'],
   ['nuv-note-attachment://Note/missing.png', '404 Not Found'],

@@ -9,18 +9,9 @@ export class AttachmentsRepository implements AttachmentsStore {
 
   findById(attachmentId: string): AttachmentLookup | null {
     const row = this.resolveDb()
-      .prepare<[string], AttachmentRow & { note_deleted_at: string | null }>(
-        `SELECT attachments.*, notes.deleted_at AS note_deleted_at
-         FROM attachments JOIN notes USING (session_id) WHERE id = ?`,
-      )
+      .prepare<[string], AttachmentRow>('SELECT * FROM attachments WHERE id = ?')
       .get(attachmentId)
-    if (!row) return null
-    return {
-      attachment: attachmentRowToEntry(row),
-      sessionId: row.session_id,
-      deletedAt: row.deleted_at,
-      isNoteInTrash: row.note_deleted_at !== null,
-    }
+    return row ? { attachment: attachmentRowToEntry(row), sessionId: row.session_id } : null
   }
 
   insert(sessionId: string, attachment: NoteAttachment): void {
@@ -34,22 +25,22 @@ export class AttachmentsRepository implements AttachmentsStore {
     return row ? attachmentRowToEntry(row) : null
   }
 
-  takenOutIds(before: string): string[] {
-    return this.resolveDb().prepare<[string], string>(`SELECT id ${TAKEN_OUT}`).pluck().all(before)
+  takenOutIds(): string[] {
+    return this.resolveDb().prepare<[], string>(`SELECT id ${TAKEN_OUT}`).pluck().all()
   }
 
-  findUnused(attachmentId: string, before: string): StoredAttachment | null {
+  findUnused(attachmentId: string): StoredAttachment | null {
     const row = this.resolveDb()
-      .prepare<[string, string], AttachmentRow>(
-        // A text into which it was copied may still lead there.
+      .prepare<[string], AttachmentRow>(
+        // A note into which the file was pasted leads here until it has a copy of its own.
         `SELECT attachments.* ${TAKEN_OUT} AND id = ?
            AND NOT EXISTS (SELECT 1 FROM notes WHERE instr(final_text, attachments.id) > 0)`,
       )
-      .get(before, attachmentId)
+      .get(attachmentId)
     return row ? { sessionId: row.session_id, filePath: row.file_path } : null
   }
 }
 
 const TAKEN_OUT = `
   FROM attachments JOIN notes USING (session_id)
-  WHERE attachments.deleted_at < ? AND notes.deleted_at IS NULL`
+  WHERE attachments.deleted_at IS NOT NULL AND notes.deleted_at IS NULL`

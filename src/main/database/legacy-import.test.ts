@@ -96,12 +96,7 @@ test('a single attachment is found with its note, and belongs to one', () => {
     sizeBytes: null,
   })
   new NotesRepository(() => db).softDelete('n', createdAt)
-  expect(attachments.findById('a')).toEqual({
-    attachment: stored,
-    sessionId: 'n',
-    deletedAt: createdAt,
-    isNoteInTrash: true,
-  })
+  expect(attachments.findById('a')).toEqual({ attachment: stored, sessionId: 'n' })
   expect(() => attachments.insert('n', stored)).toThrow('UNIQUE')
   expect(() => attachments.insert('unknown', { ...stored, id: 'b' })).toThrow('FOREIGN KEY')
   expect(attachments.hardDelete('a')).toEqual(stored)

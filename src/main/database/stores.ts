@@ -64,21 +64,18 @@ export interface AttachmentLookup {
   attachment: NoteAttachment
   /** The note that owns it. */
   sessionId: string
-  /** When it went, with its note or alone; null while the attachment is live. */
-  deletedAt: string | null
-  /** It lies in the trash with its note, and can be seen there. */
-  isNoteInTrash: boolean
 }
 
 export interface AttachmentsStore {
+  /** Also finds one that was taken out of its text, or lies in the trash with its note. */
   findById(attachmentId: string): AttachmentLookup | null
   insert(sessionId: string, attachment: NoteAttachment): void
   /** Gives what it deleted. */
   hardDelete(attachmentId: string): NoteAttachment | null
-  /** Of files that were taken out of the text of a live note before the given time. */
-  takenOutIds(before: string): string[]
-  /** Null for any other file, and for one that a text shows. */
-  findUnused(attachmentId: string, before: string): StoredAttachment | null
+  /** Of files that were taken out of the text of a live note. */
+  takenOutIds(): string[]
+  /** Null for any other file, and for one that the text of any note leads to. */
+  findUnused(attachmentId: string): StoredAttachment | null
 }
 
 export interface StoredAttachment {

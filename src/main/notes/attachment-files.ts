@@ -85,17 +85,9 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
   }
 }
 
-const applicationStart = new Date(performance.timeOrigin).toISOString()
-
-/** What was taken out of a text can come back by an undo for as long as the application runs. */
-export function isGone({ deletedAt, isNoteInTrash }: AttachmentLookup): boolean {
-  return deletedAt !== null && !isNoteInTrash && deletedAt < applicationStart
-}
-
 /** Whether a page may see an attachment that it names as one of this note. */
 export function checkAttachmentAccess(lookup: AttachmentLookup | null, sessionId: string): AttachmentAccess {
   if (!lookup) return { ok: false, status: 404, message: 'Not Found' }
-  if (isGone(lookup)) return { ok: false, status: 404, message: 'Gone' }
   if (lookup.sessionId !== sessionId) return { ok: false, status: 403, message: 'Forbidden' }
   return { ok: true }
 }

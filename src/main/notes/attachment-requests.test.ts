@@ -11,7 +11,7 @@ import { copyFile as realCopyFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RequestAnswer, RequestArguments, RequestKey } from '#shared/ipc/contract'
 import { noteEntrySchema } from '#shared/notes/records'
 import type { AddAttachmentRequest, AttachmentRequest } from '#shared/notes/requests'
@@ -59,6 +59,7 @@ beforeEach(() => {
   }).requests!
 })
 afterEach(() => {
+  vi.useRealTimers()
   setDemoWorkspace(null)
   stores.database.closeDatabase()
   rmSync(folder, { recursive: true })
@@ -205,44 +206,62 @@ test('another note gets a copy of a file, and none of what the page only claims 
   expect(readFileSync(copy!.filePath)).toEqual(PIXEL)
 })
 
+const addressOf = (id: string) => `nuv-note-attachment://note/${id}.png`
+const showIn = (sessionId: string, ...ids: string[]) =>
+  stores.notes.updateText(sessionId, ids.map(id => `<img src="${addressOf(id)}">`).join(''))
+const startAgain = () =>
+  removeUnusedAttachments({ attachments: stores.attachments, files: noteAttachmentFiles(folder) })
+const isStored = (id: string) => stores.attachments.findById(id) !== null
+
 test('a file that was taken out of its text leaves the note, can come back, and goes for good with the next start', async () => {
   const { id, filePath } = (await add({ sourceBuffer: PIXEL })) as { id: string; filePath: string }
-  const { id: copiedId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   const { id: neverShownId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
-  const address = (shown: string) => `nuv-note-attachment://note/${shown}.png`
-  const write = (...shown: string[]) =>
-    stores.notes.updateText('note', shown.map(id => `<img src="${address(id)}">`).join(''))
   const listed = () => stores.notes.findById('note')?.attachments.map(({ id }) => id)
-  const startAgain = (startedAt?: string) =>
-    removeUnusedAttachments(
-      { attachments: stores.attachments, files: noteAttachmentFiles(folder) },
-      startedAt,
-    )
 
-  write(id, copiedId)
-  stores.notes.updateText('other', `<img src="${address(copiedId)}">`)
-  const shownFrom = new Date().toISOString()
-  write()
+  showIn('note', id)
+  showIn('note')
   expect(listed()).toEqual([neverShownId])
   expect(await ask('openNoteAttachment', { sessionId: 'note', attachmentId: id })).toEqual({ ok: true })
-  await startAgain(shownFrom)
-  write(id)
+  showIn('note', id)
   expect(listed()).toEqual([id, neverShownId])
-  await startAgain('9999')
+  await startAgain()
   expect(existsSync(filePath)).toBe(true)
 
   // After the text was stored, not at the same moment.
   await setTimeout(2)
   const { id: takenOutAtOnceId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
-  write()
+  showIn('note')
   expect(listed()).toEqual([neverShownId])
-  stores.notes.softDelete('note', '9998')
-  await startAgain('9999')
+  stores.notes.softDelete('note', '9999')
+  await startAgain()
   stores.notes.restore('note')
   expect(listed()).toEqual([neverShownId])
   expect(existsSync(filePath)).toBe(true)
-  await startAgain('9999')
+  await startAgain()
   expect(existsSync(filePath)).toBe(false)
-  const isStored = (id: string) => stores.attachments.findById(id) !== null
-  expect([id, takenOutAtOnceId, copiedId, neverShownId].map(isStored)).toEqual([false, false, true, true])
+  expect([id, takenOutAtOnceId, neverShownId].map(isStored)).toEqual([false, false, true])
+})
+
+test('a file that was cut out can be pasted after the clock was set back', async () => {
+  const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
+  showIn('note', attachmentId)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60 * 60 * 1000 })
+  showIn('note')
+  const source = { sessionId: 'note', attachmentId }
+  expect(await ask('copyNoteAttachment', { sessionId: 'other', source })).toMatchObject({ ok: true })
+})
+
+test('a file whose copy was not ready when the application quit stays until the other note has one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60 * 60 * 1000 })
+  const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
+  showIn('note', attachmentId)
+  showIn('note')
+  showIn('other', attachmentId)
+  vi.useRealTimers()
+  await startAgain()
+  const source = { sessionId: 'note', attachmentId }
+  expect(await ask('copyNoteAttachment', { sessionId: 'other', source })).toMatchObject({ ok: true })
+  showIn('other')
+  await startAgain()
+  expect(isStored(attachmentId)).toBe(false)
 })

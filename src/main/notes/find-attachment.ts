@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs'
 import type { NoteAttachment } from '#shared/notes/records'
 import type { AttachmentRequest } from '#shared/notes/requests'
 import type { AttachmentsStore } from '../database/stores'
-import { isGone } from './attachment-files'
 
 /** The attachment with its file, or the code of what keeps a page from it. */
 export function findAttachment(
@@ -11,7 +10,6 @@ export function findAttachment(
 ): NoteAttachment | string {
   const found = attachments.findById(attachmentId)
   if (!found) return 'not-found'
-  if (isGone(found)) return 'deleted'
   if (found.sessionId !== sessionId) return 'mismatched-session'
   return existsSync(found.attachment.filePath) ? found.attachment : 'file-missing'
 }

@@ -9,17 +9,14 @@ export interface UnusedAttachments {
 }
 
 /**
- * Who takes a picture out of a text can undo it for as long as the application runs, so its file stays till the next
- * start.
+ * Deletes the files that were taken out of their texts before this start. An undo can bring back those that are taken out
+ * from now on, so this runs before any page can change a note. Times wouldn't tell them apart: clocks get corrected.
  */
-export async function removeUnusedAttachments(
-  { attachments, files }: UnusedAttachments,
-  startedAt = new Date().toISOString(),
-): Promise<void> {
+export async function removeUnusedAttachments({ attachments, files }: UnusedAttachments): Promise<void> {
   if (isDemoModeActive()) return
-  await inPortions(attachments.takenOutIds(startedAt), currentDemoRevision(), portion => {
+  await inPortions(attachments.takenOutIds(), currentDemoRevision(), portion => {
     for (const id of portion) {
-      const unused = attachments.findUnused(id, startedAt)
+      const unused = attachments.findUnused(id)
       // The file goes first: after a crash in between, the record still leads here.
       if (unused && files.removeNoteAttachmentFile(unused.sessionId, unused.filePath)) {
         attachments.hardDelete(id)

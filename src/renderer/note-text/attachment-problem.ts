@@ -1,7 +1,6 @@
 const GONE = '这个文件已经不在了'
 const PROBLEMS: Record<string, string> = {
   'not-found': GONE,
-  deleted: GONE,
   'mismatched-session': GONE,
   'file-missing': GONE,
   'copy-failed': '无法保存到所选位置',
