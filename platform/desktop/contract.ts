@@ -676,6 +676,8 @@ export type DesktopQuestion = 'add-shortcuts' | 'remote-desktop' | 'control-inpu
 export type ClipboardContents = Map<string, Uint8Array>
 
 export interface Clipboard {
+  /** Their system names. */
+  formats(): Promise<string[]>
   readText(): Promise<string>
   writeText(text: string): Promise<void>
   readHtml(): Promise<string>

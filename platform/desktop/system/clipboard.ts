@@ -9,6 +9,7 @@ import type { Clipboard, ClipboardContents } from '../contract'
 
 /** What a clipboard must be able to do with bare formats. */
 export interface ClipboardStore {
+  formats(): Promise<string[]>
   read(format: string): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
   /** False when another program has copied something at the same moment. */
@@ -22,6 +23,10 @@ export class SystemClipboard implements Clipboard {
 
   constructor(open: () => Promise<ClipboardStore>) {
     this.#open = open
+  }
+
+  async formats(): Promise<string[]> {
+    return (await this.#open()).formats()
   }
 
   readText(): Promise<string> {
@@ -70,6 +75,10 @@ export class SystemClipboard implements Clipboard {
 /** Without a desktop the application still copies and pastes within itself. */
 export class PrivateClipboard implements ClipboardStore {
   #contents: ClipboardContents = new Map()
+
+  async formats(): Promise<string[]> {
+    return [...this.#contents.keys()]
+  }
 
   async read(format: string): Promise<Uint8Array | null> {
     return this.#contents.get(format) ?? null

@@ -1,9 +1,11 @@
 import {
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
@@ -60,6 +62,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.unstubAllEnvs()
   setDemoWorkspace(null)
   stores.database.closeDatabase()
   rmSync(folder, { recursive: true })
@@ -204,6 +207,35 @@ test('another note gets a copy of a file, and none of what the page only claims 
   expect(copy).toMatchObject({ fileName: 'plan.pdf', sizeBytes: PIXEL.length })
   await ask('removeNoteAttachment', { sessionId: 'note', attachmentId })
   expect(readFileSync(copy!.filePath)).toEqual(PIXEL)
+})
+
+test('pictures that were copied in an office program come with their text, but no other files of the user', async () => {
+  const temporary = path.join(folder, 'temporary')
+  vi.stubEnv('TMPDIR', temporary)
+  mkdirSync(temporary)
+  for (const name of ['secret.png', 'temporary/copied.png', 'temporary/copied.txt']) {
+    writeFileSync(path.join(folder, name), PIXEL)
+  }
+  symlinkSync(path.join(folder, 'secret.png'), path.join(temporary, 'link.png'))
+  const show = (...addresses: string[]) => addresses.map(address => `<img src="${address}">`).join('')
+  const files = ['secret.png', 'link.png', 'copied.txt', 'gone.png'].map(
+    name => `file://${temporary}/${name}`,
+  )
+  const others = [`file://${folder}/secret.png`, ...files, 'https://a.test/a.png']
+  const copied = `file://${temporary}/copied.png`
+  await desktop.clipboard.write({ html: show(copied, ...others, copied) })
+
+  desktop.clipboard.formats = async () => ['text/html', 'chromium/x-web-custom-data']
+  expect(await ask('storeCopiedPictures', 'note')).toBeNull()
+  desktop.clipboard.formats = async () => [
+    'text/html',
+    'application/x-openoffice-link;windows_formatname="Link"',
+  ]
+  const page = await ask('storeCopiedPictures', 'note')
+  const [attachment, ...more] = stores.notes.findById('note')!.attachments
+  expect([attachment, more]).toMatchObject([{ fileName: 'image.png', width: 1 }, []])
+  const address = addressOf(attachment!.id)
+  expect(page).toEqual({ html: show(address, ...others, address), failCount: 5 })
 })
 
 const addressOf = (id: string) => `nuv-note-attachment://note/${id}.png`

@@ -65,6 +65,7 @@ export const REQUEST_CHANNELS = {
   beginAttachmentUpload: 'nuv:begin-attachment-upload',
   continueAttachmentUpload: 'nuv:continue-attachment-upload',
   copyNoteAttachment: 'nuv:copy-note-attachment',
+  storeCopiedPictures: 'nuv:store-copied-pictures',
   removeNoteAttachment: 'nuv:remove-note-attachment',
   openNoteAttachment: 'nuv:open-note-attachment',
   exportNoteAttachment: 'nuv:export-note-attachment',

@@ -68,6 +68,14 @@ export interface NoteTextChange {
   of: { updatedAt?: string; length: number }
 }
 
+/** A text that was copied in an office program. */
+export interface CopiedPage {
+  /** Leads to the attachments that its pictures have become. */
+  html: string
+  /** How many pictures the note didn't get. */
+  failCount: number
+}
+
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
@@ -101,6 +109,11 @@ export interface NoteRequests {
   /** False when there is no room for the piece, or nothing has come for too long. */
   continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
   copyNoteAttachment(request: CopyAttachmentRequest): AddAttachmentResult
+  /**
+   * Adds the pictures on the clipboard that have `PICTURE_FILES` as addresses to a note. Null unless an office program has
+   * copied them.
+   */
+  storeCopiedPictures(sessionId: string): CopiedPage | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
   /** `reason` is a code, or the system's own text when it can't open the file. */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }

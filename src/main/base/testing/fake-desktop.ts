@@ -90,6 +90,7 @@ export function createFakeDesktop() {
       hidesTyping: (): boolean => false,
     },
     clipboard: {
+      formats: async (): Promise<string[]> => [],
       readText: async () => clipboard.text,
       readHtml: async () => clipboard.html,
       readPng: async () => clipboard.png,
