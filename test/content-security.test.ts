@@ -72,3 +72,11 @@ test.each(['', 'hud'])(
     })
   },
 )
+
+test('the server of a picture in a note is not told which program shows it', async () => {
+  const page = await application.page()
+  const address = 'http://192.0.2.1/picture.png'
+  const request = page.waitForRequest(address)
+  await page.evaluate(src => void Object.assign(new Image(), { src }), address)
+  expect((await request).headers().referer).toBeFalsy()
+})
