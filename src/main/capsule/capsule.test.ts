@@ -231,27 +231,38 @@ test('whoever only reads in a window of ours has no place for a note there', asy
   mainState.mainWindow = null
 })
 
-test('another note takes all that a note holds', async () => {
+const PICTURE = '<img class="note-att-image" src="nuv-note-attachment://a/b.png">'
+
+test.each([
+  ['A & B', '<p>A &amp; B</p>'],
+  ['', `${PICTURE}<p></p>`],
+])('another note takes all that a note holds: "%s" and its pictures', async (text, html) => {
+  mainState.lastBroadcastedSnapshot!.notes = [note('a', html)]
   const main = desktop.windows.create({ width: 1, height: 1, page: {} })
   mainState.mainWindow = main
   main.focus()
   await open()
   runtime.insertText.mockClear()
+  runtime.paste.mockClear()
   await ask('insertNoteToCapturedTarget', 'a')
   expect(runtime.insertText).not.toHaveBeenCalled()
-  expect(runtime.paste.mock.calls).toEqual([
-    [{ text: 'A & B', html: '<p>A &amp; B</p>', focusSnapshot: 'focused-1' }],
-  ])
+  expect(runtime.paste.mock.calls).toEqual([[{ text, html, focusSnapshot: 'focused-1' }]])
   expect(state().mode).toBe('hidden')
-  mainState.mainWindow = null
 })
 
-test('a note without words is not called inserted', async () => {
-  mainState.lastBroadcastedSnapshot!.notes = [note('a', '<p></p>')]
+test.each([
+  ['another note', '<p></p>', true],
+  ['an application that takes text', PICTURE, false],
+])('a note that has nothing for %s is not called inserted', async (_, html, isOurs) => {
+  mainState.lastBroadcastedSnapshot!.notes = [note('a', html)]
+  const main = desktop.windows.create({ width: 1, height: 1, page: {} })
+  if (isOurs) mainState.mainWindow = main
+  main.focus()
   await open()
   runtime.insertText.mockClear()
+  runtime.paste.mockClear()
   await expect(ask('insertNoteToCapturedTarget', 'a')).rejects.toThrow('This note has no text to insert.')
-  expect([runtime.insertText.mock.calls.length, state().mode]).toEqual([0, 'pinned'])
+  expect([runtime.insertText.mock.calls, runtime.paste.mock.calls, state().mode]).toEqual([[], [], 'pinned'])
 })
 
 test('a password field gets no note', async () => {

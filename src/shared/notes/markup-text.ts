@@ -1,6 +1,6 @@
-/** Whether a stored text is markup: it begins with a block. */
+/** Whether a stored text is markup: it begins with a block, which may be a picture or the card of a file. */
 export function looksLikeBlockHtml(text: string): boolean {
-  return /^\s*<(?:p|h[1-6]|ul|ol|blockquote|pre|hr|code|table)(?=[\s/>])/i.test(text)
+  return /^\s*<(?:p|h[1-6]|ul|ol|blockquote|pre|hr|code|table|img|div)(?=[\s/>])/i.test(text)
 }
 
 const BLOCK_TAG = /<\/?(?:p|h[1-6]|ul|ol|li|blockquote|pre|hr|table)(?=[\s/>])/i
