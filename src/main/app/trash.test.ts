@@ -21,6 +21,7 @@ beforeEach(() => {
   home.stores.notes.softDelete('old', fortyDaysAgo.toISOString())
 })
 afterEach(() => {
+  vi.useRealTimers()
   vi.restoreAllMocks()
   home.remove()
 })
@@ -38,6 +39,24 @@ test('a start empties the trash of what has lain there long enough', async () =>
   expect(home.stores.notes.countDeleted()).toBe(0)
   expect(home.files()).toEqual([])
   expect(removeNoteAttachmentsDir).toHaveBeenCalledWith('old')
+})
+
+test('what was deleted while the clock was a year behind has its days from the next correct start', async () => {
+  const now = Date.now()
+  const startOnDay = (day: number) => {
+    log.mockClear()
+    vi.useFakeTimers({ toFake: ['Date'], now: now + day * 24 * 60 * 60 * 1000 })
+    return startWith('{"trashRetentionDays":30}')
+  }
+  await startOnDay(0)
+  await startOnDay(-365)
+  home.addNote('deleted now')
+  home.stores.notes.softDelete('deleted now')
+  await startOnDay(1)
+  await startOnDay(31)
+  expect(home.stores.notes.countDeleted()).toBe(1)
+  await startOnDay(32)
+  expect(home.stores.notes.countDeleted()).toBe(0)
 })
 
 test('a start with damaged settings keeps all trash: the user may have wanted a year', async () => {

@@ -83,6 +83,11 @@ export class HistoryRepository implements HistoryStore {
     this.run('UPDATE history SET deleted_at = NULL WHERE session_id = ?', sessionId)
   }
 
+  /** What was deleted while the clock was ahead counts as deleted at the given time. */
+  limitTrashTimes(latest: string): void {
+    this.run('UPDATE history SET deleted_at = ? WHERE deleted_at > ?', latest, latest)
+  }
+
   listExpired(cutOff: string): ExpiredTrashItem[] {
     return this.resolveDb()
       .prepare<[string], ExpiredTrashItem>(

@@ -243,6 +243,12 @@ export class NotesRepository implements NotesStore {
     this.run('UPDATE notes SET recording_deleted_at = NULL, has_audio = 0 WHERE session_id = ?', sessionId)
   }
 
+  /** What was deleted while the clock was ahead counts as deleted at the given time. */
+  limitTrashTimes(latest: string): void {
+    this.run('UPDATE notes SET deleted_at = ? WHERE deleted_at > ?', latest, latest)
+    this.run('UPDATE notes SET recording_deleted_at = ? WHERE recording_deleted_at > ?', latest, latest)
+  }
+
   listExpired(cutOff: string): ExpiredTrashItem[] {
     return this.resolveDb()
       .prepare<[string], ExpiredTrashItem>(

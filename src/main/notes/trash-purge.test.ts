@@ -37,6 +37,7 @@ function purge(options: Partial<TrashPurgeOptions> = {}) {
   return purgeExpiredTrash({
     stores: { notes, history: new HistoryRepository(() => db) },
     readRetentionDays: async () => 7,
+    readSteadyTime: async () => 0,
     files: {
       permanentDeleteNoteRecordingFile: id => deletedFiles.push(`note recording ${id}`),
       permanentDeleteHistoryRecordingFile: id => deletedFiles.push(`history recording ${id}`),
@@ -88,7 +89,19 @@ test('leaves room for what the user does, and keeps what they take out of the tr
   expect(files.permanentDeleteNoteRecordingFile).not.toHaveBeenCalledWith('recording')
 })
 
+test('what was deleted while the clock was ahead has its days once the clock has been right for as long', async () => {
+  for (const id of ['recent', 'live']) notes.softDelete(id, '2099-01-01T00:00:00.000Z')
+  notes.softDeleteRecording('recording', '2099-01-01T00:00:00.000Z')
+  db.exec(`UPDATE history SET deleted_at = '2099'`)
+  const purgeInDays = (days: number) =>
+    purge({ now: () => new Date(now.getTime() + days * 24 * 60 * 60 * 1000) })
+  expect(await purgeInDays(0)).toEqual({ notes: 1, history: 0, recordings: 0 })
+  expect(await purgeInDays(7)).toEqual({ notes: 0, history: 0, recordings: 0 })
+  expect(await purgeInDays(8)).toEqual({ notes: 2, history: 2, recordings: 1 })
+})
+
 test.each<[string, () => Partial<TrashPurgeOptions>]>([
+  ['until the clock has run for as long without a jump', () => ({ readSteadyTime: async () => +now - 1 })],
   [
     'in demo mode',
     () => {

@@ -15,6 +15,8 @@ export interface TrashPurgeOptions {
   stores: Pick<DatabaseStores, 'notes' | 'history'>
   /** How many days the user keeps trash; null when this isn't known for certain. */
   readRetentionDays: () => Promise<number | null>
+  /** Since when the clock has run without a jump. */
+  readSteadyTime: () => Promise<number>
   files: DeletedFiles
   now?: () => Date
   logger?: Logger
@@ -26,6 +28,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export async function purgeExpiredTrash({
   stores,
   readRetentionDays,
+  readSteadyTime,
   files,
   now = () => new Date(),
   logger = applicationLog,
@@ -34,6 +37,7 @@ export async function purgeExpiredTrash({
   if (isDemoModeActive()) return purged
 
   const demoRevision = currentDemoRevision()
+  const steadyTime = await readSteadyTime()
   const retentionDays = await readRetentionDays().catch(() => null)
   if (retentionDays === null) {
     logger.warn('[nuv][trash] not purged: how long to keep trash is unknown')
@@ -41,9 +45,17 @@ export async function purgeExpiredTrash({
   }
   // Demo mode has put its own data under the stores.
   if (currentDemoRevision() !== demoRevision) return purged
-  const cutOff = new Date(now().getTime() - retentionDays * DAY_MS).toISOString()
+  const time = now()
+  const cutOffTime = time.getTime() - retentionDays * DAY_MS
+  if (steadyTime >= cutOffTime) {
+    // Times of deletion from before the jump may be wrong by years.
+    logger.info('[nuv][trash] not purged: the clock has jumped within the days that trash is kept')
+    return purged
+  }
 
   const { notes, history } = stores
+  for (const trash of [notes, history]) trash.limitTrashTimes(time.toISOString())
+  const cutOff = new Date(cutOffTime).toISOString()
   const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
   const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))
   Object.assign(purged, await deleteTrashed(stores, files, expired))
