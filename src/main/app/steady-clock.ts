@@ -5,14 +5,17 @@ import { logWarning } from '../base/log'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** An application that wasn't started for longer may have been unused, or the clock is ahead: nothing tells them apart. */
+/**
+ * More time than this between two starts counts as a jump of the clock. When the application was only unused, trash is kept
+ * longer than needed.
+ */
 const LONGEST_PAUSE_MS = 180 * DAY_MS
 
 const startsSchema = z.object({ last: z.number(), latest: z.number(), steadySince: z.number() })
 
 /**
- * Records this start, and gives the time of the first start since the clock last jumped; 0 when it never has. Batteries run
- * empty and put clocks back by years. A few hours are no jump: computers with two systems get them with every start.
+ * Records this start, and gives the time of the first start after the last jump of the clock; 0 when it never jumped. An empty
+ * battery puts a clock back by years. Less than a day is no jump: on a computer with two systems, each start can be off by hours.
  */
 export async function recordSteadyClock(userDataFolder: string): Promise<number> {
   const now = Date.now()
