@@ -46,7 +46,8 @@ export async function* polishByModel(
     before = jointAfter(bare, piece)
   }
   const text = PUNCTUATED.includes(outputMode) ? inPunctuationMode(whole, punctuationMode) : whole
-  const spelled = await spellTerms(text, terms, isDictation && !isMadeAnew)
+  const origin = isMadeAnew ? {} : { wasHeard: isDictation, language: request.language }
+  const spelled = await spellTerms(text, terms, origin)
   yield { type: 'done', text: inPlaceOf(selectedText, spelled), model: model.name }
 }
 

@@ -74,7 +74,10 @@ export class Polisher {
       throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
     }
     /** Null where only a language model can do what was asked. */
-    const standIn = typeof byRules === 'string' ? await spellTerms(byRules, terms, isDictation) : null
+    const standIn =
+      typeof byRules === 'string'
+        ? await spellTerms(byRules, terms, { wasHeard: isDictation, language: request.language })
+        : null
     const model = await this.modelFor(request, circumstances, standIn !== null)
     let written = 0
     try {

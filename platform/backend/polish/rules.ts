@@ -1,4 +1,5 @@
 /** Polishing by plain rules, where no language model does it. */
+import type { SpeechLanguage } from '#shared/languages'
 import type { AppContext } from '../../speech/protocol'
 import { asList } from './lists'
 import { inPunctuationMode } from './punctuation-mode'
@@ -6,6 +7,8 @@ import { punctuated, tidied } from './tidy'
 
 export type PolishRequest = {
   text: string
+  /** The language in which the text was heard. A typed text has none. */
+  language?: SpeechLanguage
   outputMode: string
   punctuationMode?: string
   targetLanguage?: string

@@ -37,6 +37,6 @@ test.each([
   ['这里那个人是谁？', '这里那个人是谁？'],
   ['Der Stefan kommt mit Lindquist.', 'Der Stefan kommt mit Lindquist.'],
 ])('names that were heard as %j become %j', async (heard, spelled) => {
-  expect(await spellTerms(heard, NAMES, true)).toBe(spelled)
+  expect(await spellTerms(heard, NAMES, { wasHeard: true })).toBe(spelled)
   expect(await spellTerms(heard, NAMES)).toBe(heard)
 })
