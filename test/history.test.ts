@@ -71,7 +71,7 @@ test('dictations are found again by day, word and time, and heard', async () => 
   await dictate('we meet at three')
   await spokenYesterday()
   await dictate('buy some bread')
-  await dictate('um call ann')
+  await dictate('uh call ann')
   await click('History')
   await shows('Call ann.')
   expect(await readAll('h2')).toHaveLength(2)

@@ -38,7 +38,7 @@ test('a note of any length is tidied', async () => {
 })
 
 test('a failure is an error answer, and an error event in a stream', async () => {
-  expect((await user.call('POST', '/v1/polish', { ...request, text: 'um' })).body.error.code).toBe(
+  expect((await user.call('POST', '/v1/polish', { ...request, text: 'uh' })).body.error.code).toBe(
     'polish_no_effective_content',
   )
   await backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
@@ -52,7 +52,7 @@ test('a failure is an error answer, and an error event in a stream', async () =>
 
 test.each([
   ['search', '请帮我搜索一下今天的天气。', '今天的天气'],
-  ['ai', 'um why is the sky blue?', 'why is the sky blue?'],
+  ['ai', 'Why is the sky blue?', 'Why is the sky blue?'],
 ])('a question for %s sites', async (destination, text, rewritten) => {
   const { body } = await user.call('POST', '/v1/dealer/query-transform', {
     text,

@@ -69,7 +69,7 @@ export class Polisher {
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
 
-    const byRules = polish(request)
+    const byRules = polish({ ...request, language: await languageOf(request) })
     if (typeof byRules !== 'string' && byRules.refusal === 'empty') {
       throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
     }
@@ -123,6 +123,10 @@ export class Polisher {
     return performance.now() < this.slowUntil ? null : this.models.known
   }
 }
+
+/** The words by which it is guessed are loaded for typed texts alone. */
+const languageOf = async ({ language, text }: PolishRequest) =>
+  language ?? (await import('./guess-language')).guessLanguage(text)
 
 async function wholeAnswer(
   model: ChatModel,

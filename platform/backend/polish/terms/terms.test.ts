@@ -14,6 +14,15 @@ test.each([
   expect(await spellTerms(text, terms)).toBe(spelled)
 })
 
+test.each([
+  ['ru', 'Том живёт в этом доме, в том же, с postgresql.', 'Том живёт в этом доме, в том же, с PostgreSQL.'],
+  ['pt', 'Tom pagou a conta de lang.', 'Tom pagou a conta de lang.'],
+  ['ja', '王小明とlangです。', '王小明とLangです。'],
+] as const)('a name leaves the words of the language "%s" alone', async (language, text, spelled) => {
+  const terms = ['Том', 'PostgreSQL', 'Lang', 'Quinta', '王晓明']
+  expect(await spellTerms(text, terms, { wasHeard: true, language })).toBe(spelled)
+})
+
 const NAMES = [
   'Kowalski',
   'Lindqvist',
