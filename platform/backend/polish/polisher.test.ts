@@ -164,6 +164,8 @@ test('a model that has gone is one that is missing, and costs a dictation nothin
   await server.close()
   expect(await polish('structure', {})).toBe(byRules)
   expect(await polish('translate', {})).toBe('polish_needs_language_model')
+  // Unchanged, the text would seem to be good as it is.
+  expect(await polish('note-polish', {}, { text: byRules })).toBe('polish_needs_language_model')
 })
 
 test.each([

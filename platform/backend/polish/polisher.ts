@@ -89,6 +89,9 @@ export class Polisher {
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
+      // Without a model, an unchanged text would look as if one had read it and found nothing to improve.
+      const isUnread = !isDictation && request.outputMode !== 'verbatim' && !this.models.known
+      if (isUnread && standIn.trim() === request.text.trim()) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
       if (isSlow) this.slowUntil = performance.now() + SPARED_MS
       if (model) reportFailure(`the rules polish in place of ${model.name}`, error)
