@@ -14,6 +14,7 @@ export const PACKAGES_OUTSIDE = [
   '@jellybrick/dbus-next',
   'sherpa-onnx-node',
   'llama-tokenizer-js',
+  'dictionary-en',
 ]
 
 /** The recogniser reads their models. */

@@ -31,6 +31,10 @@ const NAMES = [
   'Marc',
   'Papadopoulos',
   'Grafana',
+  'Kubernetes',
+  'macOS',
+  'JSON',
+  'Том',
   '王晓明',
   '李娜',
 ]
@@ -41,11 +45,28 @@ test.each([
   ['Send it to lintquist and Shimon.', 'Send it to Lindqvist and Szymon.'],
   ['The house belongs to Papa De Poulos.', 'The house belongs to Papadopoulos.'],
   ['Open the graphana board with Steven and Mark.', 'Open the Grafana board with Stephen and Marc.'],
+  ['Steven called. The kuber netties are up.', 'Stephen called. The Kubernetes are up.'],
   ['请问王小名在吗？', '请问王晓明在吗？'],
-  ['Mark my words: a mark is a mark.', 'Mark my words: a mark is a mark.'],
-  ['这里那个人是谁？', '这里那个人是谁？'],
-  ['Der Stefan kommt mit Lindquist.', 'Der Stefan kommt mit Lindquist.'],
 ])('names that were heard as %j become %j', async (heard, spelled) => {
   expect(await spellTerms(heard, NAMES, { wasHeard: true })).toBe(spelled)
   expect(await spellTerms(heard, NAMES)).toBe(heard)
+})
+
+test.each([
+  'Mark my words: a mark is a mark.',
+  'Give Kowalski a call, and ask Lindqvist if he can.',
+  'Max will be late. Ask Jason or Marco.',
+  '这里那个人是谁？',
+  'Der Stefan kommt mit Lindquist.',
+  'Том живёт в этом доме, в том же.',
+])('%j stays as it was heard', async heard => {
+  expect(await spellTerms(heard, NAMES, { wasHeard: true })).toBe(heard)
+})
+
+test('sounds are compared in English and Chinese only', async () => {
+  const heard = 'Tom takes a taxi to Quinto.'
+  expect(await spellTerms(heard, ['Quinta'], { wasHeard: true, language: 'en' })).toBe(
+    'Tom takes a taxi to Quinta.',
+  )
+  expect(await spellTerms(heard, ['Quinta'], { wasHeard: true, language: 'pt' })).toBe(heard)
 })
