@@ -8,14 +8,23 @@ const SHORTENED_NOT =
 /** 4,500 is one number, and so is 4 500. */
 const WITHIN_NUMBER = /(?<=\d)[.,'’ \u00a0\u202f](?=\d{3}(?!\d))/g
 const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
+const FULL_HOUR = /(?<=\d):00(?!\d)/g
+const HALF = /½|(?<![\d/])1\/2(?![\d/])/g
+const QUARTER = /¼|(?<![\d/])1\/4(?![\d/])/g
 
+const FILLER = /^(?:um+|uh+|hm+|eh+|[ae]hm+|euh|[嗯呃])$/
 /** In Polish, "no" is a filler. */
 const POLISH = /\b(?:sie|ze|jest|nie)\b/
 
-/** As two texts can be compared that say the same: without signs and accents, with "not" as a word and numbers in figures. */
+/**
+ * As two texts can be compared that say the same: without signs, accents and fillers, with "not" as a word and numbers in
+ * figures.
+ */
 export function comparableWords(text: string): string[] {
   const plain = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
-  const written = plain.replace(WITHIN_NUMBER, '').replace(DECIMAL_COMMA, '.')
+  const whole = plain.replace(FULL_HOUR, '').replace(HALF, ' half ').replace(QUARTER, ' quarter ')
+  const written = whole.replace(WITHIN_NUMBER, '').replace(DECIMAL_COMMA, '.')
   const words = written.replace(SHORTENED_NOT, ' not ').match(WORD) ?? []
-  return withFigures(POLISH.test(plain) ? words.filter(word => word !== 'no') : words)
+  const isPolish = POLISH.test(plain)
+  return withFigures(words.filter(word => !FILLER.test(word) && !(isPolish && word === 'no')))
 }

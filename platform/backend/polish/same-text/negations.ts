@@ -4,7 +4,7 @@ import type { TextChange } from './text-changes'
 /** Of all languages that people dictate in, as far as it is a word of its own. */
 const NEGATION =
   /^(?:not?|never|without|nothing|nobody|none|neither|kein\w*|nicht|nie|niemals|ohne|pas|jamais|sans|rien|nunca|sin|nao|sem|non|mai|niet|geen|не|нет|без|ні|немає|degil|yok|khong|tidak|bukan|안|않.*|못.*|없.*|[不没沒别別無无未])$/
-const AROUND_NEGATION = /^(?:do|does|did|to|be|an?|um+|uh+|ne|[要能会會可用必])$/
+const AROUND_NEGATION = /^(?:do|does|did|to|be|an?|ne|[要能会會可用必])$/
 
 const isNegation = (word: string) => NEGATION.test(word)
 const count = (words: string[]) => words.filter(isNegation).length

@@ -1,6 +1,7 @@
 import { comparableWords } from './comparable-words'
 import { keepsFigures } from './figures'
 import { keepsNegations } from './negations'
+import { leavesNoSentenceOut } from './sentences'
 import { changesBetween } from './text-changes'
 import { addsNothing, leavesNothingOut } from './words'
 
@@ -26,6 +27,7 @@ export function isSameText(text: string, said: string): boolean {
     keepsNegations(changes, before, after) &&
     keepsFigures(changes, before, after, text) &&
     leavesNothingOut(changes, before, after) &&
+    leavesNoSentenceOut(changes, said) &&
     addsNothing(changes, before)
   )
 }
@@ -38,7 +40,7 @@ export function addsLittle(text: string, said: string): boolean {
 
 const missingIn = (known: Set<string>, wanted: string[]) => wanted.filter(word => !known.has(word)).length
 
-const BEFORE_ORDER = /^(?:um+|uh+|so|okay|ok|please|can|could|would|you|bitte|[嗯请請帮幫我])$/
+const BEFORE_ORDER = /^(?:so|okay|ok|please|can|could|would|you|bitte|[请請帮幫我])$/
 const ORDER =
   /^(?:write|translate|tell|list|ask|summari[sz]e|explain|describe|draft|answer|remind|turn|schreibe?|ubersetze?|[写寫翻告总總])$/
 
