@@ -17,13 +17,18 @@ export interface CopiedContent {
   files?: string[]
 }
 
+/** All but tabs and line breaks. An escape character ends the paste in a terminal, which then runs the rest as typed. */
+const CONTROL_CHARACTER = /(?![\t\r\n])\p{Cc}/gu
+/** Cut to a byte, ě would be an escape character. */
+const BEYOND_LATIN_1 = /[^\0-\xff]/gu
+
 /** The formats under which programs look for such content. */
 export function toClipboardContents({ text, html, png, files }: CopiedContent): ClipboardContents {
   const contents: ClipboardContents = new Map()
   if (text !== undefined) {
-    for (const format of TEXT_FORMATS) {
-      contents.set(format, Buffer.from(text, format === 'STRING' ? 'latin1' : 'utf8'))
-    }
+    const plain = text.replace(CONTROL_CHARACTER, '')
+    for (const format of TEXT_FORMATS) contents.set(format, Buffer.from(plain))
+    contents.set('STRING', Buffer.from(plain.replace(BEYOND_LATIN_1, '?'), 'latin1'))
   }
   if (html !== undefined) contents.set(HTML_FORMAT, Buffer.from(html))
   if (png) contents.set(PNG_FORMAT, png)
