@@ -39,7 +39,12 @@ export function hudStatus(source: HudStatusSource, t: Translate, now = Date.now(
   return { state, visualState, statusText, mainText, canRetry, isWide }
 }
 
-const WORDS_IN = { application: '内容已插入', note: '内容已存入笔记', history: '内容已保存到历史' }
+const WORDS_IN = {
+  application: '内容已插入',
+  note: '内容已存入笔记',
+  history: '内容已保存到历史',
+  clipboard: '内容已复制到剪贴板',
+}
 
 function noticeText({ message, wordsIn }: HudNotice, t: Translate): string {
   if (!wordsIn) return message

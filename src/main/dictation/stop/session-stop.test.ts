@@ -318,6 +318,17 @@ describe('by its action, the text', () => {
     expect(history()).toMatchObject([{ state: 'error', action: 'note', hasAudio: true }])
   })
 
+  test('lies on the clipboard when neither notes nor history could store it, and the notice says so', async () => {
+    const { notes, history } = dictation.collaborators
+    for (const store of [notes, history]) vi.mocked(store.append).mockRejectedValue(new Error('disk full'))
+    await record({ action: 'note' })
+    answerStop(polished)
+    await stopSession('click')
+    await vi.waitFor(() => expect(mainState.hudNotice).toMatchObject({ wordsIn: 'clipboard' }))
+    expect(mainState.hudNotice?.message).not.toContain('重试')
+    expect(await dictation.desktop.clipboard.readText()).toBe(POLISHED)
+  })
+
   test('goes back to the page that asked for it, and is not kept', async () => {
     const remove = vi.spyOn(dictation.collaborators.recordings, 'deleteRecordingFile')
     await record({ action: 'composer' })

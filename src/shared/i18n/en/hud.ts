@@ -21,6 +21,7 @@ export const hud: Record<string, string> = {
   内容已插入: 'Your words were inserted.',
   内容已存入笔记: 'Your words are in a note.',
   内容已保存到历史: 'Your words are in the history.',
+  内容已复制到剪贴板: 'Your words are on the clipboard.',
 
   完成听写: 'Finish dictation',
   重试整理: 'Retry cleanup',
