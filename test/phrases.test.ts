@@ -168,6 +168,27 @@ test('without a network they wait, and go up once it is back', async () => {
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
+test('unsaved lines survive a quit, but not a sign-out', async () => {
+  await click('Batch add')
+  await write('See you\nTake')
+  await user.application.quit()
+  await user.startAgain()
+  await click('Phrases')
+  await click('Batch add')
+  await write(' care')
+  expect(await user.page.$eval('textarea', ({ value }) => value)).toBe('See you\nTake care')
+
+  await user.page.evaluate(() => nuv.authLogout())
+  await user.page.waitForSelector('.phrases', { hidden: true })
+  await user.signIn()
+  await click('Phrases')
+  await click('Batch add')
+  await user.page.waitForSelector('textarea:focus')
+  expect(await user.page.$eval('textarea', ({ value }) => value)).toBe('')
+  await press('Escape')
+  await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
+})
+
 test('a phrase that another computer deletes while it is edited comes back with the new words', async () => {
   await user.page.locator('.phrase-row ::-p-text(okay)').click()
   await typeOver(user.page, 'textarea', 'okay then')

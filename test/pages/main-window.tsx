@@ -4,6 +4,10 @@ import MainApp from '../../src/renderer/shell/MainApp'
 import type { PageTransport } from '../../src/shared/ipc/bridge-host'
 import type { AppSnapshot } from '../../src/shared/snapshot/records'
 
+// The browser gives no storage to about:blank, where tests show this page.
+const localStorage = { getItem: () => null, setItem() {}, removeItem() {} }
+Object.defineProperty(globalThis, 'localStorage', { value: localStorage })
+
 const listeners = new Set<{ channel: string; hear: (payload: unknown) => void }>()
 const sent: [channel: string, args: unknown[]][] = []
 const given: Record<string, unknown> = {}

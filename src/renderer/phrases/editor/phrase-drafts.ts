@@ -1,0 +1,56 @@
+import type { PhraseEditorState } from './phrase-editor-state'
+
+/** Without pin and group: a draft would undo a later change of those. */
+type PhraseWords = Pick<PhraseEditorState, 'text' | 'shortcut'>
+
+const STORAGE_KEY = 'phrase-drafts'
+
+/**
+ * Unsaved texts of the phrase editor, by the id of the edited phrase; null stands for a new phrase. The storage keeps
+ * them when the application ends.
+ */
+export class PhraseDrafts {
+  readonly #storage: Storage | null
+  readonly #drafts: Map<string | null, { written: PhraseWords; replaced: PhraseWords }>
+
+  /** Without a storage the drafts end with the page. */
+  constructor(storage: Storage | null) {
+    this.#storage = storage
+    this.#drafts = new Map(JSON.parse(storage?.getItem(STORAGE_KEY) ?? '[]'))
+  }
+
+  /** Undefined when the phrase has been changed elsewhere since: the draft would overwrite that change. */
+  find(phraseId: string | null, current: PhraseWords): PhraseWords | undefined {
+    const draft = this.#drafts.get(phraseId)
+    return draft && isSame(draft.replaced, current) ? draft.written : undefined
+  }
+
+  keep(phraseId: string | null, { text, shortcut }: PhraseWords, replaced: PhraseWords): void {
+    const written = { text, shortcut }
+    const isDraft = text.trim() !== '' && !isSame(written, replaced)
+    if (isDraft) this.#drafts.set(phraseId, { written, replaced })
+    if (isDraft || this.#drafts.delete(phraseId)) this.#store()
+  }
+
+  delete(phraseId: string | null): void {
+    if (this.#drafts.delete(phraseId)) this.#store()
+  }
+
+  #store(): void {
+    try {
+      this.#storage?.setItem(STORAGE_KEY, JSON.stringify([...this.#drafts]))
+    } catch (error) {
+      // The browser refuses more than 5 million characters. Such a draft stays until the page ends.
+      console.error('[nuv-renderer] the phrase drafts could not be stored', error)
+    }
+  }
+}
+
+/** For a sign-out: the next user of the application must not see them. */
+export function forgetPhraseDrafts(storage: Storage): void {
+  storage.removeItem(STORAGE_KEY)
+}
+
+function isSame(one: PhraseWords, other: PhraseWords): boolean {
+  return one.text === other.text && one.shortcut === other.shortcut
+}
