@@ -22,16 +22,32 @@ export const LITERAL_SIGN_RULES = ['star_in_word', ...FORMULA_RULES, ...Object.k
 // "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js" have nothing in italics.
 export function keepStarsInWords(reader: MarkdownIt): void {
   const rules = [STARS_IN_WORD, STAR_IN_CHINESE].map(literal)
+  const countOpenStars = openStarsCounter()
   reader.inline.ruler.before('emphasis', 'star_in_word', (state, isProbe) => {
     if (state.src.charCodeAt(state.pos) !== STAR) return false
-    const runs = state.delimiters.filter(
-      ({ marker, token }, index, all) => marker === STAR && all[index - 1]?.token !== token - 1,
-    )
-    let open = 0
-    for (const run of runs) open += run.close && open > 0 ? -1 : Number(run.open)
     const isTimes = /^\d\*\d/.test(state.src.slice(state.pos - 1, state.pos + 2))
-    return (open === 0 || isTimes) && rules.some(keep => keep(state, isProbe))
+    return (isTimes || countOpenStars(state.delimiters) === 0) && rules.some(keep => keep(state, isProbe))
   })
+}
+
+type Delimiters = Parameters<InlineRule>[0]['delimiters']
+
+/**
+ * Counts the runs of stars that nothing has closed yet. A list that has grown is read on from its former end: reading all
+ * of it again at each star of a long paragraph would take seconds.
+ */
+function openStarsCounter(): (delimiters: Delimiters) => number {
+  const counts = new WeakMap<Delimiters, { open: number; read: number }>()
+  return delimiters => {
+    const count = counts.get(delimiters) ?? { open: 0, read: 0 }
+    counts.set(delimiters, count)
+    for (; count.read < delimiters.length; count.read++) {
+      const { marker, token, open, close } = delimiters[count.read]!
+      const beginsRun = delimiters[count.read - 1]?.token !== token - 1
+      if (marker === STAR && beginsRun) count.open += close && count.open > 0 ? -1 : Number(open)
+    }
+    return count.open
+  }
 }
 
 /**

@@ -55,6 +55,11 @@ test.each([
   ['', ''],
 ])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))
 
+test('each of 100,000 stars in a paragraph costs the same', { timeout: 10_000 }, () => {
+  const stars = '*a '.repeat(100_000)
+  expect(renderNoteMarkdown(stars)).toBe(`<p>${stars.trim()}</p>\n`)
+})
+
 test('a table keeps its cells and loses their alignment', () => {
   const html = renderNoteMarkdown('|a|b|\n|:-|-:|\n|1|2|').replaceAll('\n', '')
   const row = (tag: string, cells: string[]) =>
