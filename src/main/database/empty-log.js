@@ -5,19 +5,25 @@ const { sqlite, file, isAtWork } = workerData
 let db
 try {
   db = require(sqlite)(file, { fileMustExist: true })
-  // Others go on writing meanwhile, and that is brought over as well: what follows would make them wait for the disk.
+  // A write that changes nothing. It always touches the same page, which only the search index uses: a backup may hold this
+  // log beside an older copy of the file.
+  const step = db.unsafeMode().prepare(`UPDATE notes_fts_config SET v = v + ? WHERE k = 'secure-delete'`)
+  const beginLog = db.transaction(() => {
+    for (const change of [1, -1]) step.run(change)
+  }).immediate
+  // Also brings over what the application writes meanwhile: the next checkpoint would make it wait for the disk.
   for (let pages = -1, before; pages !== before; ) {
     before = pages
     pages = db.pragma('wal_checkpoint(PASSIVE)')[0].log
   }
-  db.pragma('wal_checkpoint(TRUNCATE)')
-  // Whoever writes first into an empty log waits, too. So that is done here, and changes nothing: on a page that is always
-  // the same, since a backup may hold this log beside the file as it was before. SQLite keeps it for the search index alone.
-  db.unsafeMode()
-  const step = db.prepare(`UPDATE notes_fts_config SET v = v + ? WHERE k = 'secure-delete'`)
-  db.transaction(() => {
-    for (const change of [1, -1]) step.run(change)
-  }).immediate()
+  const [{ busy }] = db.pragma('wal_checkpoint(TRUNCATE)')
+  if (!busy) {
+    // The first write into an empty log flushes the log's head, for which the application would wait. So the thread does
+    // that write, and without the flush, since it locks the application out. SQLite flushes in case a new log overwrites an
+    // old one, but this file has just been truncated.
+    db.pragma('synchronous = OFF')
+    beginLog()
+  }
 } finally {
   // Also after a failure nobody may meet the files while they are still open here.
   db?.close()

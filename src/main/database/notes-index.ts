@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { htmlToPlainText } from '#shared/text/html-to-text'
 import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
-import { isLogLong } from './write-ahead-log'
+import { makeRoomInLog } from './write-ahead-log'
 
 /** The index knows texts by their sequences of three characters: a shorter term isn't one of them. */
 export const FTS_MIN_TOKEN_CHARS = 3
@@ -20,7 +20,8 @@ export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
  */
 const SLICE_MS = 1
 const PAUSE_MS = 5
-const LONG_PAUSE_MS = 1000
+/** Until the next try to write where the log can't be emptied. */
+const LONG_PAUSE_MS = 10_000
 
 /** Left to itself, SQLite merges nothing for a while and then hundreds of pages at once. So many in each slice keep up. */
 const MERGED_PAGES = 60
@@ -100,7 +101,7 @@ export class GrowingIndex {
     this.isGrowing = true
     try {
       while (this.unindexed.size > 0) {
-        const hasRoom = !isLogLong(this.db)
+        const hasRoom = await makeRoomInLog(this.db)
         await delay(hasRoom ? PAUSE_MS : LONG_PAUSE_MS, undefined, { ref: false })
         if (!this.db.open) return
         if (hasRoom) this.indexSome()

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LocalDatabase } from './connection'
+import { makeRoomInLog } from './write-ahead-log'
 
 let folder: string
 let file: string
@@ -34,6 +35,13 @@ test('a thread empties the log and begins it anew, so that the next change waits
   store('next')
   expect(logBytes()).toBeGreaterThan(32 + 24 + 4096)
   expect(stored()).toHaveLength(101)
+})
+
+test('a long log is emptied at once for a write in the background', async () => {
+  for (let index = 0; index < 20; index++) store(`${index}`.padEnd(1_000_000))
+  expect(statSync(`${file}-wal`).size).toBeGreaterThan(32 * 1024 * 1024)
+  expect(await makeRoomInLog(database.openDatabase())).toBe(true)
+  expect(statSync(`${file}-wal`).size).toBe(32 + 24 + 4096)
 })
 
 test('whoever closes the database finds the thread gone from its files', async () => {

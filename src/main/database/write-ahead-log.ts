@@ -20,6 +20,9 @@ const LONGEST_WORK_MS = 30_000
 /** Looked for at once: later the application may have been removed or replaced while it runs. */
 const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
 
+/** The logs of the open files, by their connection. */
+const logs = new WeakMap<Database, WriteAheadLog>()
+
 /**
  * The log in which SQLite keeps changes until they are brought into the file. A busy disk takes seconds for that, so a thread
  * of its own does it: whoever writes never waits for the disk.
@@ -30,6 +33,8 @@ export class WriteAheadLog {
   /** 1 while the thread uses the files. */
   readonly #isAtWork = new Int32Array(new SharedArrayBuffer(4))
   #looking: NodeJS.Timeout | undefined
+  /** Settles when the thread that was started last has ended. */
+  #emptied: Promise<unknown> | undefined
   /** Of the file to which the log belongs. */
   #inode: number | undefined
 
@@ -42,6 +47,7 @@ export class WriteAheadLog {
     // Else whoever makes the log too long empties it.
     connection.pragma('wal_autocheckpoint = 0')
     this.#inode = inodeOf(this.#databasePath)
+    logs.set(connection, this)
     clearInterval(this.#looking)
     this.#looking = setInterval(() => this.#look(), LOOKED_AFTER_EVERY_MS).unref()
   }
@@ -50,6 +56,17 @@ export class WriteAheadLog {
   leave(): void {
     clearInterval(this.#looking)
     Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)
+  }
+
+  /** Empties a long log now instead of at the next look. Resolves when no thread is at work, to false if it is still long. */
+  async makeRoom(): Promise<boolean> {
+    if (this.#isLong()) this.#look()
+    await this.#emptied
+    return !this.#isLong()
+  }
+
+  #isLong(): boolean {
+    return (statSync(logOf(this.#databasePath), { throwIfNoEntry: false })?.size ?? 0) > LONG_LOG_BYTES
   }
 
   #look(): void {
@@ -67,19 +84,22 @@ export class WriteAheadLog {
   #empty(): void {
     this.#isAtWork[0] = 1
     const workerData = { sqlite, file: this.#databasePath, isAtWork: this.#isAtWork }
-    new Worker(program, { eval: true, workerData })
-      .on('error', error => {
-        this.#isAtWork[0] = 0
-        this.#logger.warn('[nuv][db] the log could not be emptied', error)
-      })
-      .unref()
+    const thread = new Worker(program, { eval: true, workerData }).on('error', error => {
+      this.#isAtWork[0] = 0
+      this.#logger.warn('[nuv][db] the log could not be emptied', error)
+    })
+    thread.unref()
+    this.#emptied = new Promise(resolve => thread.on('exit', resolve))
   }
 }
 
 const inodeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.ino
 const logOf = (databasePath: string) => `${databasePath}-wal`
 
-/** Whoever writes much by the way waits until it has been emptied. */
-export function isLogLong({ name }: Database): boolean {
-  return (statSync(logOf(name), { throwIfNoEntry: false })?.size ?? 0) > LONG_LOG_BYTES
+/**
+ * To be awaited between the steps of a large write in the background. Resolves to false if the log can't be emptied yet, as
+ * on a full disk.
+ */
+export async function makeRoomInLog(connection: Database): Promise<boolean> {
+  return logs.get(connection)?.makeRoom() ?? true
 }
