@@ -1,6 +1,11 @@
 import Sqlite from 'better-sqlite3'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 
+/** For damage that SQLite doesn't notice by itself. */
+export function damageError(message: string): Error {
+  return new Sqlite.SqliteError(message, 'SQLITE_CORRUPT')
+}
+
 /** Whether the error says that a database isn't as it was written. */
 export function tellsOfDamage(error: unknown): boolean {
   if (!(error instanceof Sqlite.SqliteError)) return false

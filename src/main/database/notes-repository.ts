@@ -5,6 +5,7 @@ import type { NoteAttachment, NoteEntry } from '#shared/notes/records'
 import { NOTE_NOT_FOUND, WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { applicationLog } from '../base/log'
 import type { DatabaseResolver } from './connection'
+import { damageError } from './damage'
 import { ListCache } from './list-cache'
 import type { Logger } from './logger'
 import { compareNotes } from './note-order'
@@ -57,7 +58,7 @@ export class NotesRepository implements NotesStore {
     read: (_db, sessionIds) =>
       sessionIds
         ? this.readNotes(`WHERE deleted_at IS NULL AND ${IN_GIVEN_SESSIONS}`, [JSON.stringify(sessionIds)])
-        : this.readNotes('NOT INDEXED WHERE deleted_at IS NULL', []),
+        : this.readLiveNotes(),
     compare: compareNotes,
   })
 
@@ -344,14 +345,29 @@ export class NotesRepository implements NotesStore {
     pinsOf.set(db, (pinsOf.get(db) ?? new Set()).add(sessionId))
   }
 
+  private readLiveNotes(): NoteEntry[] {
+    const rows = this.readRows('NOT INDEXED WHERE deleted_at IS NULL')
+    // Damage can hide rows from a scan without an error. The index still counts them.
+    const indexed = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NULL')
+    if (rows.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')
+    return this.entriesOf(rows)
+  }
+
   private readNotes(
     selection: string,
     values: string[],
     attachmentOptions?: { includeDeleted: boolean },
   ): NoteEntry[] {
-    const rows = this.resolveDb()
+    return this.entriesOf(this.readRows(selection, values), attachmentOptions)
+  }
+
+  private readRows(selection: string, values: string[] = []): NoteRow[] {
+    return this.resolveDb()
       .prepare<string[], NoteRow>(`SELECT * FROM notes ${selection}`)
       .all(...values)
+  }
+
+  private entriesOf(rows: NoteRow[], attachmentOptions?: { includeDeleted: boolean }): NoteEntry[] {
     const attachments = this.fetchAttachmentsForSessions(
       rows.map(row => row.session_id),
       attachmentOptions,

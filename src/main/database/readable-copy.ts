@@ -1,5 +1,5 @@
 import { closeSync, openSync, readSync } from 'node:fs'
-import Sqlite, { type Database } from 'better-sqlite3'
+import Sqlite, { type Database, type Statement } from 'better-sqlite3'
 import { tellsOfDamage } from './damage'
 import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
@@ -41,12 +41,15 @@ export function saveReadableRows(file: string, target: string): SavedRows {
         ({ sql, name }) => !/^CREATE VIRTUAL/i.test(sql) && name !== 'note_fts_rows',
       )
       const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
+      const copyLostTexts = (source: TextSource) => lost.includes('notes') && copyTexts(from, to, source)
+      // Now: what follows spoils the table.
+      copyLostTexts({ table: 'notes', columns: ['final_text', 'session_id'], toHtml: html => html })
       copyOrphans(
         from,
         to,
         lost.filter(name => LARGE_TABLES.has(name)),
       )
-      if (lost.includes('notes')) copyLostTexts(from, to)
+      copyLostTexts({ table: 'notes_fts_content', columns: ['c0', 'c1'], toHtml: indexedTextToHtml })
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
       // What the server has of lost rows comes again when its changes are read from the first one.
       if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
@@ -93,30 +96,70 @@ function copyTable(from: Database, to: Database, table: string, { mayBeForeign =
     if (mayBeForeign && !TIME.test(String(values[time]))) return
     if (insert.run(values).changes === 0) refused++
   })
-  return isComplete && refused === 0
+  return !mayBeForeign && copyHiddenRows(from, to, table, columns, insert) && isComplete && refused === 0
 }
 
-function copyOrphans(from: Database, to: Database, tables: string[]): void {
+/**
+ * Damage can hide rows from a scan without an error. The index of the primary key still counts them, and leads to some. False
+ * when others are missing.
+ */
+function copyHiddenRows(
+  from: Database,
+  to: Database,
+  table: string,
+  columns: string[],
+  insert: Statement<unknown[]>,
+): boolean {
+  const rowids = unlessDamaged(() => from.prepare(`SELECT rowid FROM ${table}`).pluck().all()) ?? []
+  const countCopied = to.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck()
+  if (countCopied.get()! >= rowids.length) return true
+  const find = from.prepare(`SELECT ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid = ?`).raw()
+  for (const rowid of rowids) {
+    const values = unlessDamaged(() => find.get(rowid))
+    if (values) insert.run(values)
+  }
+  return countCopied.get()! >= rowids.length
+}
+
+function unlessDamaged<Result>(read: () => Result): Result | undefined {
   try {
-    readOrphanedPages(from, tables, table => copyTable(from, to, table, { mayBeForeign: true }))
+    return read()
   } catch (error) {
-    // What can't be read of them stays lost.
+    // What can't be read stays lost.
     if (!tellsOfDamage(error)) throw error
+    return undefined
   }
 }
 
-/** The search table has the text of a note once more, without its form. From the trash it comes back, too. */
-function copyLostTexts(from: Database, to: Database): void {
+function copyOrphans(from: Database, to: Database, tables: string[]): void {
+  unlessDamaged(() =>
+    readOrphanedPages(from, tables, table => copyTable(from, to, table, { mayBeForeign: true })),
+  )
+}
+
+/** A table that has the texts of notes. */
+interface TextSource {
+  table: string
+  columns: [text: string, sessionId: string]
+  toHtml: (text: string) => string
+}
+
+/** For notes of which nothing else can be read. Those in the trash leave it by this. */
+function copyTexts(from: Database, to: Database, { table, columns, toHtml }: TextSource): void {
   const insert = to.prepare(
-    'INSERT OR IGNORE INTO notes (session_id, created_at, final_text, has_audio) VALUES (?, ?, ?, ?)',
+    'INSERT OR IGNORE INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)',
   )
   const now = new Date().toISOString()
-  readAroundDamage(from, 'notes_fts_content', ['c0', 'c1'], ([text, sessionId]) => {
+  readAroundDamage(from, table, columns, ([text, sessionId]) => {
     // Where the file was cut off, the rest of a row is missing.
-    if (!text || !sessionId) return
-    const escaped = String(text).replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
-    insert.run(sessionId, now, `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`, 1)
+    if (text && sessionId) insert.run(sessionId, now, toHtml(String(text)))
   })
+}
+
+/** The search table has texts without their form. */
+function indexedTextToHtml(text: string): string {
+  const escaped = text.replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
+  return `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`
 }
 
 /** Gives every row that can be read, whatever lies between. Tells whether that was all. */

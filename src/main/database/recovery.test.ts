@@ -328,6 +328,21 @@ test('the text of a note that is lost comes back from the search table', () => {
   stores.database.closeDatabase()
 })
 
+test('notes that damage hides without an error come back, and the damaged file stays', () => {
+  const { stores, file } = openCopy([])
+  const listIds = () => stores.notes.list().map(({ sessionId }) => sessionId)
+  const before = listIds()
+  stores.database.closeDatabase()
+  const bytes = readFileSync(file)
+  // How many rows the page has.
+  for (const page of leafPages('notes')) bytes.writeUInt16BE(1, page * PAGE_SIZE + 3)
+  writeFileSync(file, bytes)
+  expect(listIds()).toEqual(expect.arrayContaining(before))
+  expect(recoveries).toMatchObject([{ lostRows: true, notes: 150 }])
+  expect(stores.database.hasDamagedCopy()).toBe(true)
+  stores.database.closeDatabase()
+})
+
 test('a recovery that was cut off after it moved the damaged file away is finished by the next start', () => {
   const { stores, file } = openCopy([])
   startAndWrite(stores)
