@@ -8,6 +8,7 @@ import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { symbolOf } from '../platform/x11/keyboard'
 import { startModelServer } from './support/model-server'
 
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
@@ -91,6 +92,8 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   await openEditor()
   await dictate('we meet at three')
   await editorHolds('We meet at three.')
+  // Pressed alone, Shift would switch Chinese input methods to English.
+  expect(portals!.pressed).not.toContain(symbolOf('LeftShift'))
   expect((await snapshot()).history[0]).toMatchObject({ target: { processName: 'mousepad' } })
 
   await dictate('or not at all', 'Escape')

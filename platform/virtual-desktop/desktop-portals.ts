@@ -22,6 +22,8 @@ export class DesktopPortals {
   /** How often the user was asked. */
   questions = 0
   saysYes = true
+  /** The keys that programs have pressed, by their symbols. */
+  readonly pressed: number[] = []
   readonly #bus: MessageBus
   readonly #keyboard: string
   /** The keys that programs have at the moment, by the names of their sessions. */
@@ -83,6 +85,7 @@ export class DesktopPortals {
       case 'Lookup':
         return ['a{sas}v', [{}, new Variant('s', '')]]
       case 'NotifyKeyboardKeysym':
+        if (body[3] === 1) this.pressed.push(body[2] as number)
         this.#type(body[2] as number, body[3] === 1)
         return ['', []]
       case 'Close':
