@@ -128,6 +128,13 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   expect(portals!.questions).toBe(questions)
 })
 
+test('the keys of an input method are known as soon as the user adds it', async () => {
+  const consumed = async () => (await snapshot()).permissions.hotkeysOfInputMethods
+  expect(await consumed()).toEqual([])
+  desktop.portals!.addInputMethod('mozc-jp')
+  await expect.poll(consumed).toContain('CommandOrControl+Shift+Space')
+})
+
 test('another key brings one question, and who says no keeps the others', async () => {
   const portals = desktop.portals!
   const { questions } = portals

@@ -667,6 +667,8 @@ export interface Permissions {
   questionsForAccessibility(): DesktopQuestion[]
   /** Then a modifier key looks as if it were pressed alone whenever somebody types with it. */
   hidesTyping(): boolean
+  /** The user's input methods consume these hotkeys before Nuvra gets them. */
+  hotkeysOfInputMethods(): string[]
 }
 
 /** By what it asks for: that keys work everywhere, or that text can be typed, as GNOME and as KDE ask about it. */

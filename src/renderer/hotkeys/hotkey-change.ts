@@ -9,7 +9,7 @@ import { isShiftAlone } from '#shared/hotkeys/shift-alone'
 
 export type HotkeySettingName = keyof HotkeySettings
 
-const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
+export const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
 
 /** Works at any time; the others only while a dictation records. */
 export function isGlobalHotkey(name: HotkeySettingName): boolean {

@@ -142,6 +142,32 @@ test('macOS is asked once for each permission; after that only its settings help
   await mac.close()
 })
 
+test('a dictation key that the input method consumes is replaced by one that it lets through', async () => {
+  const japanese = await SourcePage.open(MAIN_WINDOW)
+  const { permissions, settings, ...rest } = newcomer('granted')
+  const snapshot = stampSnapshotRevision({
+    ...rest,
+    permissions: {
+      ...permissions,
+      hidesTyping: true,
+      hotkeysOfInputMethods: ['CommandOrControl+Shift+Space'],
+    },
+    settings: { ...settings, hotkey: 'CommandOrControl+Shift+Space' },
+  })
+  await japanese.call('show', snapshot, { 'nuv:refresh': snapshot })
+  await expect.poll(() => japanese.call('readPage')).toContain('1 / 4')
+  await japanese.click('.setup__next')
+  await expect.poll(() => japanese.call('readPage')).toContain('Your input method uses Ctrl+Shift+Space')
+  await japanese.click('.hotkey-problems .btn')
+  await expect
+    .poll(async () => {
+      const saves = (await japanese.call('wasSent', 'nuv:save-settings')) as [AppSnapshot['settings']][]
+      return saves[0]?.[0].hotkey
+    })
+    .toBe('Alt+Shift+Space')
+  await japanese.close()
+})
+
 test('where the desktop asks first, the last step lets it ask, and a no keeps nobody from starting', async () => {
   const gnome = await SourcePage.open(MAIN_WINDOW)
   const unknown = onGnome('unknown')

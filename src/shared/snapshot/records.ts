@@ -66,6 +66,8 @@ export const permissionReportSchema = z.object({
   questions: z.array(desktopQuestionSchema).optional(),
   /** The desktop tells us which keys were pressed, but not what is typed with them. */
   hidesTyping: z.boolean().optional(),
+  /** The user's input methods consume these hotkeys before Nuvra gets them. */
+  hotkeysOfInputMethods: z.array(z.string()).optional(),
   /** Problems to show beside the permissions, such as a hotkey that could not be registered. */
   notes: z.array(z.string()).default([]),
 })

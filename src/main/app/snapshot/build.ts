@@ -111,6 +111,7 @@ function reportPermissions(
     accessibility: answerToDesktop ?? (isGranted ? 'granted' : 'denied'),
     ...(answerToDesktop && { isAskedByDesktop: true, questions: permissions.questionsForAccessibility() }),
     hidesTyping: permissions.hidesTyping(),
+    hotkeysOfInputMethods: permissions.hotkeysOfInputMethods(),
     notes: hotkeyError ? [translateUiText(language, hotkeyError.source, hotkeyError.vars)] : [],
   }
 }

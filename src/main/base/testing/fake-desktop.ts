@@ -88,6 +88,7 @@ export function createFakeDesktop() {
       missingForAccessibility: (): 'newer-gnome' | 'other-desktop' | null => null,
       questionsForAccessibility: () => ['add-shortcuts', 'remote-desktop'],
       hidesTyping: (): boolean => false,
+      hotkeysOfInputMethods: () => [],
     },
     clipboard: {
       formats: async (): Promise<string[]> => [],

@@ -10,6 +10,8 @@ export const hotkeys: Record<string, string> = {
   '打字时也会按到这个键，请加上 Ctrl 或 Alt': 'You press this key while you type, too. Add Ctrl or Alt.',
   快速笔记快捷键不能与语音输入或其他快捷键相同:
     'The shortcut for quick notes cannot be that of voice input or another shortcut.',
+  '快捷键 {{key}} 已被输入法占用': 'Your input method uses {{key}}',
+  '改用 {{key}}': 'Use {{key}}',
   '操作快捷键不能与语音输入、快速笔记或其他操作快捷键相同':
     'The shortcut of an action cannot be that of voice input, quick notes or another action.',
   'macOS 系统媒体/亮度/音量控制': 'macOS media, brightness, and volume controls',
