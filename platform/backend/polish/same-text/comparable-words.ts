@@ -11,6 +11,9 @@ const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const FULL_HOUR = /(?<=\d):00(?!\d)/g
 const HALF = /½|(?<![\d/])1\/2(?![\d/])/g
 const QUARTER = /¼|(?<![\d/])1\/4(?![\d/])/g
+/** Of Arabic, Persian, Hindi, Bengali and Thai, and those as wide as a Chinese sign. */
+const DIGITS = '٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹०१२३४५६७८९০১২৩৪৫৬৭৮৯๐๑๒๓๔๕๖๗๘๙０１２３４５６７８９'
+const OTHER_DIGIT = new RegExp(`[${DIGITS}]`, 'g')
 
 const FILLER = /^(?:um+|uh+|hm+|eh+|[ae]hm+|euh|[嗯呃])$/
 /** In Polish, "no" is a filler. */
@@ -21,7 +24,8 @@ const POLISH = /\b(?:sie|ze|jest|nie)\b/
  * figures.
  */
 export function comparableWords(text: string): string[] {
-  const plain = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
+  const letters = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
+  const plain = letters.replace(OTHER_DIGIT, digit => String(DIGITS.indexOf(digit) % 10))
   const whole = plain.replace(FULL_HOUR, '').replace(HALF, ' half ').replace(QUARTER, ' quarter ')
   const written = whole.replace(WITHIN_NUMBER, '').replace(DECIMAL_COMMA, '.')
   const words = written.replace(SHORTENED_NOT, ' not ').match(WORD) ?? []

@@ -37,6 +37,8 @@ export function keepsFigures(
     // The numbers of other languages are known by their place alone.
     const isFromWords = earlier.length === 0 && gone.some(word => !CHINESE.test(word))
     if (isFromWords || figures.join('') === earlier.join('')) return true
+    // "23 dollars and 50 cents" are $23.50.
+    if (figures.join('.') === earlier.join('.')) return true
     const possible = withParts(earlier.map(Number), parts)
     return parts.length > 0 && figures.every(figure => possible.includes(Number(figure)))
   })

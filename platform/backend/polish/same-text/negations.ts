@@ -1,9 +1,15 @@
 import { soundOf } from '../sound'
 import type { TextChange } from './text-changes'
 
-/** Of all languages that people dictate in, as far as it is a word of its own. */
-const NEGATION =
-  /^(?:not?|never|without|nothing|nobody|none|neither|kein\w*|nicht|nie|niemals|ohne|pas|jamais|sans|rien|nunca|sin|nao|sem|non|mai|niet|geen|не|нет|без|ні|немає|degil|yok|khong|tidak|bukan|안|않.*|못.*|없.*|[不没沒别別無无未])$/
+/** Of all languages that people dictate in, as far as it is a word of its own, without accents. */
+const NEGATION = new RegExp(
+  `^(?:${[
+    'not?|never|without|nothing|nobody|none|neither|kein\\w*|nicht|nie|niemals|ohne|niet|geen',
+    'pas|jamais|sans|rien|nunca|sin|nao|sem|non|mai|nu|fara|degil|yok',
+    'не|нет|без|ні|немає|δεν?|μην?|οχι|χωρις|لا|لم|لن|ليس|بدون',
+    'khong|đung|chua|tidak|bukan|jangan|hindi|huwag|안|않.*|못.*|없.*|[不没沒别別無无未]',
+  ].join('|')})$`,
+)
 const AROUND_NEGATION = /^(?:do|does|did|to|be|an?|ne|[要能会會可用必])$/
 
 const isNegation = (word: string) => NEGATION.test(word)

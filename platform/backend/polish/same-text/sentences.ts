@@ -14,19 +14,31 @@ const lengthOf = (words: string[]) => words.join('').replace(SYLLABLE, 'syl').le
  * that", or leaves a word elsewhere, like "no, on Wednesday". So a sentence was left out if it is all that has gone.
  */
 export function leavesNoSentenceOut(changes: TextChange[], said: string): boolean {
-  const gaps = changes.filter(({ gone, came }) => came.length === 0 && lengthOf(gone) >= LEAST_LENGTH)
-  if (gaps.length === 0) return true
+  if (changes.every(({ gone }) => gone.length === 0)) return true
   const moved = new Set(changes.flatMap(({ came }) => came))
   const sentences = (said.match(SENTENCE) ?? []).map(comparableWords)
-  return gaps.every(({ gone }) => {
-    const index = sentences.findIndex(words => hasSameWords(words, gone))
+  return sentences.every((words, index) => {
     // People say things twice.
     const beside = [sentences[index - 1], sentences[index + 1]].flatMap(words => words ?? [])
-    const lost = gone.filter(word => !beside.includes(word))
-    return index < 0 || gone.some(word => moved.has(word)) || lengthOf(lost) < LEAST_LENGTH / 2
+    const own = words.filter(word => !beside.includes(word))
+    const mayGo = lengthOf(words) < LEAST_LENGTH || lengthOf(own) < LEAST_LENGTH / 2
+    return mayGo || words.some(word => moved.has(word)) || !isAllThatHasGone(words, changes)
   })
 }
 
-/** In any order: between "We need milk" and "We go", a comparison can't tell which "we" has gone. */
-const hasSameWords = (words: string[], others: string[]) =>
-  words.length === others.length && words.toSorted().join(' ') === others.toSorted().join(' ')
+/**
+ * Whether a place lacks these words and no others. They can have gone in several steps: sentences share words, most of all
+ * Japanese ones, and a comparison can't tell whose have stayed.
+ */
+function isAllThatHasGone(sentence: string[], changes: TextChange[]): boolean {
+  const words = new Set(sentence)
+  return changes.some((_, first) => {
+    const gone: string[] = []
+    for (const change of changes.slice(first, first + sentence.length)) {
+      if (change.came.length > 0 || !change.gone.every(word => words.has(word))) return false
+      gone.push(...change.gone)
+      if (gone.length >= sentence.length) return gone.toSorted().join(' ') === sentence.toSorted().join(' ')
+    }
+    return false
+  })
+}

@@ -18,6 +18,8 @@ const MOST_GONE = 32
 /** Whoever takes something back goes on: a text that lacks its end was cut, unless a number in figures ends it. */
 const MOST_GONE_AT_END = 24
 const FIGURE_WEIGHT = 5
+/** The words for a number have more letters than its figures: "dreihundertfünfundvierzig" is 345. */
+const MOST_PER_DIGIT = 4
 
 export function leavesNothingOut(changes: TextChange[], before: string[], after: string[]): boolean {
   const known = new Set(after)
@@ -26,7 +28,9 @@ export function leavesNothingOut(changes: TextChange[], before: string[], after:
     const lost = gone.filter(word => !known.has(word))
     const hasFigure = came.some(isFigure)
     const figures = hasFigure ? [] : lost.filter(isFigure)
-    return weightOf(lost) + FIGURE_WEIGHT * figures.length <= (next || hasFigure ? MOST_GONE : mostAtEnd)
+    const spelledOut = gone.some(isFigure) ? 0 : came.filter(isFigure).join('').length
+    const most = (next || hasFigure ? MOST_GONE : mostAtEnd) + MOST_PER_DIGIT * spelledOut
+    return weightOf(lost) + FIGURE_WEIGHT * figures.length <= most
   })
 }
 
