@@ -6,7 +6,13 @@ import { isCommonName, isEnglishWord, WORD } from './english-words'
 
 const MOST_WORDS = 3
 const NAME = /^\p{Lu}\p{Ll}/u
+/** Like JSON and macOS. The recogniser gives a word such capitals only where it knows the term, so it is no misheard name. */
+const ABBREVIATION = /\p{L}\p{Lu}(?:['’]?s)?$/u
 const SENTENCE_START = /(?:^|[.!?:"“(]\s*)$/
+
+const SMALL_WORD = '(?:an?|am|as|at|be|by|do|he|i|if|in|is|it|me|my|no|of|on|or|so|to|us|we)'
+/** "Give Paul a book" isn't about Paula, nor "Is Abel here?" about Isabel. */
+const SMALL_WORD_BESIDE = new RegExp(String.raw`^${SMALL_WORD}\s|\s${SMALL_WORD}$`, 'i')
 
 /** How far apart they may sound. Less is sure where there are more chances to meet by accident. */
 const NEAR = { word: 0.2, name: 0.15, words: 0.12, commonName: 0.1 }
@@ -53,13 +59,13 @@ function soundsLike(heard: Heard, { sound, isName }: Term): number | null {
 
 function namesIn(text: string): Heard[] {
   const words = [...text.matchAll(WORD)].map(({ 0: word, index: start }) => {
-    const isOrdinary = isEnglishWord(word) || /^\d/.test(word)
+    const isOrdinary = isEnglishWord(word) || /^\d/.test(word) || ABBREVIATION.test(word)
     return { start, end: start + word.length, isOrdinary, isCommon: isOrdinary || isCommonName(word) }
   })
   return words.flatMap(({ start }, index) =>
     words.slice(index, index + MOST_WORDS).flatMap(({ end: lastEnd }, more) => {
       const phrase = text.slice(start, lastEnd).replace(/['’]s$/, '')
-      if (/[^\p{L}\p{M}\p{N}\s'’-]/u.test(phrase)) return []
+      if (/[^\p{L}\p{M}\p{N}\s'’-]/u.test(phrase) || SMALL_WORD_BESIDE.test(phrase)) return []
       const parts = words.slice(index, index + more + 1)
       const isName = NAME.test(phrase) && !SENTENCE_START.test(text.slice(0, start))
       const areOrdinary = parts.every(({ isOrdinary }) => isOrdinary)

@@ -18,8 +18,9 @@ test.each([
   ['ru', 'Том живёт в этом доме, в том же, с postgresql.', 'Том живёт в этом доме, в том же, с PostgreSQL.'],
   ['pt', 'Tom pagou a conta de lang.', 'Tom pagou a conta de lang.'],
   ['ja', '王小明とlangです。', '王小明とLangです。'],
+  ['de', 'Wir kommen mit dem vpn.', 'Wir kommen mit dem VPN.'],
 ] as const)('a name leaves the words of the language "%s" alone', async (language, text, spelled) => {
-  const terms = ['Том', 'PostgreSQL', 'Lang', 'Quinta', '王晓明']
+  const terms = ['Том', 'PostgreSQL', 'Lang', 'Quinta', 'MIT', 'VPN', '王晓明']
   expect(await spellTerms(text, terms, { wasHeard: true, language })).toBe(spelled)
 })
 
@@ -34,6 +35,9 @@ const NAMES = [
   'Kubernetes',
   'macOS',
   'JSON',
+  'Lukas',
+  'Paula',
+  'Isabel',
   'Том',
   '王晓明',
   '李娜',
@@ -56,6 +60,8 @@ test.each([
   'Mark my words: a mark is a mark.',
   'Give Kowalski a call, and ask Lindqvist if he can.',
   'Max will be late. Ask Jason or Marco.',
+  'Give Paul a book. Is Abel here?',
+  'Encrypt it with LUKS.',
   '这里那个人是谁？',
   'Der Stefan kommt mit Lindquist.',
   'Том живёт в этом доме, в том же.',

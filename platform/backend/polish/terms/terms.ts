@@ -4,7 +4,8 @@ import { changeWords } from '../language-in-text'
 /** Shorter ones sound like parts of ordinary sentences: 李娜 is in 这里那个. */
 const CHINESE_NAME = /^\p{sc=Han}{3,}$/u
 const ENGLISH_OR_CHINESE: SpeechLanguage[] = ['en', 'zh', 'yue']
-const NAME = /^\p{Lu}\p{Ll}+$/u
+/** Names like "Lang" and abbreviations like MIT may be words of another language, but VPN can't. */
+const MAY_BE_WORD = /^(?![B-DF-HJ-NP-TV-XZ]+$)\p{Lu}(?:\p{Ll}+|\p{Lu}{1,2})$/u
 /** Names in other letters than those of the text are no words of its language. */
 const OTHER_LETTER = /(?!\p{sc=Latin})\p{L}/u
 
@@ -34,7 +35,7 @@ export async function spellTerms(
   // "It" and "us" are words first, whatever else IT and US may be. Nobody means two words by TypeScript.
   const isOrdinary = (term: string) =>
     (isEnglishWord(term) && !/\p{Ll}\p{Lu}/u.test(term)) ||
-    (hasOtherWords && NAME.test(term) && OTHER_LETTER.test(term) === hasOtherLetters)
+    (hasOtherWords && MAY_BE_WORD.test(term) && OTHER_LETTER.test(term) === hasOtherLetters)
   const known = terms.filter(term => !isOrdinary(term))
   const spelled = changeWords(text, words => spellKnown(words, known))
   // The sounds are those of English and Chinese.
