@@ -1,5 +1,5 @@
 import type { SpeechLanguage } from '#shared/languages'
-import { LACKING_CAPITAL } from './capitals'
+import { capitalOf, LACKING_CAPITAL } from './capitals'
 import { changeWords } from './language-in-text'
 
 const UNFINISHED = [
@@ -9,13 +9,18 @@ const UNFINISHED = [
 ].join('|')
 const GOING_ON = 'an?|the|to|of|in|on|at|for|with|from|that|is|are|was|were|my|your'
 
-/** 嗯哼 agrees. In Cantonese 呃 is a filler only between signs, and elsewhere "to cheat". */
-const CHINESE = String.raw`嗯(?!哼)|(?<!\p{L})呃(?!\p{L})`
+/** 嗯哼 agrees, and 嗯了一声 tells that somebody did. */
+const HMM = '嗯(?!哼|了一?[声聲])'
+/** In Cantonese 呃 is a filler only between signs, and elsewhere "to cheat". */
+const CHINESE = String.raw`${HMM}|(?<!\p{L})呃(?!\p{L})`
+
+/** As in "Hmm," he said. */
+const IS_QUOTED = String.raw`(?<=["“„«「『])\p{L}+[.,!?…，。！？]*["“”»」』]`
 
 /** Finds `um`, `chinese` and the fillers that all languages share. UM is a university, "uh oh" and "uh-huh" are words. */
 function patternsOf(um: string, chinese = CHINESE) {
   const latin = String.raw`(?:${um}|[Uu]h+(?!\s(?:oh|huh)(?!\p{L}))|[Ee]rm|[Hh]mm+)`
-  const filler = String.raw`(?:(?<![\p{L}\p{N}]-?)${latin}(?!-?[\p{L}\p{N}])|(?:${chinese}){1,9})`
+  const filler = String.raw`(?!${IS_QUOTED})(?:(?<![\p{L}\p{N}]-?)${latin}(?!-?[\p{L}\p{N}])|(?:${chinese}){1,9})`
   return {
     /** A filler at the end of a sentence, whose last sign stays. */
     last: new RegExp(String.raw`(?<=[\p{L}\p{N}"”’)])[,，]?\s*${filler}(?=[.!?](?:\s|$)|[。！？])`, 'gu'),
@@ -31,7 +36,8 @@ function patternsOf(um: string, chinese = CHINESE) {
 
 const UM = '[Uu]m+'
 const ENGLISH = patternsOf(UM)
-const MANDARIN = patternsOf(UM, '嗯(?!哼)|呃')
+/** 打呃 and 呃逆 are hiccups. */
+const MANDARIN = patternsOf(UM, `${HMM}|(?<!打)呃(?!逆)`)
 /** "Um" is a word in German and Portuguese. */
 const OTHERS = patternsOf('[Uu]mm+')
 
@@ -47,7 +53,7 @@ export function withoutFillers(text: string, language?: SpeechLanguage): string 
       .replace(last, '')
       .replace(commas, '')
       .replace(others, (_, fillers: string, next = '') =>
-        /^\p{Lu}/u.test(fillers) ? next.toUpperCase() : next,
+        /^\p{Lu}/u.test(fillers) ? capitalOf(next, language) : next,
       )
       .replace(/[^\S\n]{2,}(?=\S)/g, ' '),
   ).replace(/^[\s，、,]+|\s+$/gu, '')

@@ -49,6 +49,8 @@ test.each([
   ['It works. iPhone is on, i.e. wait... no.', 'It works. iPhone is on, i.e. wait... no.'],
   ['readme.md is new', 'readme.md is new.'],
   ['first line\nsecond line?', 'First line\nSecond line?'],
+  ['“嗯。”他嗯了一声。 "Hmm," she said.', '“嗯。”他嗯了一声。 "Hmm," she said.'],
+  ['das und d. h. jenes. ja', 'Das und d. h. jenes. Ja.'],
   ['嗯… hmm, uh.', { refusal: 'empty' }],
 ])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))
 
@@ -57,6 +59,7 @@ test.each([
   ['en', 'Mr. and Mrs. Lee agree. Um, uh, not all.', 'Mr. and Mrs. Lee agree. Not all.'],
   ['en', 'Hmm? Um, iPhones. Uh oh. Uh huh.', 'iPhones. Uh oh. Uh huh.'],
   ['en', 'um call ann', 'Call ann.'],
+  ['en', 'i run grep -i', 'I run grep -i.'],
   ['en', 'I will, um, call you. I want, uh, a coffee.', 'I will call you. I want a coffee.'],
   ['en', 'We need bread, um, butter, I think um. No.', 'We need bread, butter, I think. No.'],
   ['de', 'The Voice ist am 24. und 25. Mai, um zehn.', 'The Voice ist am 24. und 25. Mai, um zehn.'],
@@ -65,6 +68,7 @@ test.each([
   ['es', 'Come algo, p. ej. fruta.', 'Come algo, p. ej. fruta.'],
   ['ru', 'Приходи, т. е. завтра.', 'Приходи, т. е. завтра.'],
   ['ar', 'شكراً', 'شكراً.'],
+  ['tr', 'iyi günler', 'İyi günler.'],
   ['yue', '呃，嗯，佢呃我。', '佢呃我。'],
   ['zh', '好吗，呃？嗯哼，呃我们用GitHub', '好吗？嗯哼，我们用GitHub。'],
 ] as const)('heard in the language "%s", %j becomes %j', (language, text, polished) =>
