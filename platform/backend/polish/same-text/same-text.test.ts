@@ -41,6 +41,8 @@ test.each([
   ['das kostet fünfundzwanzig euro', 'Das kostet 25 €.'],
   ['das kostet dreihundertfünfundvierzig euro und zwanzig cent', 'Das kostet 345,20 €.'],
   ['it is twenty three dollars and fifty cents', 'It is $23.50.'],
+  ['we meet at five past ten', 'We meet at 10:05.'],
+  ['打我电话幺三八零零幺三八零零零', '打我电话 13800138000。'],
   ['ادفع ١٢٠٠ درهم', 'ادفع 1200 درهم.'],
   ['euh je sais pas si il vient demain', 'Je ne sais pas s’il vient demain.'],
   ['えーと明日の三時に会議室で会いましょう', '明日の3時に会議室で会いましょう。'],

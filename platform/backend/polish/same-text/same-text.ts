@@ -1,5 +1,5 @@
 import { comparableWords } from './comparable-words'
-import { keepsFigures } from './figures'
+import { isFigure, keepsFigures } from './figures'
 import { keepsNegations } from './negations'
 import { leavesNoSentenceOut } from './sentences'
 import { changesBetween } from './text-changes'
@@ -18,8 +18,9 @@ export function isSameText(text: string, said: string): boolean {
   if (QUESTION.test(said) && !QUESTION.test(text)) return false
   const before = comparableWords(said)
   const after = comparableWords(text)
-  // Most answers end here: to compare them word by word would take long.
-  if (missingIn(new Set(after), before) >= 3 + before.length / 2) return false
+  // Most answers end here: to compare them word by word would take long. The digits of a phone number may be one word now.
+  const spoken = before.filter(word => !isFigure(word))
+  if (missingIn(new Set(after), spoken) >= 3 + spoken.length / 2) return false
   const changes = changesBetween(before, after)
   return (
     changes !== null &&

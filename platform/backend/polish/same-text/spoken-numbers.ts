@@ -8,6 +8,7 @@ const VALUES = new Map<string, number>([
   ...ORDINALS.split(' ').map((word, index) => [word, index + 1] as const),
   ...[...'零一二三四五六七八九'].map((sign, value) => [sign, value] as const),
   ['oh', 0],
+  ['幺', 1],
   ['两', 2],
   ['兩', 2],
 ])
@@ -45,7 +46,17 @@ export function withFigures(words: string[]): string[] {
     if (!number) result.push(spoken)
   }
   endNumber()
-  return result
+  return withHoursFirst(result)
+}
+
+/** "Ten past five" is 5:10. */
+function withHoursFirst(words: string[]): string[] {
+  return words.flatMap((word, index) => {
+    const isTime = (at: number) => words[at] === 'past' && /^\d+$/.test(`${words[at - 1]}${words[at + 1]}`)
+    if (isTime(index)) return []
+    if (isTime(index + 1)) return words[index + 2]!
+    return isTime(index - 1) ? words[index - 2]!.padStart(2, '0') : word
+  })
 }
 
 /** One that grows word by word. */
