@@ -1,29 +1,35 @@
-import { chmod, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { DictatingUser } from './support/dictating-user'
 
 const SEARCH_KEY = 'Right'
 
 let user: DictatingUser
-let folder: string
+let tabs: string
 beforeAll(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), 'search-'))
-  // Stands for the user's own browser.
-  const opener = path.join(folder, 'xdg-open')
-  await writeFile(opener, `#!/bin/sh\necho "$1" >> '${folder}/opened'\n`)
-  await chmod(opener, 0o755)
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   user = await DictatingUser.start()
+  tabs = await installBrowser(user.desktop)
 })
-afterAll(async () => {
-  await user.leave()
-  await rm(folder, { recursive: true })
-})
-beforeEach(() => writeFile(path.join(folder, 'opened'), ''))
+afterAll(() => user.leave())
+beforeEach(() => writeFile(tabs, ''))
 
-const opened = async () => (await readFile(path.join(folder, 'opened'), 'utf8')).trim().split('\n')
+/** Makes a script the user's own browser. Gives the file in which it lists its tabs: those of its last start alone. */
+async function installBrowser({ environment, folder }: VirtualDesktop): Promise<string> {
+  const { XDG_DATA_HOME, XDG_CONFIG_HOME } = environment
+  const browser = path.join(folder, 'browser')
+  await writeFile(browser, `#!/bin/sh\nprintf '%s\\n' "$@" > '${browser}.tabs'\n`, { mode: 0o755 })
+  const applications = path.join(XDG_DATA_HOME!, 'applications')
+  await mkdir(applications, { recursive: true })
+  await writeFile(path.join(applications, 'browser.desktop'), `[Desktop Entry]\nExec=${browser} %U\n`)
+  await mkdir(XDG_CONFIG_HOME!, { recursive: true })
+  const defaults = '[Default Applications]\nx-scheme-handler/http=browser.desktop\n'
+  await writeFile(path.join(XDG_CONFIG_HOME!, 'mimeapps.list'), defaults)
+  return `${browser}.tabs`
+}
+
+const opened = async () => (await readFile(tabs, 'utf8')).trim().split('\n')
 const notice = async () => (await user.snapshot()).hudNotice?.message
 
 async function search(question: string): Promise<void> {

@@ -751,6 +751,8 @@ export interface Images {
 export interface Outside {
   /** Opens an address in the program that the user has for it; rejects when there is none. */
   openUrl(url: string): Promise<void>
+  /** Opens web addresses side by side in the user's browser, in their order. Answers for each whether it was opened. */
+  openUrls(urls: string[]): Promise<PromiseSettledResult<void>[]>
   /** Opens a file with its program; answers the error's text, empty when all went well. */
   openFile(path: string): Promise<string>
 }

@@ -9,10 +9,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
+import { entryCommand, readEntryCommand } from './entry-command'
 import { baseFolder } from './folders'
-
-const quote = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
-const unquote = (word: string) => word.replace(/\\(.)/g, '$1').replaceAll('%%', '%')
 
 /** Desktops start what lies in this folder when the user logs in. */
 const loginItemFile = (name: string) =>
@@ -28,9 +26,8 @@ export function hasLoginItem(name: string): boolean {
 
 /** Whether what it starts is still where it was. */
 export function leadsToProgram(name: string): boolean {
-  const line = /^Exec=(.*)/m.exec(readFileSync(loginItemFile(name), 'utf8'))?.[1] ?? ''
-  const words = line.replaceAll('\\\\', '\\').matchAll(/"((?:\\.|[^"\\])*)"/g)
-  return [...words].every(([, word]) => existsSync(unquote(word!)))
+  const command = readEntryCommand(readFileSync(loginItemFile(name), 'utf8'))
+  return command.filter(word => path.isAbsolute(word)).every(word => existsSync(word))
 }
 
 export function setLoginItem(name: string, command: string[], openAtLogin: boolean): void {
@@ -39,11 +36,9 @@ export function setLoginItem(name: string, command: string[], openAtLogin: boole
     rmSync(file, { force: true })
     return
   }
-  // The file has backslashes of its own, which are read before the quotes are.
-  const line = command.map(quote).join(' ').replaceAll('\\', '\\\\')
   mkdirSync(path.dirname(file), { recursive: true })
   const handle = openSync(file, 'w')
-  writeFileSync(handle, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${line}\n`)
+  writeFileSync(handle, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${entryCommand(command)}\n`)
   // A power failure would leave it empty. The disk may take its time.
   fsync(handle, () => closeSync(handle))
 }

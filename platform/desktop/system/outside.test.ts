@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -11,7 +11,10 @@ beforeAll(() => {
   // Stands for the desktop's own opener, which would start a browser.
   const opener = `#!/bin/sh\nprintf '%s\\n' "$#" "$1" > "${folder}/opened"\ncase "$1" in *unknown*) exit 3;; esac\n`
   writeFileSync(path.join(folder, 'xdg-open'), opener)
-  chmodSync(path.join(folder, 'xdg-open'), 0o755)
+  writeFileSync(path.join(folder, 'xdg-settings'), '#!/bin/sh\necho browser.desktop\n')
+  writeFileSync(path.join(folder, 'browser'), `#!/bin/sh\necho "$@" > "${folder}/opened"\n`)
+  for (const program of ['xdg-open', 'xdg-settings', 'browser']) chmodSync(path.join(folder, program), 0o755)
+  vi.stubEnv('XDG_DATA_HOME', folder)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   writeFileSync(note, '')
 })
@@ -30,10 +33,25 @@ test('addresses and files go to their programs, each as one word', async () => {
   expect(opened()).toBe(`1\n${note}\n`)
 })
 
+test('a browser gets all addresses by one start, and the desktop opens them when there is no such browser', async () => {
+  const outside = new SystemOutside(':0')
+  const addresses = ['https://a.example/', 'https://b.example/', 'unknown:thing']
+  const outcomes = async () => (await outside.openUrls(addresses)).map(({ status }) => status)
+  mkdirSync(path.join(folder, 'applications'))
+  writeFileSync(path.join(folder, 'applications/browser.desktop'), '[Desktop Entry]\nExec=browser %U\n')
+  expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'fulfilled'])
+  expect(opened()).toBe(`${addresses.join(' ')}\n`)
+  rmSync(path.join(folder, 'browser'))
+  expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'rejected'])
+  expect(opened()).toBe('1\nunknown:thing\n')
+})
+
 test('what nothing can open is told', async () => {
   const outside = new SystemOutside(':0')
   await expect(outside.openUrl('unknown:thing')).rejects.toThrow('there is no program for it')
   await expect(outside.openUrl('--help')).rejects.toThrow()
   expect(await outside.openFile(path.join(folder, 'missing.md'))).toContain('no such file')
-  await expect(new SystemOutside(null).openUrl('https://example.org')).rejects.toThrow('no display')
+  const withoutDisplay = new SystemOutside(null)
+  await expect(withoutDisplay.openUrl('https://example.org')).rejects.toThrow('no display')
+  expect(await withoutDisplay.openUrls(['https://example.org'])).toMatchObject([{ status: 'rejected' }])
 })

@@ -111,21 +111,6 @@ test.each([
   expect(notice()).toBe('Opened 2 sources in your browser')
 })
 
-test('a browser that is only starting, and its opener with it, holds up no other site', async () => {
-  settings.dealerOpenMode = 'browser'
-  const { openUrl } = desktop.outside
-  const starts: (() => void)[] = []
-  desktop.outside.openUrl = async url => {
-    await openUrl(url)
-    await new Promise<void>(resolve => starts.push(resolve))
-  }
-  const searched = search()
-  await expect.poll(() => desktop.opened.length).toBe(3)
-  for (const start of starts) start()
-  await searched
-  expect(notice()).toBe('Opened 3 sources in your browser')
-})
-
 test('who says nothing is told so, and a question overtaken by the next dictation opens nothing', async () => {
   expect(await search('')).toEqual({ isKept: false })
   expect(notice()).toBe('No words were heard, so nothing was searched.')

@@ -119,6 +119,9 @@ export function createFakeDesktop() {
     opened,
     outside: {
       openUrl: async (url: string) => void opened.push(url),
+      openUrls(urls: string[]) {
+        return Promise.allSettled(urls.map(url => this.openUrl(url)))
+      },
       async openFile(file: string) {
         opened.push(file)
         return ''

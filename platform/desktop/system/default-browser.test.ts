@@ -1,0 +1,68 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { browserCommands } from './default-browser'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'default-browser-'))
+
+beforeAll(() => {
+  mkdirSync(path.join(folder, 'applications'))
+  const settings = path.join(folder, 'xdg-settings')
+  writeFileSync(settings, '#!/bin/sh\necho browser.desktop\n')
+  chmodSync(settings, 0o755)
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  vi.stubEnv('XDG_DATA_HOME', folder)
+})
+afterAll(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+function install(command: string, more = ''): void {
+  const menu = '[Desktop Action new-window]\nExec=other %U\n'
+  const entry = `[Desktop Entry]\nType=Application\nExec=${command}\n${more}\n${menu}`
+  writeFileSync(path.join(folder, 'applications/browser.desktop'), entry)
+}
+
+const ADDRESSES = ['https://a.example/?q=firefox%20$(id)', 'https://b.example/']
+const [A, B] = ADDRESSES
+
+test.each([
+  ['chromium --incognito %U', ['chromium', '--incognito', A, B]],
+  [String.raw`"/opt/my \\$browser 100%%/chrome" %U`, ['/opt/my $browser 100%/chrome', A, B]],
+  [
+    '/usr/lib/firefox-esr/firefox-esr %u',
+    ['/usr/lib/firefox-esr/firefox-esr', '--new-tab', A, '--new-tab', B],
+  ],
+  [
+    'env HINT=firefox_firefox.desktop /snap/bin/firefox %u',
+    ['env', 'HINT=firefox_firefox.desktop', '/snap/bin/firefox', '--new-tab', A, '--new-tab', B],
+  ],
+  [
+    'flatpak run --file-forwarding org.chromium.Chromium @@u %U @@',
+    ['flatpak', 'run', '--file-forwarding', 'org.chromium.Chromium', '@@u', A, B, '@@'],
+  ],
+])('one start opens all addresses, each as a word of its own: %s', async (line, command) => {
+  install(line)
+  expect(await browserCommands(ADDRESSES)).toEqual([command])
+})
+
+test('a browser that takes one address at a time is started for each', async () => {
+  install('qutebrowser --untrusted-args %u')
+  expect(await browserCommands(ADDRESSES)).toEqual([
+    ['qutebrowser', '--untrusted-args', A],
+    ['qutebrowser', '--untrusted-args', B],
+  ])
+})
+
+test.each([
+  ['sh -c "browser %u"'],
+  [`sh -c 'browser "$1"' browser %u`],
+  ['browser'],
+  ['browser %f'],
+  ['lynx %u', 'Terminal=true'],
+])('a command that is not understood is left to the desktop: %s', async (line, more = '') => {
+  install(line, more)
+  expect(await browserCommands(ADDRESSES)).toEqual([])
+})
