@@ -167,6 +167,39 @@ test('a site whose user writes elsewhere waits with its question until they are 
   stage.destroy()
 })
 
+test('the dialog for the files of a site stays above the window until its user closes it', async () => {
+  const stage = await openStage()
+  const site = stage.addView({ bounds: LEFT, page: {} })
+  await site.page.loadUrl(URL)
+  await site.page.run(`document.body.style.background = '#008000'
+    document.body.innerHTML = '<input type="file" style="width: 100%; height: 100px">'
+    document.querySelector('input').oncancel = () => (document.title = 'No file')`)
+  await waitUntil('the site is seen', isColor(110, 390, '#008000'))
+  await screen.click(110, 110)
+  await waitUntil('the dialog has the keys', () => !stage.isFocused())
+  const besideDialog = { x: 1275, y: 5 }
+  await waitUntil('the dialog is closed by its key', async () => {
+    await screen.click(besideDialog.x, besideDialog.y)
+    await screen.press('Escape')
+    return site.page.title() === 'No file'
+  })
+  stage.destroy()
+})
+
+test('a site that changes its title without end tells few of its titles, and the last one', async () => {
+  const stage = await openStage()
+  const site = stage.addView({ bounds: LEFT, page: {} })
+  await site.page.loadUrl(URL)
+  const titles: string[] = []
+  site.page.onTitleChanged(title => titles.push(title))
+  await site.page.run(`(async () => {
+    for (let change = 1; change <= 1000; change++) document.title = await change
+  })()`)
+  await waitUntil('the last one is told', () => site.page.title() === '1000')
+  expect(titles.length).toBeLessThan(10)
+  stage.destroy()
+})
+
 test('clicks beside the outline of a view reach what lies below', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
