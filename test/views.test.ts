@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow, Rectangle, View } from '../platform/desktop/contract'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -183,6 +183,23 @@ test('the dialog for the files of a site stays above the window until its user c
     await screen.press('Escape')
     return site.page.title() === 'No file'
   })
+  stage.destroy()
+})
+
+test('a site with the print dialog open does not count as one that hangs', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  const stage = await openStage()
+  const site = stage.addView({ bounds: LEFT, page: {} })
+  const onUnresponsive = vi.fn()
+  site.page.onUnresponsive(onUnresponsive)
+  await site.page.loadUrl(URL)
+  await site.page.run(
+    `addEventListener('beforeprint', () => (location.hash = 'printing')); setTimeout(print)`,
+  )
+  await waitUntil('it prints', () => site.page.url().endsWith('#printing'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect(onUnresponsive).not.toHaveBeenCalled()
   stage.destroy()
 })
 

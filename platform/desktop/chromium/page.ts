@@ -302,6 +302,7 @@ export class ChromiumPage extends PageEvents implements Page {
       onMenuWanted: target => this.offerMenu(target),
       onEditMenuWanted: wish => this.setup.onEditMenuWanted?.(wish),
       onTitle: title => this.takeTitle(title),
+      onPrinting() {},
     }
   }
 

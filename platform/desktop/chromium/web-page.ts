@@ -30,6 +30,8 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
+  /** A page with a dialog of the browser open answers only after its user. */
+  #awaitsUser = false
   #downloads: Downloads | null = null
   #history = NOWHERE
   #arrival: Promise<void> | null = null
@@ -202,6 +204,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || frame.url.startsWith(PROFILE_START_ADDRESS)) return
+      this.#awaitsUser = false
       // Why a link or a reload has failed, the browser tells only its user.
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
@@ -212,9 +215,8 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       if (isMain(frameId)) this.#arrive({ url, isSameDocument: true })
     })
     session.on('Page.domContentEventFired', () => this.#documentReady.emit())
-    // A page that asks its user something waits for them.
-    session.on('Page.javascriptDialogOpening', () => this.#pulse.stop())
-    session.on('Page.javascriptDialogClosed', () => this.#pulse.start())
+    session.on('Page.javascriptDialogOpening', () => this.#awaitUser(true))
+    session.on('Page.javascriptDialogClosed', () => this.#awaitUser(false))
   }
 
   protected override messageHandler(): PageMessageHandler {
@@ -223,7 +225,13 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#downloads?.takePress()
       handler.onPressed()
     }
-    return { ...handler, onPressed }
+    return { ...handler, onPressed, onPrinting: isPrinting => this.#awaitUser(isPrinting) }
+  }
+
+  #awaitUser(awaitsUser: boolean): void {
+    this.#awaitsUser = awaitsUser
+    if (awaitsUser) this.#pulse.stop()
+    else this.#pulse.start()
   }
 
   /** A page that hangs doesn't make way for another document: it has to go with its process. */
@@ -239,7 +247,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   }
 
   #setLoading(isLoading: boolean): void {
-    this.#pulse.start()
+    if (!this.#awaitsUser) this.#pulse.start()
     if (isLoading === this.#isLoading) return
     this.#isLoading = isLoading
     this.#loadingChanged.emit(isLoading)

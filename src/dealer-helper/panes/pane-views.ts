@@ -180,6 +180,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   const { page } = group.pageView
   let documentBefore: DealerPaneGroup['document'] = 'awaited'
   let isAsked = false
+  /** A new document has set out, and has neither arrived nor failed. */
+  let isOnItsWay = false
 
   const note = (event: string, url = page.url()) => {
     group.debugUrl = url
@@ -220,6 +222,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
       if (group.document === 'left') documentBefore = 'awaited'
       else if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'
+      isOnItsWay = true
       group.isLoading = true
       // Whoever loads it anew, its user or the browser: it gets its time once more. The first time it has waited for the
       // browser to open the sites before it.
@@ -231,7 +234,9 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
-    if (!isSameDocument && group.document === 'awaited') {
+    // A quick page can have ended its loading before: then `document` is again that of the page before.
+    if (!isSameDocument && isOnItsWay && group.document !== 'left') {
+      isOnItsWay = false
       group.document = 'shown'
       group.destination = null
     }
@@ -262,6 +267,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   page.onLoadFailed(({ code, description, url, isMainFrame }) => {
     if (!isMainFrame || code === ABORTED) return
     group.document = 'failed'
+    isOnItsWay = false
     if (group.status !== 'ready')
       failPane(manager, group, 'did-fail-load', `${code}: ${description} @ ${url}`)
   })

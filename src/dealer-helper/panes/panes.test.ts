@@ -38,6 +38,24 @@ test('a site that does not get ready in time says so; each further load has the 
   expect(group).toMatchObject({ status: 'ready', lastError: null })
 })
 
+test('a site that could not be loaded gets ready when its user tries again, however quick it is', () => {
+  const { group, page } = openSite()
+  const endLoading = () => {
+    page.loading = false
+    page.emit('loadingChanged', false)
+  }
+  const arrive = () => page.emit('navigated', { url: page.address, isSameDocument: false })
+  page.emit('loadFailed', { code: -105, description: '', url: page.address, isMainFrame: true })
+  // The browser shows an error page.
+  arrive()
+  endLoading()
+  expect(group.status).toBe('error')
+  page.reload()
+  endLoading()
+  arrive()
+  expect(group.status).toBe('ready')
+})
+
 test('a site that offers a file before it is ready has its document all the same', () => {
   const { group, page } = openSite()
   page.emit('navigated', { url: page.address, isSameDocument: false })

@@ -87,6 +87,8 @@ export function installBridgeHost({
     // A site can forbid its pages to ask anybody.
     addEventListener('shell:question', () => ask('question'))
     if (window === top) handOverTitle(tell)
+    addEventListener('beforeprint', event => event.isTrusted && tell('printing', true))
+    addEventListener('afterprint', event => event.isTrusted && tell('printing', false))
     return
   }
   keepContent()
