@@ -175,8 +175,11 @@ test('the dialog for the files of a site stays above the window until its user c
     document.body.innerHTML = '<input type="file" style="width: 100%; height: 100px">'
     document.querySelector('input').oncancel = () => (document.title = 'No file')`)
   await waitUntil('the site is seen', isColor(110, 390, '#008000'))
-  await screen.click(110, 110)
-  await waitUntil('the dialog has the keys', () => !stage.isFocused())
+  // A click that comes before the site listens is made again.
+  await waitUntil('the dialog opens', async () => {
+    await screen.click(110, 110)
+    return waitUntil('it has the keys', () => !stage.isFocused(), { timeout: 5000 })
+  })
   const besideDialog = { x: 1275, y: 5 }
   await waitUntil('the dialog is closed by its key', async () => {
     await screen.click(besideDialog.x, besideDialog.y)

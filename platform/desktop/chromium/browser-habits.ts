@@ -82,6 +82,8 @@ export function browserArguments({
     '--disable-breakpad',
     '--disable-sync',
     '--disable-pinch',
+    // With the desktop's keyring, no page would load before its user has unlocked it, and a start without it deletes the
+    // cookies of all sites.
     '--password-store=basic',
     `--disable-features=${UNUSED_FEATURES}`,
     // The one window that the user never sees: all others are opened from it, and it keeps the browser alive.

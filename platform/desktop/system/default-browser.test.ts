@@ -48,6 +48,14 @@ test.each([
   expect(await browserCommands(ADDRESSES)).toEqual([command])
 })
 
+test('the browser that was chosen in Xfce is found', async () => {
+  rmSync(path.join(folder, 'applications/browser.desktop'), { force: true })
+  mkdirSync(path.join(folder, 'xfce4/helpers'), { recursive: true })
+  const helper = '[Desktop Entry]\nX-XFCE-Binaries=firefox;mozilla-firefox;\n'
+  writeFileSync(path.join(folder, 'xfce4/helpers/browser.desktop'), helper)
+  expect(await browserCommands(ADDRESSES)).toEqual([['firefox', '--new-tab', A, '--new-tab', B]])
+})
+
 test('a browser that takes one address at a time is started for each', async () => {
   install('qutebrowser --untrusted-args %u')
   expect(await browserCommands(ADDRESSES)).toEqual([
