@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { PASSWORD, startTestBackend, TestUser } from '../platform/backend/testing/test-user'
-import { AccessibilityBus, type AccessibleFocus } from '../platform/runtime/wayland/accessible-focus'
+import { AccessibilityBus, type AccessibleFocus } from '../platform/runtime/x11/accessible-focus'
 import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
@@ -52,7 +52,7 @@ const snapshot = () => page.evaluate(() => nuv.getSnapshot())
 
 /** A Wayland program, which no X11 program sees. */
 async function openEditor(): Promise<void> {
-  const programs = await AccessibilityBus.open(desktop.environment.DBUS_SESSION_BUS_ADDRESS)
+  const programs = await AccessibilityBus.open({ sessionBus: desktop.environment.DBUS_SESSION_BUS_ADDRESS })
   await programs.followFocus(current => {
     focus = current
   })

@@ -12,8 +12,6 @@ import { toClipboardContents } from '../../platform/x11/clipboard-formats'
 import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
 
-/** Also on a busy machine. */
-
 let desktop: VirtualDesktop
 /** Stands for the application that the program belongs to; starts the programs it is told. */
 let host: ChildProcess
@@ -237,6 +235,17 @@ test('reads what is selected in the focused application, and only while it is', 
   // Browsers offer a selection on after it is gone.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))
   expect(await read()).toMatchObject({ isEmpty: true })
+})
+
+test.each([
+  ['by an editor’s own key', ['ctrl+slash']],
+  ['and saved', ['ctrl+a', 'ctrl+s']],
+  ['by letters in a menu', ['alt+e', 'a']],
+  ['and looked at on another part of the screen', ['ctrl+a', 'super+Right']],
+])('reads what the user has selected %s', async (_, keys) => {
+  await desktop.type('some words')
+  await desktop.press(...keys)
+  await expect.poll(read).toMatchObject({ text: 'some words' })
 })
 
 test('reads what the user has selected, and not what a program selects to be written over', async () => {
