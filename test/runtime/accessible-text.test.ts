@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
+import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
+import { RuntimeProgram } from '../support/runtime-program'
+
+let desktop: VirtualDesktop
+let program: RuntimeProgram
+let editor: TextEditor
+
+beforeAll(async () => {
+  desktop = await VirtualDesktop.start()
+  // Most desktops have an accessibility bus.
+  delete desktop.environment.NO_AT_BRIDGE
+  editor = await desktop.openEditor('Thank you for your letter.')
+  program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: desktop.folder })
+})
+afterAll(async () => {
+  await program.stop()
+  await desktop.stop()
+})
+
+async function dictate(text: string): Promise<void> {
+  const { body: session } = await program.ask('POST /sessions/start', { audioDeviceId: 'default' })
+  await program.ask(`POST /sessions/${session.sessionId}/stop`, { language: 'en' })
+  const { focusToken: focusSnapshot } = (await program.ask('GET /targets/active')).body
+  const request = { text, focusSnapshot, sessionId: 's', isDictated: true }
+  expect((await program.ask('POST /insert', request)).body).toMatchObject({ ok: true })
+}
+
+test('a dictation gets its space also where the user has moved the cursor', async () => {
+  await desktop.press('End')
+  await dictate('We meet at three.')
+  await editor.waitForText('Thank you for your letter. We meet at three.')
+  await desktop.press('Home')
+  await dictate('Dear Ann,')
+  await editor.waitForText('Dear Ann,Thank you for your letter. We meet at three.')
+})
