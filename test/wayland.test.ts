@@ -116,7 +116,7 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   await waitUntil('the dialog asks for a name', () => focus?.role === 'text' && focus !== editor)
   await dictate('my report')
   await desktop.press('Enter')
-  await expect.poll(() => readdir(desktop.folder)).toContainEqual(expect.stringMatching(/^My report/))
+  await expect.poll(() => readdir(desktop.folder)).toContain('My report.txt')
 
   // Nobody waits for a program that hangs.
   process.kill(editor!.pid, 'SIGSTOP')

@@ -107,8 +107,13 @@ test('a busy program that answers late does not count as the one in front', asyn
 })
 
 test('only what a field of one line holds selected when the focus comes is the program’s', async () => {
-  const name: Place = { role: 'text', text: 'report.txt', selection: [0, 6] }
-  const document: Place = { role: 'text', states: MULTI_LINE, text: 'some\nwords', selection: [0, 4] }
+  const name: Place = { role: 'text', states: FOCUSED, text: 'report.txt', selection: [0, 6] }
+  const document: Place = {
+    role: 'text',
+    states: FOCUSED | MULTI_LINE,
+    text: 'some\nwords',
+    selection: [0, 4],
+  }
   const places = { [ROOT]: { role: 'application' }, '/name': name, '/document': document }
   const editor = await start('editor', { ...places, '/menu': { role: 'menu item' } })
   const other = await start('other', places)

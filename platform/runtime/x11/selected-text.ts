@@ -16,8 +16,9 @@ export class SelectedText {
   readonly #primary: X11Clipboard
   #selectedAt = -1
   #droppedAt = 0
+  /** When a key was pressed last that may have led to another window. */
   #keptAt = 0
-  /** Where the last key or click may have selected something for the user. */
+  /** The window in which a new selection is the user's; null when the program makes it. */
   #selectsIn: number | null | Promise<number | null> = null
 
   private constructor(connection: X11Connection, windows: Windows) {
@@ -48,7 +49,7 @@ export class SelectedText {
     this.#keptAt = time
   }
 
-  /** What is selected next in this window is the user's. Elsewhere, and with null, the program selects it. */
+  /** The next selection in this window is the user's. Any other is the program's, as in a dialog that opens. */
   expectIn(windowId: number | null | Promise<number | null>): void {
     this.#selectsIn = windowId
   }
@@ -68,16 +69,16 @@ export class SelectedText {
     const known = await this.#windows.selectionIn(window)
     if (known !== undefined) return known
     if (!(await this.#isOfferedBy(window))) return null
-    const selectsIn = await this.#selectsIn
-    const isElsewhere = selectsIn !== window.id
-    // In another window of the program, which the user has left since.
-    if (isElsewhere && selectsIn !== null && this.#selectedAt < this.#keptAt) return null
     const bytes = await this.#primary.read('UTF8_STRING')
     if (!bytes) return null
     const text = decodeCopiedText('UTF8_STRING', bytes)
-    // Programs select only what has one line, such as a name, and nothing where a text would stand beside it.
+    const selectsIn = await this.#selectsIn
+    if (selectsIn === window.id) return { text, isPreselected: false }
+    // Programs select only single lines, such as names, and nothing in editors that insert beside a selection.
     const isReplaceable = !text.includes('\n') && !pasteKeysOf(window.names)?.keysToReplace
-    return { text, isPreselected: isElsewhere && isReplaceable }
+    // The user may have selected it in another window of the same program.
+    const isThere = selectsIn === null || (isReplaceable && this.#selectedAt > this.#keptAt)
+    return isThere ? { text, isPreselected: isReplaceable } : null
   }
 
   async #isOfferedBy(window: ApplicationWindow): Promise<boolean> {

@@ -3,7 +3,7 @@ import { AccessibilityBus, type AccessibleFocus } from './accessible-focus'
 import { LENGTH_OF_END } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 
-/** A text that is ready to be inserted waits no longer for the program's answer. */
+/** The text is inserted without a space when the program hasn't answered by then. */
 const PATIENCE_MS = 100
 
 /**
@@ -11,7 +11,7 @@ const PATIENCE_MS = 100
  * become slower as soon as another program listens to their events.
  */
 export class ToldText {
-  #programs: Promise<AccessibilityBus> | null = null
+  #programs: AccessibilityBus | null = null
   #field: Promise<AccessibleFocus | null> = Promise.resolve(null)
 
   /** Looks for the field in focus, while the speech still becomes a text. */
@@ -27,19 +27,13 @@ export class ToldText {
   }
 
   async #find(): Promise<AccessibleFocus | null> {
-    this.#programs ??= this.#open()
-    return (await this.#programs).findFocus()
-  }
-
-  async #open(): Promise<AccessibilityBus> {
-    const forget = () => {
-      this.#programs = null
+    if (!this.#programs) {
+      const programs = await AccessibilityBus.open()
+      this.#programs = programs
+      void programs.ended.then(() => {
+        this.#programs = null
+      })
     }
-    const programs = await AccessibilityBus.open().catch(error => {
-      forget()
-      throw error
-    })
-    void programs.ended.then(forget)
-    return programs
+    return this.#programs.findFocus()
   }
 }
