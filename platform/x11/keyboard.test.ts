@@ -5,6 +5,14 @@ import { Keyboard } from './keyboard'
 const PLACE_OF_W = 25
 const PLACE_OF_V = 55
 
+/** `written` has the letters that the layouts write with a key, by its code. */
+function keysWith(written: Record<number, string>): number[][][] {
+  const keys: number[][][] = []
+  for (const [code, letters] of Object.entries(written))
+    keys[Number(code)] = [...letters].map(letter => [letter.charCodeAt(0)])
+  return keys
+}
+
 /** What the layouts write with these two keys; the first is active. */
 test.each([
   ['stays', 'Russian and US', { [PLACE_OF_W]: 'цw', [PLACE_OF_V]: 'мv' }, 0],
@@ -12,10 +20,16 @@ test.each([
   ['changes for a moment', 'Greek and German Neo', { [PLACE_OF_W]: 'ςv', [PLACE_OF_V]: 'ωp' }, 1],
   ['changes for a moment', 'Russian, US and German Neo', { [PLACE_OF_W]: 'цwv', [PLACE_OF_V]: 'мvp' }, 1],
 ])('the layout %s when V is pressed with %s', (_, _layouts, written, expected) => {
-  const keys: number[][][] = []
-  for (const [code, letters] of Object.entries(written))
-    keys[Number(code)] = [...letters].map(letter => [letter.charCodeAt(0)])
-  expect(new Keyboard(keys, [], 0).layoutToPress('V')).toBe(expected)
+  expect(new Keyboard(keysWith(written), [], 0).layoutToPress('V')).toBe(expected)
+})
+
+test.each([
+  ['by its symbol', 'US and German Neo', { [PLACE_OF_W]: 'wv', [PLACE_OF_V]: 'vp' }, { symbol: 0x76 }],
+  ['by its place', 'US and Russian', { [PLACE_OF_W]: 'wц', [PLACE_OF_V]: 'vм' }, { code: PLACE_OF_V }],
+  ['not at all', 'German Neo and Russian', { [PLACE_OF_W]: 'vц', [PLACE_OF_V]: 'pм' }, null],
+  ['not at all', 'only Russian', { [PLACE_OF_W]: 'ц', [PLACE_OF_V]: 'м' }, null],
+])('V is pressed %s where %s may be active', (_, _layouts, written, expected) => {
+  expect(new Keyboard(keysWith(written), [], 0).keyInAnyLayout('V')).toEqual(expected)
 })
 
 test('a key that can be a hotkey is found also where it writes third characters, or opens a program', () => {
