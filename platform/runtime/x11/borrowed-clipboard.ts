@@ -9,6 +9,7 @@ import { onSelectionChanged } from './selection-changes'
 const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
 
 export interface Loan {
+  selection: Selection
   /** The window of the program that had the clipboard; 0 when nobody had. */
   ownerBefore: number
   /** Settles when every program that has asked what there is until now knows. */
@@ -19,6 +20,7 @@ export interface Loan {
 
 /** A clipboard over which contents pass on their way into applications. Afterwards it holds what it held before. */
 export class BorrowedClipboard {
+  readonly #selection: Selection
   readonly #clipboard: X11Clipboard
   /** Where the display doesn't always know what is copied, and tells of no change. */
   readonly #readCopied: (() => Promise<ClipboardContents | null>) | undefined
@@ -31,6 +33,7 @@ export class BorrowedClipboard {
     selection: Selection,
     readCopied?: () => Promise<ClipboardContents | null>,
   ) {
+    this.#selection = selection
     this.#clipboard = new X11Clipboard(connection, selection)
     this.#readCopied = readCopied
   }
@@ -63,6 +66,7 @@ export class BorrowedClipboard {
       const copied = this.remember()
       await copied
       const loan: Loan = {
+        selection: this.#selection,
         ownerBefore: await this.#clipboard.owner(),
         answered: () => this.#clipboard.answered(),
         giveBack: async () => {

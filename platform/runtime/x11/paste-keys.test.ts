@@ -6,6 +6,11 @@ test.each([
   ['gnome-terminal-server', true],
   ['org.wezfurlong.wezterm', true],
   ['Terminator', true],
+  ['Termit', true],
+  ['Zutty', true],
+  ['dev.warp.Warp', true],
+  ['com.raggesilver.BlackBox', true],
+  ['app.drey.Warp', false],
   ['Mattermost', false],
 ])('the window of %s is that of a terminal: %s', (name, isTerminal) => {
   expect(pasteKeysOf([name])?.isTerminal ?? false).toBe(isTerminal)

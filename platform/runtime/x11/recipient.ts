@@ -1,5 +1,4 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { Attention } from './attention'
 import type { Loan } from './borrowed-clipboard'
@@ -78,10 +77,10 @@ export class Recipient {
    * Has it paste what lies on the clipboard now; false when it didn't. Before the key it must know of that: it would
    * paste what it has copied itself, or nothing, as long as it believes that there is no text.
    */
-  async paste(press: () => void, selection: Selection, loan: Loan): Promise<boolean> {
-    await Promise.all([this.#knowsLoss(selection, loan.ownerBefore), this.#attention.caughtUp()])
+  async paste(press: () => void, loans: readonly Loan[]): Promise<boolean> {
+    await Promise.all([...loans.map(loan => this.#knowsLoss(loan)), this.#attention.caughtUp()])
     // Now it may have asked what there is. Terminals ignore the key until they have read the answer.
-    await loan.answered()
+    await Promise.all(loans.map(loan => loan.answered()))
     await this.#attention.caughtUp()
     const tell = () => {
       this.#isTold = true
@@ -151,7 +150,7 @@ export class Recipient {
   }
 
   /** Some applications learn apart from their keys that they have lost the clipboard. */
-  async #knowsLoss(selection: Selection, owner: number): Promise<void> {
+  async #knowsLoss({ selection, ownerBefore: owner }: Loan): Promise<void> {
     const client = ~this.#connection.display.resource_mask
     if (!owner || (owner & client) === (this.#window.id & client)) return
     if ((await this.#windows.pidOf(owner)) === this.#window.pid)
