@@ -11,20 +11,20 @@ const BREAK_AT_THE_END = /\s*[\r\n]\s*$/
 const LINE_BREAK = /\s*[\r\n]\s*/
 
 /**
- * Shells, editors and assistants that take pasted lines as one text ("bracketed paste"). Other shells run each line, and `ssh` or
- * `tmux` may have one of those behind them. Git opens an editor.
+ * Shells, editors and assistants that take pasted lines as one text ("bracketed paste"). Other shells run each line, and so may a
+ * shell behind `ssh` or `tmux`. Git waits for an editor.
  */
 const TAKES_LINES = /^(bash|zsh|fish|vim?|nvim|nano|emacs|micro|hx|kak|joe|git|claude|codex|gemini|opencode)$/
 
-/** The kernel's major number of these devices. Those of the text consoles have another. */
-const DEVICE_OF_A_TERMINAL_WINDOW = 136
+/** The kernel's major number for the devices of terminal windows. Text consoles have another. */
+const PSEUDO_TERMINAL = 136
 
-/** Programs that become another one by the script they run. */
+/** Programs that are named after the script they run. */
 const INTERPRETER = /^(bash|zsh|fish|node|bun)$/
 
 /**
- * The text as it can be pasted into a terminal: no line break in it runs a command. Where the program there doesn't take several
- * lines as one text, they are joined. `terminal` is the terminal's process, null when that is unknown.
+ * The text without line breaks that would run a command: the last one is dropped, and the lines are joined unless the program in
+ * the terminal takes them as one text. `terminal` is the terminal's process, null when it is unknown.
  */
 export async function textForTerminal(text: string, terminal: number | null): Promise<string> {
   const whole = text.replace(BREAK_AT_THE_END, '')
@@ -32,16 +32,16 @@ export async function textForTerminal(text: string, terminal: number | null): Pr
   return whole.split(LINE_BREAK).reduce((before, line) => before + continueText(before, line))
 }
 
-/** Only the terminal knows which of its tabs is in front, so the programs in all of them have to. */
+/** Whether the programs in all tabs take pasted lines as one text: only the terminal knows which tab is in front. */
 async function takesLines(terminal: number | null): Promise<boolean> {
   const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name)).map(Number)
   const answers = await Promise.all(
     pids.map(async pid => {
       const status = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
-      // The name in parentheses may hold anything.
+      // The program's name stands in parentheses and may hold any character.
       const numbers = status.slice(status.lastIndexOf(')') + 2).split(' ')
       const [session, device, foreground] = numbers.slice(3).map(Number) as [number, number, number]
-      const isTab = session === pid && ((device >> 8) & 0xff) === DEVICE_OF_A_TERMINAL_WINDOW
+      const isTab = session === pid && ((device >> 8) & 0xff) === PSEUDO_TERMINAL
       if (!isTab || (terminal !== null && !(await descendsFrom(pid, terminal)))) return null
       return TAKES_LINES.test(await programOf(foreground)) && !(await isReadByLines(pid))
     }),
@@ -58,7 +58,7 @@ async function programOf(pid: number): Promise<string> {
   return script ? path.basename(script) : name
 }
 
-/** As while a shell waits for a program, which leaves the next lines to the shell. */
+/** True while a program reads one line, as the answer to a question: the shell would run the lines after it. */
 async function isReadByLines(pid: number): Promise<boolean> {
   const { stdout } = await execute('stty', ['--file', `/proc/${pid}/fd/0`, '--all']).catch(() => ({
     stdout: '',
