@@ -11,16 +11,16 @@ const BREAK_AT_THE_END = /\s*[\r\n]\s*$/
 const LINE_BREAK = /\s*[\r\n]\s*/
 
 /**
- * Shells, editors and assistants that take pasted lines as one text ("bracketed paste"). Other shells run each line, and so may a
+ * Shells and editors that take pasted lines as one text ("bracketed paste"). Other shells run each line, and so may a
  * shell behind `ssh` or `tmux`. Git waits for an editor.
  */
-const TAKES_LINES = /^(bash|zsh|fish|vim?|nvim|nano|emacs|micro|hx|kak|joe|git|claude|codex|gemini|opencode)$/
+const TAKES_LINES = /^(bash|zsh|fish|vim?|nvim|nano|emacs|micro|hx|kak|joe|git)$/
 
 /** The kernel's major number for the devices of terminal windows. Text consoles have another. */
 const PSEUDO_TERMINAL = 136
 
-/** Programs that are named after the script they run. */
-const INTERPRETER = /^(bash|zsh|fish|node|bun)$/
+/** A shell that runs a script reads its own lines, so the script's name counts. */
+const INTERPRETER = /^(bash|zsh|fish)$/
 
 /**
  * The text without line breaks that would run a command: the last one is dropped, and the lines are joined unless the program in
