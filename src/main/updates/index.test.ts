@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createFakeDesktop } from '../base/testing/fake-desktop'
+import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { FakePage } from '../base/testing/fake-pages'
 import { createUpdates } from './index'
 
@@ -9,9 +9,9 @@ test.each([
   ['../../terms', '1.0.0'],
   [undefined, '1.0.0'],
 ])('the changelog of %s is that of version %s', async (asked, version) => {
-  const desktop = createFakeDesktop()
+  const desktop = installFakeDesktop()
   const quit = { async prepareUpdateInstall() {}, async recoverFromFailedInstall() {} }
   const { feature } = createUpdates({ desktop, readDeviceId: async () => '', quit })
   await feature.requests?.openChangelog?.(new FakePage(1), asked)
-  expect(desktop.opened).toEqual([expect.stringMatching(`/nuv/changelog/${version}$`)])
+  expect(desktop.opened).toEqual([expect.stringMatching(`/nuv/changelog/${version}\\?lang=(zh|en)$`)])
 })
