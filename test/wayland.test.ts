@@ -128,11 +128,11 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   expect(portals!.questions).toBe(questions)
 })
 
-test('the keys of an input method are known as soon as the user adds it', async () => {
-  const consumed = async () => (await snapshot()).permissions.hotkeysOfInputMethods
-  expect(await consumed()).toEqual([])
+test('the settings name a key that an input method consumes as soon as the user adds that', async () => {
+  await page.locator('::-p-aria([name="Settings"][role="button"])').click()
+  await page.locator('#settings-tab-general').wait()
   desktop.portals!.addInputMethod('mozc-jp')
-  await expect.poll(consumed).toContain('CommandOrControl+Shift+Space')
+  await page.locator('::-p-text(Your input method uses Ctrl+Shift+Space)').wait()
 })
 
 test('another key brings one question, and who says no keeps the others', async () => {

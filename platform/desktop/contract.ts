@@ -669,6 +669,8 @@ export interface Permissions {
   hidesTyping(): boolean
   /** The user's input methods consume these hotkeys before Nuvra gets them. */
   hotkeysOfInputMethods(): string[]
+  /** Called when the user has added or removed an input method. */
+  onInputMethodsChanged(listener: () => void): Unsubscribe
 }
 
 /** By what it asks for: that keys work everywhere, or that text can be typed, as GNOME and as KDE ask about it. */

@@ -107,12 +107,13 @@ async function settingsOfThisComputer({ desktop: { app }, settings }: Compositio
 }
 
 function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscribe[] {
-  const { app, network, power, screen, theme, windows } = desktop
+  const { app, network, permissions, power, screen, theme, windows } = desktop
   const lock = () => void tell('locked')
   const wake = () => void tell('woke')
   return [
     screen.onDisplaysChanged(() => void tell('displaysChanged')),
     screen.onScaleOutdated(() => void startAnewInNewScale(desktop)),
+    permissions.onInputMethodsChanged(startBroadcast),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
       // The user's own choice comes with the settings; until they are stored a snapshot would undo it.

@@ -89,6 +89,7 @@ export function createFakeDesktop() {
       questionsForAccessibility: () => ['add-shortcuts', 'remote-desktop'],
       hidesTyping: (): boolean => false,
       hotkeysOfInputMethods: () => [],
+      onInputMethodsChanged: () => () => {},
     },
     clipboard: {
       formats: async (): Promise<string[]> => [],
