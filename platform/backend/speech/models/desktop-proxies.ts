@@ -20,7 +20,7 @@ async function gnomeProxies(): Promise<Proxies> {
   if (!settings.includes("proxy mode 'manual'")) return {}
   const proxyFor = (scheme: string) => {
     const read = (key: string) => new RegExp(`proxy\\.${scheme} ${key} '?([^'\\n]+)`).exec(settings)?.[1]
-    return read('host') && `http://${read('host')}:${read('port')}`
+    return proxyAddress(read('host'), read('port'))
   }
   return { http: proxyFor('http'), https: proxyFor('https') }
 }
@@ -33,6 +33,15 @@ async function kdeProxies(): Promise<Proxies> {
   const read = (key: string) => new RegExp(`^${key}=(.+)$`, 'm').exec(settings)?.[1]
   if (Number(read('ProxyType')) !== KDE_MANUAL) return {}
   // KDE writes the port behind a blank.
-  const proxyFor = (scheme: string) => read(`${scheme}Proxy`)?.trim().replace(' ', ':')
+  const proxyFor = (scheme: string) => proxyAddress(...(read(`${scheme}Proxy`)?.trim().split(' ') ?? []))
   return { http: proxyFor('http'), https: proxyFor('https') }
+}
+
+/** Users enter "proxy.example" or "http://proxy.example/" as the host. */
+function proxyAddress(host = '', port = ''): string | undefined {
+  const address = host.includes('://') ? host : `http://${host}`
+  if (!URL.canParse(address)) return undefined
+  const url = new URL(address)
+  if (Number(port)) url.port = port
+  return url.href
 }

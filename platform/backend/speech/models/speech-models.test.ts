@@ -97,21 +97,20 @@ test('what has come is not fetched again: after a broken line, a stop, and an en
   await reaches(startModels(), 'ready')
 })
 
-test.each([
-  [
-    'GNOME',
-    'gsettings',
-    (port: number) => `#!/bin/sh
+const gnomeSettings = (host: string) => (port: number) =>
+  `#!/bin/sh
 echo "org.gnome.system.proxy mode 'manual'"
-echo "org.gnome.system.proxy.http host '127.0.0.1'"
+echo "org.gnome.system.proxy.http host '${host}'"
 echo "org.gnome.system.proxy.http port ${port}"
-echo "org.gnome.system.proxy.https host ''"`,
-  ],
-  [
-    'KDE',
-    'kioslaverc',
-    (port: number) => `[Proxy Settings]\nProxyType=1\nhttpProxy=http://127.0.0.1 ${port}\n`,
-  ],
+echo "org.gnome.system.proxy.https host ''"`
+const kdeSettings = (host: string) => (port: number) =>
+  `[Proxy Settings]\nProxyType=1\nhttpProxy=${host} ${port}\n`
+
+test.each([
+  ['GNOME', 'gsettings', gnomeSettings('127.0.0.1')],
+  ['GNOME', 'gsettings', gnomeSettings('http://127.0.0.1/')],
+  ['KDE', 'kioslaverc', kdeSettings('http://127.0.0.1')],
+  ['KDE', 'kioslaverc', kdeSettings('127.0.0.1')],
 ])('where only a proxy leads out, a model comes by that of the network settings of %s', async (...row) => {
   const [desktop, file, content] = row
   const proxy = await startTunnelProxy(Number(new URL(host.address).port))
