@@ -80,20 +80,23 @@ function setUpSystem(needed, useful) {
 
 /** Gives what went wrong, if something did. */
 function installOnDebian(names) {
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   // An old list brings an old browser. Without a network it may still do for what lies on this machine.
-  spawnSync('apt-get', ['update'], { env })
-  // The system may be installing its updates.
-  const patience = ['-o', 'DPkg::Lock::Timeout=300']
-  const { status, stderr } = spawnSync(
-    'apt-get',
-    [...patience, 'install', '-y', '--no-install-recommends', ...names],
-    {
-      env,
-      encoding: 'utf8',
-    },
-  )
+  runApt('update')
+  const { status, stderr } = runApt('install', '-y', '--no-install-recommends', ...names)
   return status === 0 ? '' : stderr.trim()
+}
+
+const APT_PATIENCE_MS = 300_000
+
+/** Waits for another apt, such as that which installs the system's updates. Its own option waits for some locks only. */
+function runApt(...args) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C.UTF-8' }
+  const end = Date.now() + APT_PATIENCE_MS
+  for (;;) {
+    const result = spawnSync('apt-get', args, { env, encoding: 'utf8' })
+    if (!result.stderr.includes('Could not get lock') || Date.now() > end) return result
+    spawnSync('sleep', ['1'])
+  }
 }
 
 async function runNpm(...args) {
