@@ -56,13 +56,15 @@ test('the main window appears small for signing in, returns large, and stays hid
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
 })
 
-test('a user who has turned to another application during the sign-in keeps the focus there', () => {
+test('a user who has turned to another application during the sign-in keeps the focus and the sight of it', () => {
+  const lower = vi.spyOn(window, 'moveToBottom')
   window.emit('readyToShow')
   desktop.windows.giveFocus(window, false)
   broadcast(signedIn)
   applyMainWindowSizing(window, false)
   vi.advanceTimersByTime(150)
   expect([window.isVisible(), window.isFocused()]).toEqual([true, false])
+  expect(lower).toHaveBeenCalledOnce()
 })
 
 test('the main window is no larger than the screen', () => {

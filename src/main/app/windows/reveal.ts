@@ -56,6 +56,8 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
     // A user who works in another application by now, or dictates, keeps the focus there.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
     else if (!window.isDestroyed()) window.showInactive()
+    // Openbox and others would show it above the application that has the focus.
+    if (!hadFocus && !window.isDestroyed()) window.moveToBottom()
   }, SHOW_AGAIN_AFTER_MS)
 }
 
