@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { startBackend } from '../platform/backend/server'
+import { SpeechModels } from '../platform/backend/speech/models/speech-models'
 import { Recognisers } from '../platform/backend/speech/recognisers'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
@@ -22,9 +23,11 @@ interface Recording {
 export async function demonstrate(recording: Recording, screenshot: string): Promise<void> {
   const tell = storyteller()
   tell('Starting a virtual desktop with a text editor')
-  const recognisers = new Recognisers(path.resolve(import.meta.dirname, '../dist/backend/recogniser.js'))
+  const speechModels = new SpeechModels()
+  const recogniser = path.resolve(import.meta.dirname, '../dist/backend/recogniser.js')
+  const recognisers = new Recognisers(recogniser, speechModels)
   const [backend, desktop] = await Promise.all([
-    startBackend({ port: 0, recognisers }),
+    startBackend({ port: 0, recognisers, speechModels }),
     VirtualDesktop.start(),
   ])
   try {
