@@ -347,9 +347,11 @@ export class NotesRepository implements NotesStore {
 
   private readLiveNotes(): NoteEntry[] {
     const rows = this.readRows('NOT INDEXED WHERE deleted_at IS NULL')
-    // Damage can hide rows from a scan without an error. The index still counts them.
+    // Damage can hide rows from a scan without an error, or leave rows of nulls where zeros have replaced a part of the file.
+    // The index still counts them.
+    const whole = rows.filter(({ created_at }) => created_at !== null)
     const indexed = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NULL')
-    if (rows.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')
+    if (whole.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')
     return this.entriesOf(rows)
   }
 

@@ -328,14 +328,18 @@ test('the text of a note that is lost comes back from the search table', () => {
   stores.database.closeDatabase()
 })
 
-test('notes that damage hides without an error come back, and the damaged file stays', () => {
+test.each([
+  // The number of rows that the page has.
+  { what: 'a wrong count', damage: { start: 3, end: 5, bytes: [0, 1] } },
+  { what: 'zeros', damage: { start: 2_048, end: PAGE_SIZE, bytes: [0] } },
+])('notes that $what in a page hide without an error come back, and the damaged file stays', ({ damage }) => {
   const { stores, file } = openCopy([])
   const listIds = () => stores.notes.list().map(({ sessionId }) => sessionId)
   const before = listIds()
   stores.database.closeDatabase()
   const bytes = readFileSync(file)
-  // How many rows the page has.
-  for (const page of leafPages('notes')) bytes.writeUInt16BE(1, page * PAGE_SIZE + 3)
+  const pageStart = leafPages('notes')[2]! * PAGE_SIZE
+  bytes.fill(Buffer.from(damage.bytes), pageStart + damage.start, pageStart + damage.end)
   writeFileSync(file, bytes)
   expect(listIds()).toEqual(expect.arrayContaining(before))
   expect(recoveries).toMatchObject([{ lostRows: true, notes: 150 }])
