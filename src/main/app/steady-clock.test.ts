@@ -29,7 +29,7 @@ test.each([
   let steadySince = 0
   for (const day of days) {
     vi.useFakeTimers({ toFake: ['Date'], now: FIRST_START + day * DAY_MS })
-    steadySince = await recordSteadyClock(folder)
+    steadySince = (await recordSteadyClock(folder)).steadySince
   }
   expect(steadySince).toBe(since === null ? 0 : FIRST_START + since * DAY_MS)
 })

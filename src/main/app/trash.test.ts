@@ -41,13 +41,24 @@ test('a start empties the trash of what has lain there long enough', async () =>
   expect(removeNoteAttachmentsDir).toHaveBeenCalledWith('old')
 })
 
+const today = Date.now()
+const startOnDay = (day: number) => {
+  log.mockClear()
+  vi.useFakeTimers({ toFake: ['Date'], now: today + day * 24 * 60 * 60 * 1000 })
+  return startWith('{"trashRetentionDays":30}')
+}
+
+test('the trash of a user who starts the application once a year goes with the second start after it', async () => {
+  await startOnDay(0)
+  home.addNote('deleted now')
+  home.stores.notes.softDelete('deleted now')
+  await startOnDay(365)
+  expect(home.stores.notes.countDeleted()).toBe(1)
+  await startOnDay(730)
+  expect(home.stores.notes.countDeleted()).toBe(0)
+})
+
 test('what was deleted while the clock was a year behind has its days from the next correct start', async () => {
-  const now = Date.now()
-  const startOnDay = (day: number) => {
-    log.mockClear()
-    vi.useFakeTimers({ toFake: ['Date'], now: now + day * 24 * 60 * 60 * 1000 })
-    return startWith('{"trashRetentionDays":30}')
-  }
   await startOnDay(0)
   await startOnDay(-365)
   home.addNote('deleted now')

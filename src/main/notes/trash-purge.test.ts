@@ -37,7 +37,7 @@ function purge(options: Partial<TrashPurgeOptions> = {}) {
   return purgeExpiredTrash({
     stores: { notes, history: new HistoryRepository(() => db) },
     readRetentionDays: async () => 7,
-    readSteadyTime: async () => 0,
+    readClock: async () => ({ steadySince: 0, beforeJump: 0 }),
     files: {
       permanentDeleteNoteRecordingFile: id => deletedFiles.push(`note recording ${id}`),
       permanentDeleteHistoryRecordingFile: id => deletedFiles.push(`history recording ${id}`),
@@ -101,7 +101,10 @@ test('what was deleted while the clock was ahead has its days once the clock has
 })
 
 test.each<[string, () => Partial<TrashPurgeOptions>]>([
-  ['until the clock has run for as long without a jump', () => ({ readSteadyTime: async () => +now - 1 })],
+  [
+    'until the clock has run for as long without a jump',
+    () => ({ readClock: async () => ({ steadySince: +now - 1, beforeJump: 0 }) }),
+  ],
   [
     'in demo mode',
     () => {

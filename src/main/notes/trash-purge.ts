@@ -11,12 +11,18 @@ export interface TrashPurgeResult {
   recordings: number
 }
 
+export interface SteadyClock {
+  /** The first start after the last jump of the clock; 0 when it never jumped. */
+  steadySince: number
+  /** The last start before a jump ahead; 0 after a jump back. */
+  beforeJump: number
+}
+
 export interface TrashPurgeOptions {
   stores: Pick<DatabaseStores, 'notes' | 'history'>
   /** How many days the user keeps trash; null when this isn't known for certain. */
   readRetentionDays: () => Promise<number | null>
-  /** Since when the clock has run without a jump. */
-  readSteadyTime: () => Promise<number>
+  readClock: () => Promise<SteadyClock>
   files: DeletedFiles
   now?: () => Date
   logger?: Logger
@@ -28,7 +34,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export async function purgeExpiredTrash({
   stores,
   readRetentionDays,
-  readSteadyTime,
+  readClock,
   files,
   now = () => new Date(),
   logger = applicationLog,
@@ -37,7 +43,7 @@ export async function purgeExpiredTrash({
   if (isDemoModeActive()) return purged
 
   const demoRevision = currentDemoRevision()
-  const steadyTime = await readSteadyTime()
+  const { steadySince, beforeJump } = await readClock()
   const retentionDays = await readRetentionDays().catch(() => null)
   if (retentionDays === null) {
     logger.warn('[nuv][trash] not purged: how long to keep trash is unknown')
@@ -45,17 +51,18 @@ export async function purgeExpiredTrash({
   }
   // Demo mode has put its own data under the stores.
   if (currentDemoRevision() !== demoRevision) return purged
-  const time = now()
-  const cutOffTime = time.getTime() - retentionDays * DAY_MS
-  if (steadyTime >= cutOffTime) {
-    // Times of deletion from before the jump may be wrong by years.
-    logger.info('[nuv][trash] not purged: the clock has jumped within the days that trash is kept')
-    return purged
-  }
-
   const { notes, history } = stores
-  for (const trash of [notes, history]) trash.limitTrashTimes(time.toISOString())
-  const cutOff = new Date(cutOffTime).toISOString()
+  const time = now().getTime()
+  const keptMs = retentionDays * DAY_MS
+  const isSteady = steadySince < time - keptMs
+  if (isSteady) {
+    for (const trash of [notes, history]) trash.limitTrashTimes(new Date(time).toISOString())
+  } else {
+    logger.info('[nuv][trash] the clock has jumped: only what had its days before that is purged')
+  }
+  // After a jump, the clock and the times of deletion may be wrong by years. For a user who starts the application once a year,
+  // every start counts as one.
+  const cutOff = new Date((isSteady ? time : beforeJump) - keptMs).toISOString()
   const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
   const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))
   Object.assign(purged, await deleteTrashed(stores, files, expired))
