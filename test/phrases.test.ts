@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PhrasesSnapshot } from '#shared/phrases/records'
 import { SnapshotEnvelopeDecoder } from '#shared/snapshot/decoder'
+import { TestUser } from '../platform/backend/testing/test-user'
 import { DictatingUser } from './support/dictating-user'
 import { typeOver } from './support/type-over'
 
@@ -168,23 +169,36 @@ test('without a network they wait, and go up once it is back', async () => {
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
-test('unsaved lines survive a quit, but not a sign-out', async () => {
-  await click('Batch add')
+test('unsaved lines survive a quit and the end of the sign-in, and no other account sees them', async () => {
+  const batchAdd = async () => {
+    await click('Phrases')
+    await click('Batch add')
+    await user.page.waitForSelector('textarea:focus')
+    return user.page.$eval('textarea', ({ value }) => value)
+  }
+  const signOut = async () => {
+    await user.page.evaluate(() => nuv.authLogout())
+    await user.page.waitForSelector('.phrases', { hidden: true })
+  }
+  await batchAdd()
   await write('See you\nTake')
   await user.application.quit()
   await user.startAgain()
-  await click('Phrases')
-  await click('Batch add')
+  expect(await batchAdd()).toBe('See you\nTake')
   await write(' care')
-  expect(await user.page.$eval('textarea', ({ value }) => value)).toBe('See you\nTake care')
 
-  await user.page.evaluate(() => nuv.authLogout())
-  await user.page.waitForSelector('.phrases', { hidden: true })
+  await signOut()
   await user.signIn()
-  await click('Phrases')
-  await click('Batch add')
-  await user.page.waitForSelector('textarea:focus')
-  expect(await user.page.$eval('textarea', ({ value }) => value)).toBe('')
+  expect(await batchAdd()).toBe('See you\nTake care')
+
+  await signOut()
+  await TestUser.register(user.backend, 'grace@example.com', 'phone')
+  await user.signIn('grace@example.com')
+  expect(await batchAdd()).toBe('')
+
+  await signOut()
+  await user.signIn()
+  expect(await batchAdd()).toBe('')
   await press('Escape')
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })

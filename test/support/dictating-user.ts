@@ -81,9 +81,9 @@ export class DictatingUser {
     await this.page.locator('[role=progressbar]').wait()
   }
 
-  async signIn(): Promise<void> {
+  async signIn(email = CREDENTIALS.email): Promise<void> {
     await this.turnToNuvra()
-    await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
+    await this.page.evaluate(request => nuv.authLogin(request), { ...CREDENTIALS, email })
     await this.application.hasGrown()
   }
 

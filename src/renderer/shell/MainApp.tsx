@@ -8,7 +8,6 @@ import { loadedCode } from '../base/loaded-code'
 import { SettingsProvider, useSettings, useSettingsDraft } from '../base/settings-draft/settings'
 import { SnapshotGate, useSnapshot } from '../base/snapshots'
 import { WelcomeDemo } from '../onboarding/WelcomeDemo'
-import { forgetPhraseDrafts } from '../phrases/editor/phrase-drafts'
 import { ForcedUpdateOverlay } from '../updates/ForcedUpdateOverlay'
 import { useToast } from '../widgets/toasts'
 import { AppProviders } from './AppProviders'
@@ -58,9 +57,6 @@ function Screens() {
 
   useMainTheme(useSettings(({ theme }) => theme))
   useEffect(() => void api.setMainWindowCompact(isCompact).catch(() => {}), [api, isCompact])
-  useEffect(() => {
-    if (!isSignedIn) forgetPhraseDrafts(localStorage)
-  }, [isSignedIn])
   useSaveFailureToast()
 
   return (

@@ -42,7 +42,8 @@ export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps)
   const [shown, setShown] = useState({ editor, count: 0 })
   // The user's own drafts don't show up in the demonstration, nor the other way round.
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)
-  const [drafts] = useState(() => new PhraseDrafts(isDemo ? null : localStorage))
+  const email = useSnapshot(({ auth }) => auth.email)
+  const [drafts] = useState(() => new PhraseDrafts(isDemo ? null : localStorage, email))
   if (editor && editor !== shown.editor) setShown({ editor, count: shown.count + 1 })
   if (!shown.editor) return null
   return (

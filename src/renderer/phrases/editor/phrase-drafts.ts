@@ -5,18 +5,35 @@ type PhraseWords = Pick<PhraseEditorState, 'text' | 'shortcut'>
 
 const STORAGE_KEY = 'phrase-drafts'
 
+interface Draft {
+  written: PhraseWords
+  replaced: PhraseWords
+}
+
+/** As the storage has them. */
+interface StoredDrafts {
+  /** The address of the account. */
+  owner: string
+  drafts: [phraseId: string | null, draft: Draft][]
+}
+
 /**
- * Unsaved texts of the phrase editor, by the id of the edited phrase; null stands for a new phrase. The storage keeps
- * them when the application ends.
+ * Unsaved texts of the phrase editor, by the id of the edited phrase; null stands for a new phrase. The storage keeps them
+ * when the application or the sign-in ends. The next account deletes them unread.
  */
 export class PhraseDrafts {
   readonly #storage: Storage | null
-  readonly #drafts: Map<string | null, { written: PhraseWords; replaced: PhraseWords }>
+  readonly #owner: string
+  readonly #drafts: Map<string | null, Draft>
 
   /** Without a storage the drafts end with the page. */
-  constructor(storage: Storage | null) {
+  constructor(storage: Storage | null, email: string | null) {
     this.#storage = storage
-    this.#drafts = new Map(JSON.parse(storage?.getItem(STORAGE_KEY) ?? '[]'))
+    this.#owner = email?.toLowerCase() ?? ''
+    const stored: StoredDrafts | null = JSON.parse(storage?.getItem(STORAGE_KEY) ?? 'null')
+    const isOwn = stored?.owner === this.#owner
+    this.#drafts = new Map(isOwn ? stored.drafts : [])
+    if (!isOwn) storage?.removeItem(STORAGE_KEY)
   }
 
   /** Undefined when the phrase has been changed elsewhere since: the draft would overwrite that change. */
@@ -37,18 +54,14 @@ export class PhraseDrafts {
   }
 
   #store(): void {
+    const stored: StoredDrafts = { owner: this.#owner, drafts: [...this.#drafts] }
     try {
-      this.#storage?.setItem(STORAGE_KEY, JSON.stringify([...this.#drafts]))
+      this.#storage?.setItem(STORAGE_KEY, JSON.stringify(stored))
     } catch (error) {
       // The browser refuses more than 5 million characters. Such a draft stays until the page ends.
       console.error('[nuv-renderer] the phrase drafts could not be stored', error)
     }
   }
-}
-
-/** For a sign-out: the next user of the application must not see them. */
-export function forgetPhraseDrafts(storage: Storage): void {
-  storage.removeItem(STORAGE_KEY)
 }
 
 function isSame(one: PhraseWords, other: PhraseWords): boolean {
