@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { noteAttachmentFiles } from '../notes/attachment-files'
 import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
 import { SettingsStore } from '../settings/settings-store'
 import { removeFormerFiles } from './former-files'
@@ -29,7 +30,7 @@ afterEach(() => {
 async function startWith(settingsFile: string): Promise<void> {
   writeFileSync(path.join(home.folder, 'settings.json'), settingsFile)
   const settings = new SettingsStore({ folder: home.folder, platform: 'linux', locale: () => 'en' })
-  const files = { ...home.recordings, removeNoteAttachmentsDir }
+  const files = { ...home.recordings, ...noteAttachmentFiles(home.folder), removeNoteAttachmentsDir }
   trashFeature(home.stores, settings, files).start?.()
   await expect.poll(() => log.mock.calls.join()).toContain('[trash]')
 }

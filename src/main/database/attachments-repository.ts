@@ -1,7 +1,7 @@
 import type { NoteAttachment } from '#shared/notes/records'
 import type { DatabaseResolver } from './connection'
 import { type AttachmentRow, attachmentRowToEntry, insertAttachment } from './note-rows'
-import type { AttachmentLookup, AttachmentsStore, StoredAttachment } from './stores'
+import type { AttachmentLookup, AttachmentsStore, SharedAttachment, StoredAttachment } from './stores'
 
 /** Single attachments. With their note they go to the trash and back through the notes repository. */
 export class AttachmentsRepository implements AttachmentsStore {
@@ -39,7 +39,53 @@ export class AttachmentsRepository implements AttachmentsStore {
       .get(attachmentId)
     return row ? { sessionId: row.session_id, filePath: row.file_path } : null
   }
+
+  listShared(sessionIds: string[]): SharedAttachment[] {
+    const db = this.resolveDb()
+    const files = db
+      .prepare<[string], StoredAttachment & { id: string }>(
+        `SELECT id, session_id AS sessionId, file_path AS filePath FROM attachments JOIN notes USING (session_id)
+         WHERE session_id IN (SELECT value FROM json_each(?)) AND notes.deleted_at IS NOT NULL`,
+      )
+      .all(JSON.stringify(sessionIds))
+    if (files.length === 0) return []
+
+    const remaining = new Map(files.map(file => [file.id, file]))
+    const owners = new Set(sessionIds)
+    const shared: SharedAttachment[] = []
+    const texts = db.prepare<[], { heirId: string; text: string }>(
+      `SELECT session_id AS heirId, final_text AS text FROM notes
+       WHERE instr(final_text, 'note-att') > 0 ORDER BY deleted_at IS NOT NULL`,
+    )
+    for (const { heirId, text } of texts.iterate()) {
+      if (owners.has(heirId)) continue
+      for (const [id] of text.matchAll(ATTACHMENT_ID)) {
+        const file = remaining.get(id)
+        if (file && remaining.delete(id)) shared.push({ ...file, heirId })
+      }
+    }
+    return shared
+  }
+
+  handOver({ id, sessionId, heirId }: SharedAttachment, filePath: string): void {
+    const db = this.resolveDb()
+    db.transaction(() => {
+      db.prepare('UPDATE attachments SET session_id = ?, file_path = ?, deleted_at = NULL WHERE id = ?').run(
+        heirId,
+        filePath,
+        id,
+      )
+      // A text names another note only where it leads to files of that note.
+      db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
+        sessionId,
+        heirId,
+        heirId,
+      )
+    })()
+  }
 }
+
+const ATTACHMENT_ID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g
 
 const TAKEN_OUT = `
   FROM attachments JOIN notes USING (session_id)

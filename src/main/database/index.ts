@@ -113,6 +113,8 @@ function createFallbackStores({ userDataFolder, interfaceLanguage }: StoresOptio
       hardDelete: () => null,
       takenOutIds: () => [],
       findUnused: () => null,
+      listShared: () => [],
+      handOver: () => {},
     },
     phrases: null,
     databaseExists: () => existsSync(databasePath(userDataFolder)),

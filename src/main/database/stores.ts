@@ -76,6 +76,19 @@ export interface AttachmentsStore {
   takenOutIds(): string[]
   /** Null for any other file, and for one that the text of any note leads to. */
   findUnused(attachmentId: string): StoredAttachment | null
+  /**
+   * Files of trashed notes among these that the text of another note shows: the disk may have been too full to copy them when
+   * they were pasted there.
+   */
+  listShared(sessionIds: string[]): SharedAttachment[]
+  /** Makes a shared file one of the other note, whose text then leads to it there. */
+  handOver(attachment: SharedAttachment, filePath: string): void
+}
+
+export interface SharedAttachment extends StoredAttachment {
+  id: string
+  /** The other note. */
+  heirId: string
 }
 
 export interface StoredAttachment {

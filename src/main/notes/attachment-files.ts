@@ -1,6 +1,6 @@
 // The files of attachments: a folder for each note.
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { copyFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { imageSizeFromFile } from 'image-size/fromFile'
@@ -9,7 +9,7 @@ import type { NoteAttachment } from '#shared/notes/records'
 import type { AddAttachmentRequest } from '#shared/notes/requests'
 import { isDemoModeActive } from '../base/demo-state'
 import { flushContent, flushName } from '../base/flush'
-import type { AttachmentLookup } from '../database/stores'
+import type { AttachmentLookup, StoredAttachment } from '../database/stores'
 
 export type AttachmentAccess = { ok: true } | { ok: false; status: number; message: string }
 
@@ -68,6 +68,16 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       } catch {
         return false
       }
+    },
+
+    /** Gives the new path. Unlike a copy, it succeeds on a full disk. */
+    moveNoteAttachmentFile({ sessionId, filePath }: StoredAttachment, heirId: string): string {
+      const name = path.basename(filePath)
+      const file = path.join(noteAttachmentDir(sessionId), name)
+      const target = path.join(ensureNoteAttachmentDir(heirId), name)
+      // After a crash the file can have been moved already.
+      if (existsSync(file)) renameSync(file, target)
+      return target
     },
 
     /** False when there is nothing to remove or it can't be removed. */

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { existsSync, readdirSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { RequestKey } from '#shared/ipc/contract'
@@ -64,6 +65,35 @@ test('a note that is deleted for good takes its files along', async () => {
   expect(await ask('permanentDeleteNote', 'first')).toEqual({ second: true })
   expect(home.files()).toEqual(['note-recordings/second.ogg'])
   expect([hasAttachments('first'), hasAttachments('second')]).toEqual([false, true])
+})
+
+test('a file that another note shows stays there when its own note is deleted for good', async () => {
+  const { notes, attachments } = home.stores
+  const folderOf = (sessionId: string) => path.join(home.folder, 'note-attachments', sessionId)
+  const file = {
+    kind: 'image',
+    fileName: '',
+    mimeType: '',
+    sizeBytes: 1,
+    width: 1,
+    height: 1,
+    createdAt: '',
+  } as const
+  const [shown, unshown] = [randomUUID(), randomUUID()]
+  for (const id of [shown, unshown]) {
+    attachments.insert('first', { ...file, id, filePath: path.join(folderOf('first'), id) })
+    home.write(`note-attachments/first/${id}`)
+  }
+  const show = (sessionId: string) => `<img src="nuv-note-attachment://${sessionId}/${shown}">`
+  notes.updateText('second', show('first'))
+  notes.softDelete('first')
+  await ask('emptyTrash')
+  expect(notes.findById('second')).toMatchObject({
+    finalText: show('second'),
+    attachments: [{ id: shown, filePath: path.join(folderOf('second'), shown) }],
+  })
+  expect(readdirSync(folderOf('second'))).toContain(shown)
+  expect(hasAttachments('first')).toBe(false)
 })
 
 test('what leaves the trash while it is being emptied is kept', async () => {

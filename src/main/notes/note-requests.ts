@@ -65,7 +65,7 @@ export function noteRequests(
     },
 
     async permanentDeleteNote(_page, sessionId) {
-      await deleteForGood(notes, files, sessionId)
+      await deleteForGood(stores, files, sessionId)
       return broadcastSnapshot()
     },
 

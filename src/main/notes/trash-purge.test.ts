@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getDemoModeStatus } from '../base/demo-state'
+import { AttachmentsRepository } from '../database/attachments-repository'
 import { openInMemoryDatabase } from '../database/connection'
 import { HistoryRepository } from '../database/history-repository'
 import { NotesRepository } from '../database/notes-repository'
@@ -35,13 +36,18 @@ afterEach(() => {
 
 function purge(options: Partial<TrashPurgeOptions> = {}) {
   return purgeExpiredTrash({
-    stores: { notes, history: new HistoryRepository(() => db) },
+    stores: {
+      notes,
+      history: new HistoryRepository(() => db),
+      attachments: new AttachmentsRepository(() => db),
+    },
     readRetentionDays: async () => 7,
     readClock: async () => ({ steadySince: 0, beforeJump: 0 }),
     files: {
       permanentDeleteNoteRecordingFile: id => deletedFiles.push(`note recording ${id}`),
       permanentDeleteHistoryRecordingFile: id => deletedFiles.push(`history recording ${id}`),
       removeNoteAttachmentsDir: id => deletedFiles.push(`attachments ${id}`),
+      moveNoteAttachmentFile: () => '',
     },
     now: () => now,
     logger: { ...console, info, warn: () => {} },
@@ -83,6 +89,7 @@ test('leaves room for what the user does, and keeps what they take out of the tr
     permanentDeleteNoteRecordingFile: vi.fn(),
     permanentDeleteHistoryRecordingFile() {},
     removeNoteAttachmentsDir: vi.fn().mockImplementationOnce(() => setImmediate(takeOut)),
+    moveNoteAttachmentFile: () => '',
   }
   expect(await purge({ files })).toEqual({ notes: 10, history: 1, recordings: 0 })
   expect(notes.findById('many 9')).not.toBeNull()

@@ -19,7 +19,7 @@ export interface SteadyClock {
 }
 
 export interface TrashPurgeOptions {
-  stores: Pick<DatabaseStores, 'notes' | 'history'>
+  stores: Pick<DatabaseStores, 'notes' | 'history' | 'attachments'>
   /** How many days the user keeps trash; null when this isn't known for certain. */
   readRetentionDays: () => Promise<number | null>
   readClock: () => Promise<SteadyClock>
