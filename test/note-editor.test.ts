@@ -109,10 +109,10 @@ test('a picture copied with a text comes along from an office program, and not f
   )
   await new X11Clipboard(display).write(fromOffice)
   await user.desktop.press('ctrl+v')
-  await stored('From an office program')
+  await stored('nuv-note-attachment:')
   const { finalText, attachments } = await newestNote()
+  expect(finalText).toContain('From an office program')
   expect(attachments).toHaveLength(1)
-  expect(finalText).toContain(attachments[0]!.id)
   await click('Back to notes')
 })
 

@@ -30,6 +30,8 @@ const api = {
   copyNoteAttachment({ sessionId }: { sessionId: string }) {
     return api.addNoteAttachment({ sessionId, fileName: 'copy.png' })
   },
+  storeCopiedPictures: () =>
+    new Promise(resolve => (finishUpload = () => resolve(['nuv-note-attachment://note/copy.png', null]))),
   removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
     void removedFiles.push(attachmentId),
 }

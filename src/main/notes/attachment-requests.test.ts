@@ -231,11 +231,11 @@ test('pictures that were copied in an office program come with their text, but n
     'text/html',
     'application/x-openoffice-link;windows_formatname="Link"',
   ]
-  const page = await ask('storeCopiedPictures', 'note')
+  const addresses = await ask('storeCopiedPictures', 'note')
   const [attachment, ...more] = stores.notes.findById('note')!.attachments
   expect([attachment, more]).toMatchObject([{ fileName: 'image.png', width: 1 }, []])
   const address = addressOf(attachment!.id)
-  expect(page).toEqual({ html: show(address, ...others, address), failCount: 5 })
+  expect(addresses).toEqual([address, null, null, null, null, null, address])
 })
 
 const addressOf = (id: string) => `nuv-note-attachment://note/${id}.png`

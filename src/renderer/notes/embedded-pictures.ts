@@ -1,7 +1,6 @@
 // Documents and web pages may carry pictures in their text, as "data:" addresses. Notes have them as files.
 import { attachmentNameWithExtension } from '#shared/notes/attachment-rules'
 import { buildAttachmentUrl } from '#shared/notes/attachment-url'
-import { PICTURE_FILES } from '#shared/notes/copied-pictures'
 import { type UploadApi, uploadNoteFile } from './editor/upload-file'
 
 /** In a link of Markdown, in the definition of one, or as the source of an HTML image. */
@@ -12,10 +11,6 @@ const SMALLEST_PICTURE_BYTES = 128
 
 export function hasEmbeddedPictures(text: string): boolean {
   return text.search(EMBEDDED_PICTURE) >= 0
-}
-
-export function hasPictureFiles(html: string): boolean {
-  return html.search(PICTURE_FILES) >= 0
 }
 
 /** Makes each picture a file of the note, whose address takes its place. What no note takes is counted. */

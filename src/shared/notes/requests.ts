@@ -68,14 +68,6 @@ export interface NoteTextChange {
   of: { updatedAt?: string; length: number }
 }
 
-/** A text that was copied in an office program. */
-export interface CopiedPage {
-  /** Leads to the attachments that its pictures have become. */
-  html: string
-  /** How many pictures the note didn't get. */
-  failCount: number
-}
-
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
@@ -110,10 +102,10 @@ export interface NoteRequests {
   continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
   copyNoteAttachment(request: CopyAttachmentRequest): AddAttachmentResult
   /**
-   * Adds the pictures on the clipboard that have `PICTURE_FILES` as addresses to a note. Null unless an office program has
-   * copied them.
+   * Adds the pictures that the text on the clipboard shows as `PICTURE_FILES` to a note. Gives their new addresses in the order of
+   * the text, null for what the note doesn't take. Null unless an office program has copied the text.
    */
-  storeCopiedPictures(sessionId: string): CopiedPage | null
+  storeCopiedPictures(sessionId: string): (string | null)[] | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
   /** `reason` is a code, or the system's own text when it can't open the file. */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }

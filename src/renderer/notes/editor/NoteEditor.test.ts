@@ -277,6 +277,24 @@ test('a picture that a pasted text carries becomes a file, in its place', async 
   await expect.poll(html).toMatch(new RegExp(`^<p><strong>one</strong></p>${picture}`))
 })
 
+test('a text from an office program comes at once, and its pictures when they are stored', async () => {
+  await open('<p>Here</p>')
+  await page.call('select', 'Here', true)
+  const show = (...addresses: string[]) =>
+    addresses.map(address => `<img class="note-att-image" src="${address}">`).join('')
+  const [first, second] = ['file:///tmp/1.png', 'file:///tmp/2.png']
+  await paste({ 'text/html': `<p>one</p>${show(first!, second!)}<p>two</p>` })
+  expect(await html()).toBe(`<p>Hereone</p>${show(first!, second!)}<p>two</p>`)
+  await page.type('!')
+  await page.call('endSlowUpload')
+  const withPictures = `<p>Hereone</p>${show('nuv-note-attachment://note/copy.png', second!)}<p>two!</p>`
+  await expect.poll(html).toBe(withPictures)
+  await expect.poll(() => page.call('messages')).toContain('attach')
+  await page.call('undo')
+  await page.call('undo')
+  expect(await html()).toBe('<p>Here</p>')
+})
+
 test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import type { PageApi } from '../../base/bridge/desktop-api'
-import { hasPictureFiles, storeEmbeddedPictures } from '../embedded-pictures'
+import { storeEmbeddedPictures } from '../embedded-pictures'
 import { insertAttachment } from './insert-attachment'
 import { uploadNoteFile } from './upload-file'
 
@@ -20,18 +20,17 @@ export async function uploadFiles(uploads: Uploads, files: File[], position: num
   place.stop()
 }
 
-/** Pastes a page or a Markdown text as soon as the pictures in it are files of the note. */
+/** Pastes a web page or a Markdown text as soon as the pictures in it are files of the note. */
 export async function pasteWithPictures(
   uploads: Uploads,
   copied: string,
   readHtml = (text: string) => text,
 ): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
-  const office = hasPictureFiles(copied) ? await api.storeCopiedPictures(sessionId).catch(() => null) : null
-  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, office?.html ?? copied)
+  const { text, failCount } = await storeEmbeddedPictures(api, sessionId, copied)
   if (editor.isDestroyed || !editor.isEditable) return
   editor.view.pasteHTML(readHtml(text))
-  if (failCount + (office?.failCount ?? 0) > 0) reportFailure('insert-failed')
+  if (failCount > 0) reportFailure('insert-failed')
 }
 
 async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {
