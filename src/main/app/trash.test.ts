@@ -1,6 +1,8 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Feature } from '../base/feature'
+import { type Host, initHost } from '../base/host'
 import { noteAttachmentFiles } from '../notes/attachment-files'
 import { temporaryRecordings } from '../recordings/testing/temporary-recordings'
 import { SettingsStore } from '../settings/settings-store'
@@ -27,12 +29,14 @@ afterEach(() => {
   home.remove()
 })
 
-async function startWith(settingsFile: string): Promise<void> {
+async function startWith(settingsFile: string): Promise<Feature> {
   writeFileSync(path.join(home.folder, 'settings.json'), settingsFile)
   const settings = new SettingsStore({ folder: home.folder, platform: 'linux', locale: () => 'en' })
   const files = { ...home.recordings, ...noteAttachmentFiles(home.folder), removeNoteAttachmentsDir }
-  trashFeature(home.stores, settings, files).start?.()
+  const trash = trashFeature(home.stores, settings, files)
+  trash.start?.()
   await expect.poll(() => log.mock.calls.join()).toContain('[trash]')
+  return trash
 }
 
 test('a start empties the trash of what has lain there long enough', async () => {
@@ -42,12 +46,30 @@ test('a start empties the trash of what has lain there long enough', async () =>
   expect(removeNoteAttachmentsDir).toHaveBeenCalledWith('old')
 })
 
+const DAY_MS = 24 * 60 * 60 * 1000
 const today = Date.now()
 const startOnDay = (day: number) => {
   log.mockClear()
-  vi.useFakeTimers({ toFake: ['Date'], now: today + day * 24 * 60 * 60 * 1000 })
+  vi.useFakeTimers({ toFake: ['Date'], now: today + day * DAY_MS })
   return startWith('{"trashRetentionDays":30}')
 }
+
+test('a computer that only sleeps empties the trash when it wakes', async () => {
+  const broadcastSnapshot = vi.fn(async () => null)
+  initHost({ broadcastSnapshot } as unknown as Host)
+  const { woke } = await startOnDay(0)
+  home.addNote('deleted now')
+  home.stores.notes.softDelete('deleted now')
+  for (const [day, count] of [
+    [29, 1],
+    [31, 0],
+  ] as const) {
+    vi.setSystemTime(today + day * DAY_MS)
+    await woke?.()
+    expect(home.stores.notes.countDeleted()).toBe(count)
+  }
+  expect(broadcastSnapshot).toHaveBeenCalled()
+})
 
 test('the trash of a user who starts the application once a year goes with the second start after it', async () => {
   await startOnDay(0)
