@@ -24,7 +24,7 @@ async function installBrowser({ environment, folder }: VirtualDesktop): Promise<
   await mkdir(applications, { recursive: true })
   await writeFile(path.join(applications, 'browser.desktop'), `[Desktop Entry]\nExec=${browser} %U\n`)
   await mkdir(XDG_CONFIG_HOME!, { recursive: true })
-  const defaults = '[Default Applications]\nx-scheme-handler/http=browser.desktop\n'
+  const defaults = '[Default Applications]\nx-scheme-handler/https=browser.desktop\n'
   await writeFile(path.join(XDG_CONFIG_HOME!, 'mimeapps.list'), defaults)
   return `${browser}.tabs`
 }

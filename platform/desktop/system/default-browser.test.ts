@@ -9,7 +9,8 @@ const folder = mkdtempSync(path.join(tmpdir(), 'default-browser-'))
 beforeAll(() => {
   mkdirSync(path.join(folder, 'applications'))
   const settings = path.join(folder, 'xdg-settings')
-  writeFileSync(settings, '#!/bin/sh\necho browser.desktop\n')
+  // As in KDE, when HTML files are opened in an editor.
+  writeFileSync(settings, '#!/bin/sh\n[ "$3" = https ] && echo browser.desktop || echo editor.desktop\n')
   chmodSync(settings, 0o755)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   vi.stubEnv('XDG_DATA_HOME', folder)
@@ -56,13 +57,20 @@ test('the browser that was chosen in Xfce is found', async () => {
   expect(await browserCommands(ADDRESSES)).toEqual([['firefox', '--new-tab', A, '--new-tab', B]])
 })
 
-test('a browser that takes one address at a time is started for each', async () => {
-  install('qutebrowser --untrusted-args %u')
-  expect(await browserCommands(ADDRESSES)).toEqual([
-    ['qutebrowser', '--untrusted-args', A],
-    ['qutebrowser', '--untrusted-args', B],
-  ])
+test.each([
+  ['a browser takes one at a time', 'qutebrowser --untrusted-args %u', ADDRESSES],
+  ['each is to open in a private window', 'firefox --private-window %u', ADDRESSES],
+  ['a running Chromium would drop the last of them', 'chromium --incognito %U', longAddresses()],
+])('the browser is started for each address when %s', async (_, line, addresses) => {
+  install(line)
+  const [program, option] = line.split(' ')
+  expect(await browserCommands(addresses)).toEqual(addresses.map(address => [program, option, address]))
 })
+
+function longAddresses(): string[] {
+  const question = encodeURIComponent('中'.repeat(2000))
+  return ADDRESSES.map(address => address + question)
+}
 
 test.each([
   ['sh -c "browser %u"'],

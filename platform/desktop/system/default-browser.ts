@@ -7,7 +7,11 @@ import { baseFolder } from './folders'
 
 /** Firefox and its relatives open several addresses by one start, though their entries ask for one. */
 const IS_FIREFOX = /^Exec=.*(firefox|floorp|icecat|librewolf|waterfox|zen[-_]browser).* %u/im
+/** Such as `--private-window %u`: the addresses after the first one would open in an ordinary window. */
+const IS_FOR_OPTION = /^Exec=.* -\S+ %u/im
 const TAKES_SEVERAL = /^Exec=.* %U/m
+/** A running Chromium reads 32 KB of a further start's command, options and folder included, and drops the rest. */
+const LONGEST_START = 24_000
 const SYSTEM_BROWSER = /^Exec=(sensible|x-www)-browser\b/m
 
 /**
@@ -15,17 +19,26 @@ const SYSTEM_BROWSER = /^Exec=(sensible|x-www)-browser\b/m
  * several addresses. Empty when the browser's command isn't known.
  */
 export async function browserCommands(addresses: string[]): Promise<string[][]> {
-  const { stdout } = await promisify(execFile)('xdg-settings', ['get', 'default-web-browser'])
-  const entry = await readEntry(stdout.trim())
+  // In KDE, the default browser can be the program for HTML files, such as an editor. Xfce knows only a default browser.
+  const name = await readSetting('default-url-scheme-handler', 'https').catch(() => '')
+  const entry = await readEntry(name || (await readSetting('default-web-browser')))
   const starts = startsFor(entry, addresses).map(words => readEntryCommand(entry, words))
   return starts.every(command => command.length) ? starts : []
 }
 
+async function readSetting(...setting: string[]): Promise<string> {
+  const { stdout } = await promisify(execFile)('xdg-settings', ['get', ...setting])
+  return stdout.trim()
+}
+
 function startsFor(entry: string, addresses: string[]): string[][] {
   if (!/^Exec=.* %u/im.test(entry) || /^Terminal=true/m.test(entry)) return []
-  // Without the option, a running Firefox opens a window of its own for them.
-  if (IS_FIREFOX.test(entry)) return [addresses.flatMap(address => ['--new-tab', address])]
-  return TAKES_SEVERAL.test(entry) ? [addresses] : addresses.map(address => [address])
+  const oneByOne = addresses.map(address => [address])
+  if (IS_FIREFOX.test(entry)) {
+    // Without the option, a running Firefox opens a window of its own for them.
+    return IS_FOR_OPTION.test(entry) ? oneByOne : [addresses.flatMap(address => ['--new-tab', address])]
+  }
+  return TAKES_SEVERAL.test(entry) && addresses.join('').length < LONGEST_START ? [addresses] : oneByOne
 }
 
 async function readEntry(name: string): Promise<string> {

@@ -33,7 +33,7 @@ test('addresses and files go to their programs, each as one word', async () => {
   expect(opened()).toBe(`1\n${note}\n`)
 })
 
-test('a browser gets all addresses by one start, and the desktop opens them when there is no such browser', async () => {
+test('a browser gets all addresses by one start, and the desktop opens them when it crashes', async () => {
   const outside = new SystemOutside(':0')
   const addresses = ['https://a.example/', 'https://b.example/', 'unknown:thing']
   const outcomes = async () => (await outside.openUrls(addresses)).map(({ status }) => status)
@@ -41,7 +41,7 @@ test('a browser gets all addresses by one start, and the desktop opens them when
   writeFileSync(path.join(folder, 'applications/browser.desktop'), '[Desktop Entry]\nExec=browser %U\n')
   expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'fulfilled'])
   expect(opened()).toBe(`${addresses.join(' ')}\n`)
-  rmSync(path.join(folder, 'browser'))
+  writeFileSync(path.join(folder, 'browser'), '#!/bin/sh\nkill -TRAP $$\n')
   expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'rejected'])
   expect(opened()).toBe('1\nunknown:thing\n')
 })

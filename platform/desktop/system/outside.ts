@@ -71,10 +71,10 @@ export class SystemOutside implements Outside {
         clearTimeout(timer)
         reject(error)
       })
-      started.once('exit', code => {
+      started.once('exit', (code, signal) => {
         clearTimeout(timer)
-        if (code) reject(new Error(REASONS[code] ?? `${program} ended with ${code}`))
-        else resolve()
+        if (code === 0) resolve()
+        else reject(new Error(REASONS[code ?? 0] ?? `${program} ended with ${code ?? signal}`))
       })
     })
   }
