@@ -132,6 +132,12 @@ test('Escape gives a search up as long as the HUD says that it is under way', as
   expect([sent, noticedWork()]).toEqual([[], null])
 })
 
+test('Escape keeps the question in the history, as the HUD says, also while the browser starts', async () => {
+  settings.dealerOpenMode = 'browser'
+  desktop.outside.openUrl = async () => void noticedWork()!.giveUp()
+  expect(await search()).toEqual({ isKept: true })
+})
+
 test.each([
   ['the helper does not start', () => (canStart = false), 'The search workspace could not be opened.'],
   [

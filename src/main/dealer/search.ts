@@ -54,7 +54,10 @@ export class DealerSearch {
     if (!isForBrowser && isCurrent()) this.#services.client.prepareWorkspace()
     const overrides = await this.#services.transformDealerQueries(text, settings)
     if (!isCurrent() || givenUp.aborted) return false
-    if (isForBrowser) return (await this.openDealerSourcesInBrowser(text, settings, overrides)) > 0
+    if (isForBrowser) {
+      const opened = await this.openDealerSourcesInBrowser(text, settings, overrides)
+      return opened > 0 && !givenUp.aborted
+    }
     givenUp.addEventListener(
       'abort',
       () => void this.#services.client.postDealerCommand({ kind: 'close-all' }),
