@@ -35,15 +35,15 @@ test('addresses and files go to their programs, each as one word', async () => {
 
 test('a browser gets all addresses by one start, and the desktop opens them when it crashes', async () => {
   const outside = new SystemOutside(':0')
-  const addresses = ['https://a.example/', 'https://b.example/', 'unknown:thing']
+  const addresses = ['https://a.example/', 'unknown:thing', 'https://b.example/']
   const outcomes = async () => (await outside.openUrls(addresses)).map(({ status }) => status)
   mkdirSync(path.join(folder, 'applications'))
   writeFileSync(path.join(folder, 'applications/browser.desktop'), '[Desktop Entry]\nExec=browser %U\n')
   expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'fulfilled'])
   expect(opened()).toBe(`${addresses.join(' ')}\n`)
   writeFileSync(path.join(folder, 'browser'), '#!/bin/sh\nkill -TRAP $$\n')
-  expect(await outcomes()).toEqual(['fulfilled', 'fulfilled', 'rejected'])
-  expect(opened()).toBe('1\nunknown:thing\n')
+  expect(await outcomes()).toEqual(['fulfilled', 'rejected', 'fulfilled'])
+  expect(opened()).toBe('1\nhttps://b.example/\n')
 })
 
 test('what nothing can open is told', async () => {

@@ -92,7 +92,10 @@ async function oneByOne<Item>(
   const openings: Promise<void>[] = []
   for (const item of items) {
     if (openings.length) await delay(HEAD_START_MS)
-    openings.push(open(item))
+    const opening = open(item)
+    // One that fails before the last has begun would count as an error that nothing handles.
+    opening.catch(() => {})
+    openings.push(opening)
   }
   return Promise.allSettled(openings)
 }
