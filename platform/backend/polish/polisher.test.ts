@@ -183,7 +183,7 @@ test.each([
   if (!isLoading) await prepared
   server.reply = () => ({ text: 'We', hangs: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const request = { text: said, outputMode: 'structure' }
+  const request = { text: said, language: 'en', outputMode: 'structure' } as const
   const circumstances = { terms: [], signal: new AbortController().signal, isDictation: true }
   const polished = polisher.polish(request, circumstances)
   while (server.requests.length < 1) await new Promise(setImmediate)

@@ -69,7 +69,7 @@ export class Polisher {
     if (polishDelayMs) await wait(polishDelayMs, undefined, { signal })
     if (polishFailure) throw new Refusal(polishFailure.status, polishFailure.code, polishFailure.message)
 
-    const byRules = polish({ ...request, language: await languageOf(request) })
+    const byRules = polish(isDictation ? request : { ...request, language: await guessLanguageOf(request) })
     if (typeof byRules !== 'string' && byRules.refusal === 'empty') {
       throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
     }
@@ -127,9 +127,9 @@ export class Polisher {
   }
 }
 
-/** The words by which it is guessed are loaded for typed texts alone. */
-const languageOf = async ({ language, text }: PolishRequest) =>
-  language ?? (await import('./guess-language')).guessLanguage(text)
+/** Of a typed text. The list of words by which it is guessed isn't loaded for those who only dictate. */
+const guessLanguageOf = async ({ text }: PolishRequest) =>
+  (await import('./guess-language')).guessLanguage(text)
 
 async function wholeAnswer(
   model: ChatModel,

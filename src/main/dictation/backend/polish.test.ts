@@ -53,7 +53,7 @@ describe('what the back end heard in a dictation', () => {
   }
 
   test('is polished again, after a short wait when it is busy with it', async () => {
-    const id = await dictate('um we meet at three')
+    const id = await dictate('uh we meet at three')
     await backend.fail(inProgress)
     expect(await requestRealtimePolishWithRetry(here.account.client, id, task)).toMatchObject({
       text: polished,
@@ -65,7 +65,7 @@ describe('what the back end heard in a dictation', () => {
     ['two waits', { times: 2 }, false],
     ['a new token and a wait', { times: 1 }, true],
   ])('is not asked for a third time: %s', async (_, fault, isExpired) => {
-    const id = await dictate('um we meet at three')
+    const id = await dictate('uh we meet at three')
     if (isExpired) await backend.fail({ path, status: 401, code: 'invalid_token' })
     await backend.fail({ ...inProgress, ...fault })
     await expect(requestRealtimePolishWithRetry(here.account.client, id, task)).rejects.toMatchObject({
