@@ -44,6 +44,17 @@ test('every format comes back as it was, also after being replaced for a moment'
   expect(readable(await theirs.readAll())).toEqual(readable(copied))
 })
 
+test('each new content has another window, without which LibreOffice would not look at it', async () => {
+  const owners = []
+  for (const text of ['first', 'second', 'third']) {
+    await mine.write(toClipboardContents({ text }))
+    owners.push(await theirs.owner())
+    expect(await mine.isOurs()).toBe(true)
+  }
+  expect(owners[1]).not.toBe(owners[0])
+  expect(owners[2]).not.toBe(owners[1])
+})
+
 test('when two programs copy at the same moment, one of them has the clipboard', async () => {
   for (let round = 0; round < 20; round++) {
     await mine.write(toClipboardContents({ text: 'before' }))

@@ -35,6 +35,8 @@ export class SelectionOwner {
   readonly #selection: string
   readonly #transfers = new Map<string, Transfer>()
   #window: HelperWindow | null = null
+  /** The next contents lie there: LibreOffice looks at the clipboard only when another window has it. */
+  #nextWindow: HelperWindow | null = null
   /** What was offered last. */
   #contents: ReadonlyMap<string, Uint8Array> = new Map()
   #onTaken: TakenListener | undefined
@@ -46,7 +48,7 @@ export class SelectionOwner {
   }
 
   isOwn(window: number): boolean {
-    return this.#window?.id === window
+    return [this.#window, this.#nextWindow].some(own => own?.id === window)
   }
 
   /** Settles when every program that has asked until now has its answer. */
@@ -56,21 +58,24 @@ export class SelectionOwner {
 
   /** Null while another program has the selection. The server is asked: its news of a loss may be outdated. */
   async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {
-    if (!this.#window) return null
-    return (await this.currentOwner()) === this.#window.id ? this.#contents : null
+    return this.#window && this.isOwn(await this.currentOwner()) ? this.#contents : null
   }
 
   /** False when it isn't wanted any more, or when another program takes the selection at this very moment. */
   async offer(contents: Map<string, Uint8Array>, { onTaken, isWanted }: OfferOptions = {}): Promise<boolean> {
     const selection = await this.#connection.atom(this.#selection)
-    this.#window ??= this.#open()
-    const now = await this.#window.serverTime()
+    this.#nextWindow ??= this.#open()
+    const window = this.#nextWindow
+    const now = await window.serverTime()
     if (isWanted?.() === false) return false
+    // Another call may have come first.
+    if (this.#window !== window) this.#nextWindow = this.#window
+    this.#window = window
     this.#contents = new Map(contents)
     this.#onTaken = onTaken
     // The server refuses a time before that of the last owner, who may have come in the same millisecond.
-    this.#connection.client.SetSelectionOwner(this.#window.id, selection, isWanted ? now - 1 : now)
-    return (await this.currentOwner()) === this.#window.id
+    this.#connection.client.SetSelectionOwner(window.id, selection, isWanted ? now - 1 : now)
+    return this.isOwn(await this.currentOwner())
   }
 
   /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
@@ -96,13 +101,14 @@ export class SelectionOwner {
   }
 
   #open(): HelperWindow {
-    const window = new HelperWindow(this.#connection)
-    this.#connection.onEvent(event => {
-      if (event.name === 'SelectionRequest' && event.owner === window.id)
-        this.#answers = Promise.all([this.#answers, this.#answer(event)])
-      if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
-    })
-    return window
+    if (!this.#window) this.#connection.onEvent(event => this.#receive(event))
+    return new HelperWindow(this.#connection)
+  }
+
+  #receive(event: XEvent): void {
+    if (event.name === 'SelectionRequest' && this.isOwn(event.owner as number))
+      this.#answers = Promise.all([this.#answers, this.#answer(event)])
+    if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
   }
 
   async #answer(request: XEvent): Promise<void> {

@@ -22,14 +22,14 @@ export class Attention {
     this.#window = window
   }
 
-  /** Settles when the application has dealt with all that its window was told before. */
-  async caughtUp(): Promise<void> {
+  /** Settles when the application has dealt with all that its window was told before; false when it is busy for too long. */
+  async caughtUp(): Promise<boolean> {
     const { client, root } = this.#connection
     const window = this.#window
     const protocols = await this.#connection.atom('WM_PROTOCOLS')
     const ping = await this.#connection.atom('_NET_WM_PING')
     this.#protocols ??= this.#readProtocols(protocols)
-    if (!(await this.#protocols).includes(ping)) return
+    if (!(await this.#protocols).includes(ping)) return true
 
     const { PropertyChange, StructureNotify, SubstructureNotify } = x11.eventMask as Record<string, number>
     const number = ++this.#pings
@@ -41,8 +41,9 @@ export class Attention {
       eventMask: PropertyChange! | StructureNotify! | SubstructureNotify!,
     })
     client.SendClientMessage(window, window, protocols, 32, [ping, number, window], 0)
-    await answered
+    const isAnswered = await answered
     client.ChangeWindowAttributes(root, { eventMask: PropertyChange! })
+    return isAnswered
   }
 
   /** Settles when the program that had the selection knows that it has lost it: then it refuses to give it. */
@@ -77,14 +78,16 @@ export class Attention {
     return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
-  async #next(matches: (event: XEvent) => boolean): Promise<void> {
+  /** False when it doesn't come in time. */
+  async #next(matches: (event: XEvent) => boolean): Promise<boolean> {
     let stopListening = () => {}
-    const matched = new Promise<void>(resolve => {
-      stopListening = this.#connection.onEvent(event => matches(event) && resolve())
+    const matched = new Promise<true>(resolve => {
+      stopListening = this.#connection.onEvent(event => matches(event) && resolve(true))
     })
     const patience = new AbortController()
-    await Promise.race([matched, delay(PATIENCE_MS, undefined, { signal: patience.signal })])
+    const hasCome = await Promise.race([matched, delay(PATIENCE_MS, false, { signal: patience.signal })])
     patience.abort()
     stopListening()
+    return hasCome
   }
 }

@@ -12,6 +12,11 @@ export interface PasteKeys {
   keysAround?: ParsedHotkey
   /** Takes away what is selected: a text would stand beside it. */
   keysToReplace?: ParsedHotkey
+  /**
+   * Looks only once a second whether something new is copied, and ignores the keys as long as it believes that there is no text.
+   * LibreOffice does so on desktops for which it has no part of its own.
+   */
+  looksLate?: boolean
   /** Where there is no text it pastes the last one again. */
   repeatsText?: boolean
   /** A line break would run what stands before it, and what is selected there can't be replaced. */
@@ -58,6 +63,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   ],
   // Lines would also become rows, after a question.
   [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
+  [/^libreoffice-/i, { ...USUAL, looksLate: true }],
   // What a key does there depends on the editor's mode.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]

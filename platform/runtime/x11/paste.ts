@@ -92,7 +92,7 @@ export class Paste {
       if (keysBefore) this.#typist.press(keysBefore, window)
       this.#typist.press(keys, window)
     }
-    const isTaken = await recipient.paste(press, loans)
+    const isTaken = await recipient.paste(press, loans, way.looksLate)
     if (isTaken && keysAround)
       await this.#windows.whileFocused(window, () => this.#typist.press(keysAround, window))
     // Browsers drop what they are pasting when something else is copied.
