@@ -261,6 +261,8 @@ test('reads what the user has selected, and not what a program selects to be wri
     return Buffer.from((await primary.read('UTF8_STRING')) ?? []).toString() === 'text-1'
   })
   expect(await read()).toMatchObject({ isEmpty: true })
+  await desktop.press('Tab', 'alt+n')
+  expect(await read()).toMatchObject({ isEmpty: true })
   await insert('My report.', { isDictated: true })
   await desktop.press('ctrl+a')
   await expect.poll(read).toMatchObject({ text: 'My report.txt' })
