@@ -133,6 +133,17 @@ test('only what a field of one line holds selected when the focus comes is the p
   expect(await field.selection()).toBe(null)
 })
 
+test.each([
+  ['the whole address is the browser’s', [0, 11], true],
+  ['a word is the user’s', [0, 7], false],
+] as const)('of what a click selects in a field, %s', async (_, selection, isPreselected) => {
+  const address: Place = { role: 'entry', states: FOCUSED, text: 'example.com' }
+  const browser = await start('browser', { [ROOT]: { role: 'application' }, '/address': address })
+  const field = await browser.focus('/address')
+  address.selection = [...selection]
+  expect(await field.selection()).toMatchObject({ isPreselected })
+})
+
 test('the field in focus is found in a program that was there before', async () => {
   const application: Place = { role: 'application' }
   const window: Place = { role: 'frame', states: ACTIVE }

@@ -61,6 +61,9 @@ export const OBJECT = '\uFFFC'
 
 const NOTHING: Range = [0, 0]
 
+/** By then the mouse button that led to a field has come up. */
+const LONGEST_CLICK_MS = 400
+
 /** A program that hangs never answers. */
 const PATIENCE_MS = 1000
 const LONGEST_SEARCH_MS = 300
@@ -75,8 +78,8 @@ export class AccessibilityBus {
   readonly #bus: MessageBus
   /** The window that was activated last; empty when it was deactivated since. Each change creates a new object. */
   #front: Accessible = { destination: '', path: '' }
-  /** For each program the field that had the focus last, and what was selected there when the focus came. */
-  readonly #entered = new Map<string, { path: string; selection: Range }>()
+  /** For each program the field that had the focus last, and what the program has selected there. */
+  readonly #entered = new Map<string, { path: string; preselected: Promise<Range> }>()
 
   private constructor(bus: MessageBus) {
     this.#bus = bus
@@ -199,8 +202,7 @@ export class AccessibilityBus {
       this.#selectionIn(place),
     ])
     const isField = (states & FOCUSED) !== 0 && !role.includes('menu')
-    // Programs select the whole of a field that they open only where that has one line.
-    const preselected = isField ? this.#enter(place, states & MULTI_LINE ? NOTHING : selection) : NOTHING
+    const preselected = isField && this.#enter(place, selection, (states & MULTI_LINE) === 0)
     const textBetween = async (start: number, end: number) =>
       (await this.#ask(place, 'Text', 'GetText', 'ii', start, end))[0] as string
     return {
@@ -216,7 +218,8 @@ export class AccessibilityBus {
       selection: async () => {
         const [start, end] = await this.#selectionIn(place)
         if (start >= end) return null
-        const isPreselected = start === preselected[0] && end === preselected[1]
+        const [from, to] = (await preselected) || NOTHING
+        const isPreselected = start === from && end === to
         return { text: await textBetween(start, end), isPreselected }
       },
       textBefore: async length => {
@@ -232,14 +235,27 @@ export class AccessibilityBus {
   }
 
   /**
-   * Gives the selection that the focus has found in a field. It stays the same when the focus comes back from a menu or another
-   * program: what users select there meanwhile is theirs.
+   * Gives what the program has selected in a field when the focus came. It stays the same when the focus comes back from a menu or
+   * another program: what users select there meanwhile is theirs. Programs select only where there is one line.
    */
-  #enter({ destination, path }: Accessible, selection: Range): Range {
+  #enter(place: Accessible, selection: Range, hasOneLine: boolean): Promise<Range> {
+    const { destination, path } = place
     const last = this.#entered.get(destination)
-    if (last?.path === path) return last.selection
-    this.#entered.set(destination, { path, selection })
-    return selection
+    if (last?.path === path) return last.preselected
+    const preselected = hasOneLine ? this.#preselectedIn(place, selection) : Promise.resolve(NOTHING)
+    this.#entered.set(destination, { path, preselected })
+    return preselected
+  }
+
+  /** Firefox selects its whole address only at the end of the click that leads there. */
+  async #preselectedIn(place: Accessible, selection: Range): Promise<Range> {
+    if (selection[0] < selection[1]) return selection
+    await delay(LONGEST_CLICK_MS)
+    const [later, length] = await Promise.all([
+      this.#selectionIn(place),
+      this.#property(place, 'Text', 'CharacterCount').catch(() => 0),
+    ])
+    return later[0] === 0 && later[1] === length ? later : NOTHING
   }
 
   /** Elements without a text have no selection either. */
