@@ -22,14 +22,14 @@ export class Attention {
     this.#window = window
   }
 
-  /** Settles when the application has dealt with all that its window was told before; false when it is busy for too long. */
+  /** Settles when the application has dealt with all that its window was told before; false when it doesn't say so. */
   async caughtUp(): Promise<boolean> {
     const { client, root } = this.#connection
     const window = this.#window
     const protocols = await this.#connection.atom('WM_PROTOCOLS')
     const ping = await this.#connection.atom('_NET_WM_PING')
     this.#protocols ??= this.#readProtocols(protocols)
-    if (!(await this.#protocols).includes(ping)) return true
+    if (!(await this.#protocols).includes(ping)) return false
 
     const { PropertyChange, StructureNotify, SubstructureNotify } = x11.eventMask as Record<string, number>
     const number = ++this.#pings

@@ -91,10 +91,10 @@ export class Recipient {
     await this.#isKept()
     // The key would go wherever the user has turned meanwhile.
     if (!(await this.#windows.whileFocused(this.#window, tell))) return false
-    const isBusy = !(await this.#attention.caughtUp())
+    const hasSeenKey = await this.#attention.caughtUp()
     if (await this.#fetches(tell)) return this.#hasText()
-    // A busy program may yet deal with the first key.
-    if (!looksLate || isBusy || !(await this.#windows.whileFocused(this.#window, tell))) return false
+    // A busy program may yet deal with the first key, and would paste twice.
+    if (!looksLate || !hasSeenKey || !(await this.#windows.whileFocused(this.#window, tell))) return false
     return (await this.#fetches(tell)) && this.#hasText()
   }
 
