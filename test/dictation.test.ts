@@ -258,9 +258,9 @@ test('a microphone that is pulled out ends the dictation, and what was said arri
 
 test('without a polish the transcript is inserted, and another try brings the text by the clipboard', async () => {
   await user.backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
-  await user.beginToSpeak('um we meet')
+  await user.beginToSpeak('uh we meet')
   await user.finish()
-  await user.editor.waitForText('um we meet.')
+  await user.editor.waitForText('uh we meet.')
   expect((await user.snapshot()).retryablePolish).not.toBeNull()
 
   await user.backend.reset()
