@@ -47,7 +47,7 @@ test('the HUD says how far the dictation is, and leaves the focus to the editor'
 
 test('a click on the HUD asks for the text once more, which the clipboard then holds', async () => {
   await user.backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
-  await user.beginToSpeak('um we agree')
+  await user.beginToSpeak('uh we agree')
   await user.finish()
   await hud.waitForSelector('[aria-label="Retry cleanup"]')
   await user.backend.reset()

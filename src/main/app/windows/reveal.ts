@@ -17,6 +17,8 @@ const SHOW_AGAIN_AFTER_MS = 150
 
 const pageRecovery = new RendererRecoveryPolicy()
 const compactWindows = new WeakMap<AppWindow, boolean>()
+/** Hidden for SHOW_AGAIN_AFTER_MS, while they change their size. */
+const resizingWindows = new WeakSet<AppWindow>()
 
 export function showMainWindow(window: AppWindow | null = mainState.mainWindow): boolean {
   if (!window || window.isDestroyed()) return false
@@ -52,7 +54,9 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   window.setResizable(!isCompact)
   window.center()
   if (!wasVisible) return
+  resizingWindows.add(window)
   setTimeout(() => {
+    resizingWindows.delete(window)
     // A user who works in another application by now, or dictates, keeps the focus there.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
     else if (!window.isDestroyed()) window.showInactive()
@@ -105,7 +109,7 @@ export function mainWindowRevealer(
     wasSignedIn = isSignedIn
     if (!isPending || !mainReadyToShow || !mainWindow || mainWindow.isDestroyed()) return
     isPending = false
-    if (mainWindow.isVisible()) return
+    if (mainWindow.isVisible() || resizingWindows.has(mainWindow)) return
     size(mainWindow, snapshot)
     const { lostMainWindow } = state
     state.lostMainWindow = null
