@@ -125,6 +125,8 @@ export async function finishEmptyResult(
 
 /** Nobody said anything: there is nothing to tell or to keep. */
 export async function finishSilence(services: DictationServices, stopped: StoppedDictation): Promise<null> {
+  // No history entry leads to this recording: it would stay on the disk unseen.
+  void services.recordings.deleteRecordingFile(stopped.sessionId)
   if (stopped.isNoteEdit) {
     const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const
     return failWritingSession(services, stopped, failure)

@@ -485,11 +485,13 @@ describe('without a text', () => {
     expect([inserted(), notes()]).toEqual([[], []])
   }
 
-  test('nobody spoke', async () => {
+  test('nobody spoke: the recording goes, too', async () => {
+    const remove = vi.spyOn(dictation.collaborators.recordings, 'deleteRecordingFile')
     await record()
     dictation.hear('')
     answerStop({}, nothingSaid)
     await stopWithoutText(null, [])
+    expect(remove).toHaveBeenCalledExactlyOnceWith('session-1')
   })
 
   test('nothing worth a text was said', async () => {
