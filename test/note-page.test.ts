@@ -142,3 +142,13 @@ test('the recording of a dictated note is heard, until the user looks at somethi
   await click('Notes')
   await user.page.waitForSelector('::-p-aria(Play)')
 })
+
+test('the syntax help shows once, and closes with its note', async () => {
+  await write('Signs')
+  await click('Syntax help')
+  await click('Syntax help')
+  const help = () => user.page.$$('.markdown-syntax-help')
+  await waitUntil('one is left', async () => (await help()).length === 1)
+  await click('Back to notes')
+  await waitUntil('it has gone', async () => (await help()).length === 0)
+})

@@ -17,11 +17,10 @@ import { Button } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { IS_MAC } from '../../widgets/platform'
 import { textExportItems } from '../../widgets/text-export-items'
-import { useToast } from '../../widgets/toasts'
 import type { CopiedNote } from '../page-state'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 import { editorModeItems } from './editor-modes'
-import { showMarkdownSyntaxHelp } from './markdown-syntax-help'
+import { useMarkdownSyntaxHelp } from './markdown-syntax-help'
 import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { formatNoteDateTime, noteBody, noteCharCount } from './note-facts'
 import { useUndoRedo } from './undo-redo'
@@ -57,7 +56,7 @@ interface NoteToolsProps {
 export function NoteTools(props: NoteToolsProps) {
   const { note, editor, mode, isAiAtWork, isExporting, copied, actions } = props
   const { t } = useI18n()
-  const toast = useToast()
+  const showSyntaxHelp = useMarkdownSyntaxHelp()
   const isWriting = mode === 'wysiwyg'
   const copiedAs = copied.kind !== 'none' && copied.sessionId === note.sessionId && copied.kind
   return (
@@ -105,7 +104,7 @@ export function NoteTools(props: NoteToolsProps) {
       <IconButton label={copiedAs === 'text' ? t('已复制') : t('复制')} onClick={actions.copyText}>
         {copiedAs === 'text' ? <Check /> : <Copy />}
       </IconButton>
-      <IconButton label={t('语法提示')} onClick={() => showMarkdownSyntaxHelp(toast, t)}>
+      <IconButton label={t('语法提示')} onClick={showSyntaxHelp}>
         <CircleQuestionMark />
       </IconButton>
       <MoreMenu {...props} isMarkdownCopied={copiedAs === 'markdown'} />

@@ -1,5 +1,7 @@
+import { useEffect, useRef } from 'react'
 import type { Translate } from '#shared/i18n/translate'
-import type { ToastControls } from '../../widgets/toasts'
+import { useI18n } from '../../base/i18n'
+import { useToast } from '../../widgets/toasts'
 import { useDismissal } from '../../widgets/useDismissal'
 import './markdown-syntax-help.css'
 
@@ -23,13 +25,22 @@ const SYNTAX = [
   ['>', '引用块'],
 ] as const
 
-export function showMarkdownSyntaxHelp(toast: Pick<ToastControls, 'show' | 'dismiss'>, t: Translate): void {
-  const id = toast.show(t('支持的 Markdown 语法'), {
-    subtitle: <SyntaxTable t={t} onEscape={() => toast.dismiss(id)} />,
-    icon: null,
-    closable: true,
-    autoDismiss: false,
-  })
+/** Returns a function that shows the help, once at a time. It stays until its user closes it or leaves the note. */
+export function useMarkdownSyntaxHelp(): () => void {
+  const { t } = useI18n()
+  const toast = useToast()
+  const shownId = useRef(0)
+  useEffect(() => () => toast.dismiss(shownId.current), [toast])
+  return () => {
+    toast.dismiss(shownId.current)
+    const id = toast.show(t('支持的 Markdown 语法'), {
+      subtitle: <SyntaxTable t={t} onEscape={() => toast.dismiss(id)} />,
+      icon: null,
+      closable: true,
+      autoDismiss: false,
+    })
+    shownId.current = id
+  }
 }
 
 function SyntaxTable({ t, onEscape }: { t: Translate; onEscape: () => void }) {
