@@ -94,6 +94,18 @@ test('who goes back gives up what AI is doing, and nothing else', async () => {
   await stored('um a boat')
 })
 
+test('who goes on writing after AI could do nothing has their words in the note', async () => {
+  await write('Harbour', 'A boat')
+  await click('Polish note')
+  await shows('This takes a language model')
+  await user.page.locator('.tiptap ::-p-text(A boat)').click()
+  await user.desktop.press('End')
+  await user.desktop.type(' and oars')
+  await stored('A boat and oars')
+  await user.page.waitForSelector('::-p-text(This takes a language model)', { hidden: true })
+  await click('Back to notes')
+})
+
 test('Ctrl+End leads to the end of a long note, and what is typed there stands in its order', async () => {
   await write('Walk', 'from the lake to the mill')
   await stored('to the mill')
@@ -105,6 +117,16 @@ test('Ctrl+End leads to the end of a long note, and what is typed there stands i
   await user.desktop.press('ctrl+End', 'x', 'y', 'z')
   await waitUntil('it is stored', async () => (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'))
   await click('Back to notes')
+})
+
+test('the syntax help shows once, and closes with its note', async () => {
+  await write('Signs')
+  await click('Syntax help')
+  await click('Syntax help')
+  const help = () => user.page.$$('.markdown-syntax-help')
+  await waitUntil('one is left', async () => (await help()).length === 1)
+  await click('Back to notes')
+  await waitUntil('it has gone', async () => (await help()).length === 0)
 })
 
 test('the keyboard alone leads to a heading, and Escape closes what is open before it leaves the note', async () => {
@@ -141,14 +163,4 @@ test('the recording of a dictated note is heard, until the user looks at somethi
   await click('History')
   await click('Notes')
   await user.page.waitForSelector('::-p-aria(Play)')
-})
-
-test('the syntax help shows once, and closes with its note', async () => {
-  await write('Signs')
-  await click('Syntax help')
-  await click('Syntax help')
-  const help = () => user.page.$$('.markdown-syntax-help')
-  await waitUntil('one is left', async () => (await help()).length === 1)
-  await click('Back to notes')
-  await waitUntil('it has gone', async () => (await help()).length === 0)
 })

@@ -20,7 +20,7 @@ import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
 import { NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
-import { noteSurface } from './note-surface'
+import { holdsNote, noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
 import { readPlace, type TextPlace } from './text-place'
 import { useNoteAssistant } from './useNoteAssistant'
@@ -51,12 +51,15 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
   const correction = useInlineCorrection()
-  const isAiAtWork = correction.status !== 'idle'
+  const isAiAtWork = holdsNote(correction)
+  /** AI has changed nothing, and a message says so. */
+  const isMessageShown = correction.status !== 'idle' && !isAiAtWork
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
   const mode = writing.effectiveMode
   const place = useRef<TextPlace | null>(null)
   const changeMode = (next: NoteEditorMode) => {
+    if (isMessageShown) correction.revert()
     if (editor && (next === 'source') !== (mode === 'source')) place.current = readPlace(editor)
     writing.handleNoteEditorModeChange(next)
   }
@@ -65,12 +68,13 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
   const canWrite = writing.isWysiwygEditing && !isAiAtWork
 
   const leave = () => {
-    if (isAiAtWork) correction.revert()
+    correction.revert()
     actions.close()
   }
   useNotePageKeys({
     isAiAtWork,
     onEscape: () => {
+      if (isMessageShown) return assistant.discard()
       if (!editor?.isFocused || editor.state.selection.empty) return leave()
       // The menu above the selection goes first.
       editor.commands.setTextSelection(editor.state.selection.to)
@@ -125,8 +129,12 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
               place={place}
               editable={canWrite}
               hideBubbleMenu={!canWrite}
-              freezeExternalSync={isAiAtWork}
-              onUpdate={save.handleEditorUpdate}
+              freezeExternalSync={isAiAtWork || isMessageShown}
+              onUpdate={readHtml => {
+                // A retry would send the text as it was before.
+                if (isMessageShown) correction.revert()
+                save.handleEditorUpdate(readHtml)
+              }}
               onFormatSelection={assistant.format}
               onVoiceEditSelection={assistant.rewriteByVoice}
               onEditorReady={open => setEditor(open?.editor ?? null)}

@@ -17,6 +17,11 @@ export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
   return mode === 'source' ? 'source' : 'editor'
 }
 
+/** While AI writes, and until the user has decided about its result, nobody may change the note. */
+export function holdsNote(work: AiWork): boolean {
+  return work.status === 'loading' || (work.status === 'done' && hasNewText(work))
+}
+
 export function isSelectionScopedCorrection({ source, mode }: Pick<AiWork, 'source' | 'mode'>): boolean {
   return source === 'voice-edit' || mode === 'note-format'
 }
