@@ -124,6 +124,9 @@ export function show(): void {
 }
 
 export const doneThings = () => done
+/** False while the dialog still appears. */
+export const isDialogStill = () =>
+  document.querySelector('.dialog')!.getAnimations({ subtree: true }).length === 0
 export const showsKeyboardRing = () => document.activeElement!.matches(':focus-visible')
 export const openMenus = () => document.querySelectorAll('[role=menu], [role=listbox]').length
 export function pressMouse(button: number): void {

@@ -48,13 +48,17 @@ test('without the requests for scripts, a remembered section of the HUD gives wa
 })
 
 test('mock contacts are laid over the settings; none at all leaves the other fields alone', async () => {
+  /** Until then all controls of the section are disabled. */
+  const isSaved = () => expect.poll(() => page.call('isDisabled', 'Inject mock names')).toBe(false)
   await open('contacts', 'Contacts')
   await fill('Inject mock names', '600')
   await press('Inject')
   await expect.poll(readPage).toContain('synced · 500 names · on')
+  await isSaved()
   await fill('Inject mock names', '')
   await press('Inject')
   await expect.poll(readPage).toContain('Now: synced · 0 names')
+  await isSaved()
   await press('Add one')
   await expect.poll(readPage).toContain('Removed name added')
   const saved = ((await readSent()) as [string, typeof english.settings][]).map(([, settings]) => settings)

@@ -61,11 +61,13 @@ test('a press beside a context menu closes it, unless it asks for another one, a
     await page.click('[data-menu-button]')
     await expect.poll(openMenus).toBe(open)
   }
+  await expect.poll(() => page.hear()).toBe('button More')
 })
 
 test('in a dialog a select is worked by mouse, and the dialog stays until something behind it is clicked', async () => {
   await page.press('Tab', 'Enter')
   await expect.poll(() => page.hear()).toBe('combobox Size Middle')
+  await expect.poll(() => page.call('isDialogStill')).toBe(true)
   await page.click('.dialog .nuv-select__trigger')
   await page.click('.dialog [role=option]')
   expect([await openMenus(), await page.hear()]).toEqual([0, 'combobox Size Small'])
