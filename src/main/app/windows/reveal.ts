@@ -57,11 +57,12 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   resizingWindows.add(window)
   setTimeout(() => {
     resizingWindows.delete(window)
+    if (window.isDestroyed()) return
     // A user who works in another application by now, or dictates, keeps the focus there.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
-    else if (!window.isDestroyed()) window.showInactive()
+    else window.showInactive()
     // Openbox and others would show it above the application that has the focus.
-    if (!hadFocus && !window.isDestroyed()) window.moveToBottom()
+    if (!hadFocus) window.moveToBottom()
   }, SHOW_AGAIN_AFTER_MS)
 }
 

@@ -14,7 +14,7 @@ beforeEach(async () => {
   vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   desktop = installFakeDesktop()
   desktop.app.isPackaged = false
-  desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'nuvra-lost-windows-'))
+  desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'nuvra-new-start-'))
   desktop.app.folder = () => desktop.app.folders
 })
 afterEach(async () => {
@@ -30,7 +30,7 @@ async function loseWindows(isDisplayGone = false, state: Partial<MainProcessStat
   Object.assign(mainState, state)
   const { installDesktop } = await import('../base/desktop')
   installDesktop(desktop)
-  const { startAnewWithoutWindows } = await import('./lost-windows')
+  const { startAnewWithoutWindows } = await import('./new-start')
   const { relaunches, quits } = desktop.app
   const quit = {
     quitCleanup: async () => expect([desktop.app.relaunches, desktop.app.quits]).toEqual([relaunches, quits]),
@@ -54,7 +54,7 @@ test('an application that loses its windows starts anew, but not for ever', asyn
 })
 
 test('the new start knows whether its user was in the main window, elsewhere, or had closed it; a later one doesn’t', async () => {
-  const { takeLostMainWindow } = await import('./lost-windows')
+  const { takeLostMainWindow } = await import('./new-start')
   const folder = desktop.app.folders
   const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
   const ready = { mainWindow, mainReadyToShow: true, lastBroadcastedSnapshot: sampleSnapshot() }
@@ -87,7 +87,7 @@ test.each([
   async (...use) => {
     const [, activeSession, isWriting] = use
     vi.resetModules()
-    const { startAnewInNewScale, takeLostMainWindow } = await import('./lost-windows')
+    const { startAnewInNewScale, takeLostMainWindow } = await import('./new-start')
     const { mainState } = await import('../base/state')
     const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
     if (isWriting) mainWindow.show()
