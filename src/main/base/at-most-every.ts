@@ -1,4 +1,7 @@
-/** Answers whether it is time again. The first time it is. */
+/**
+ * Returns a function that limits how often something is done: it returns true on the first call, and then
+ * only when the given time has passed since it last did.
+ */
 export function atMostEvery(milliseconds: number): () => boolean {
   let last = Number.NEGATIVE_INFINITY
   return () => {
@@ -10,7 +13,8 @@ export function atMostEvery(milliseconds: number): () => boolean {
 }
 
 /**
- * A text that is being written is shown whole each time. For each word of a long one that would be more than a page can
- * take in; the end of the text comes with its result.
+ * Minimum time between two updates of a text that is being streamed to a page. Each update sends the whole
+ * text so far, which would overload the page if it came with every word of a long text. The final result has
+ * the complete text.
  */
 export const GROWING_TEXT_MS = 30

@@ -1,8 +1,9 @@
-// The automation mode: a script drives the application, and fakes answer in place of the runtime program and of
-// the back end's speech sessions. The script sets here how they behave and reads what happened.
+// Settings of the automation mode, in which a script drives the application, and fakes replace the runtime
+// program and the back end's speech sessions. The script sets here how the fakes behave, and reads the
+// recorded telemetry.
 import type { E2EHarnessConfig } from '#shared/dev/automation-requests'
 
-/** No runtime program starts in this mode. */
+/** True in the automation mode, in which no runtime program starts. */
 export const isE2EMode = process.env.NUV_E2E_MODE === '1'
 
 export const E2E_HARNESS_DEFAULTS: Readonly<E2EHarnessConfig> = {
@@ -28,7 +29,10 @@ export function resetE2EHarness(): void {
   telemetryEvents = []
 }
 
-/** Fields without a value keep theirs; null is a value. */
+/**
+ * Changes the behaviour of the fakes. Fields that are undefined keep their value; `null` is a value like any
+ * other.
+ */
 export function configureE2EHarness(changes: Partial<E2EHarnessConfig>): E2EHarnessConfig {
   const given = Object.entries(changes).filter(([, value]) => value !== undefined)
   config = { ...config, ...Object.fromEntries(given) }
@@ -39,7 +43,10 @@ export function getE2EHarnessConfig(): E2EHarnessConfig {
   return { ...config }
 }
 
-/** Whoever this names is signed in, without any stored token. */
+/**
+ * Signs in the user with this e-mail address in the automation mode, without any stored token. With `null`,
+ * the stored tokens decide again.
+ */
 export function setE2EAuthEmail(email: string | null): void {
   authEmail = email
 }

@@ -1,5 +1,5 @@
-// Whether the application shows its sample workspace. Every store and every caller of the back end asks here, so
-// this module imports none of them.
+// State of the demo mode, in which the application shows a sample workspace instead of the user's own. All
+// stores and all callers of the back end read it, so this module imports none of them.
 import type { AuthState, DeviceInfo } from '#shared/account/records'
 import type { DemoModeState } from '#shared/snapshot/records'
 import type { DictationStats, DictationStatsQuery } from '#shared/statistics/records'
@@ -10,7 +10,7 @@ export interface DemoWorkspace {
   account: AuthState
   devices: DeviceInfo[]
   statistics(query: DictationStatsQuery): DictationStats
-  /** Gives the user's own workspace back. */
+  /** Ends the demo mode and shows the user's own workspace again. */
   leave(): Promise<void>
 }
 
@@ -21,7 +21,10 @@ export function isDemoModeActive(): boolean {
   return state.active
 }
 
-/** Moves with every change of mode: work begun under another revision drops its result. */
+/**
+ * A number that increases with every change of the demo mode. Work that began under another number must
+ * discard its result.
+ */
 export function currentDemoRevision(): number {
   return state.revision
 }
@@ -30,7 +33,7 @@ export function getDemoModeStatus(): DemoModeState {
   return state
 }
 
-/** Null while the user's own workspace is shown. */
+/** Returns the sample workspace; `null` while the user's own workspace is shown. */
 export function getDemoWorkspace(): DemoWorkspace | null {
   return workspace
 }

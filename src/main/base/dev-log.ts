@@ -1,4 +1,5 @@
-// The log of development builds: one file in the temporary folder, shared with the console guard.
+// The log of development builds: one file in the temporary folder. Failures of the console are written to it,
+// too.
 import { appendFileSync, mkdirSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
@@ -7,7 +8,7 @@ import { rotateLogFile } from './rotating-file'
 
 export const DEV_LOG_FILE = path.join(os.tmpdir(), 'nuvra-main.log')
 
-/** Never fails. */
+/** Appends text to the log file. Never throws. */
 export function appendDevLogFile(text: string, file = DEV_LOG_FILE): void {
   try {
     mkdirSync(path.dirname(file), { recursive: true })

@@ -3,12 +3,15 @@ import { broadcastSessionSnapshot } from './host'
 import { runningDictation } from './running-session'
 import { mainState } from './state'
 
-/** For a session that the developer tools show: nobody speaks in it. */
+/** Creates the id of a fake session that the developer tools show without anybody dictating. */
 export function developerSessionId(kind: 'inject' | 'hud'): string {
   return `dev-${kind}-${Date.now()}`
 }
 
-/** A dictation takes its place, and has the action that it gives. */
+/**
+ * Removes the fake session that the developer tools show, if there is one. Returns its action, for the real
+ * dictation that replaces it.
+ */
 export function clearShownSession(): SessionAction | undefined {
   const { activeSession } = mainState
   if (!activeSession || runningDictation()) return undefined

@@ -1,7 +1,10 @@
 // Records of a running dictation that the state record holds and several features read.
 import type { AppContext, SessionAction } from '#shared/dictation/records'
 
-/** One start timed from the hotkey to the first partial text. Times are epoch milliseconds, absent until reached. */
+/**
+ * Times of one dictation's start, from the hotkey to the first partial text, for telemetry. They are epoch
+ * milliseconds, absent until reached.
+ */
 export interface StartupTelemetryRecord {
   /** Empty until capture has started. */
   sessionId: string
@@ -33,7 +36,10 @@ export interface StartupTelemetryRecord {
   muteReadyAt?: number
   muteDegraded?: boolean
   muteFailureReason?: string | null
-  /** The start cue is over (played, timed out, failed or switched off), or the back end was ready first. */
+  /**
+   * True when the start cue is over (played, timed out, failed or switched off), or when the back end was
+   * ready before it.
+   */
   readyCueHandled?: boolean
   firstFrameSentAt?: number
   firstPartialAt?: number
@@ -43,7 +49,7 @@ export interface StartupTelemetryRecord {
   telemetryFinalized?: boolean
 }
 
-/** What it takes to ask again for a polish that failed. Pages see its session id and expiry only. */
+/** What is needed to retry a failed polish of a dictation. Pages get only the session id and the expiry. */
 export interface RetryablePolishRecord {
   sessionId: string
   backendSessionId: string
@@ -52,7 +58,7 @@ export interface RetryablePolishRecord {
   punctuationMode?: string
   profession: string
   expiresAt: number
-  /** The text that was committed in place of the polished one. */
+  /** The text that was inserted instead of the polished one. */
   fallbackText: string
   appContext?: AppContext | null
   selectedText?: string
@@ -60,7 +66,7 @@ export interface RetryablePolishRecord {
   clientTimezone?: string
 }
 
-/** A speech session minted ahead of its dictation. */
+/** A speech session that was requested from the back end before the dictation that will use it. */
 export interface PrewarmedAsrSession {
   sessionToken: string
   wsUrl: string
@@ -69,7 +75,10 @@ export interface PrewarmedAsrSession {
   frameMs: number
   expiresAt: number
   maxSessionSeconds: number | null
-  /** The runtime's handle of the stream opened ahead; null when only the credential is ready. */
+  /**
+   * The runtime program's id of the connection that it has already opened for this session; `null` when only
+   * the session's token is ready.
+   */
   warmHandleId: number | null
   wsAcceptedAt: number | null
   startFrameSentAt: number | null
@@ -78,7 +87,10 @@ export interface PrewarmedAsrSession {
   opusUplink: boolean
   phase: 'server-ready' | 'ws-connected' | 'failed'
   serverReadyMaxAgeMs: number
-  /** For whom and for what the session was made. */
+  /**
+   * User, microphone and speech settings that the session was made for. A dictation with other ones can't use
+   * it.
+   */
   scope: WarmSessionScope
 }
 
@@ -91,12 +103,15 @@ export interface WarmSessionScope {
   sampleRate: number
 }
 
-/** The right and duty to give the system its sound back. */
+/**
+ * Held while the computer's sound is muted for a dictation. Its holder must call `release` to restore the
+ * sound.
+ */
 export interface MuteLease {
   release(): Promise<void>
 }
 
-/** A capture that a phone or watch began by itself. */
+/** A recording that the user started on a phone or watch, not on the computer. */
 export interface PhoneCaptureReference {
   deviceId: string
   captureId?: string
@@ -114,16 +129,25 @@ export interface NoteEditStart {
 }
 
 export interface SessionCancelOptions {
-  /** It wasn't the user who wanted it to end: what was said stays in the history. */
+  /**
+   * Keeps the spoken words and the recording in the history. Set when the user didn't ask for the cancel, as
+   * when the screen is locked.
+   */
   keepsWords?: boolean
-  /** What the history says of it then. */
+  /** Message that the history entry shows as the reason. */
   reason?: string
 }
 
 export interface SessionStopOptions {
-  /** Nobody has asked for it: the user can't be heard any longer. */
+  /**
+   * Set when the application stops the dictation by itself, because the microphone is lost or the time limit
+   * is reached.
+   */
   isUnasked?: boolean
   returnFocusAfterCommit?: boolean
-  /** The page that began the dictation for itself waits for the text. */
+  /**
+   * Set when the page that started the dictation takes the text itself, so that nothing is inserted
+   * elsewhere.
+   */
   handsTextBack?: boolean
 }

@@ -1,8 +1,9 @@
-// The last one is how SQLite fails to open a file where there is no room for what it keeps beside it.
+// SQLite reports SQLITE_IOERR_SHMSIZE when the disk has no room for the shared-memory file beside the
+// database.
 const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE'])
 const PROTECTED = new Set(['EACCES', 'EPERM', 'EROFS', 'SQLITE_READONLY'])
 
-/** Null when the disk is not to blame. */
+/** Tells whether an error came from a full or a write-protected disk; `null` for all other errors. */
 export function diskFailure(error: unknown): 'full' | 'protected' | null {
   const code = String((error as { code?: unknown } | null)?.code)
   if (FULL.has(code)) return 'full'

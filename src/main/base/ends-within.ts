@@ -1,4 +1,7 @@
-/** Whether the work is done in time; it goes on either way. */
+/**
+ * Resolves to true when the work finishes within the time, and to false when it doesn't. The work isn't
+ * aborted then.
+ */
 export async function endsWithin(milliseconds: number, work: Promise<unknown>): Promise<boolean> {
   let timer: NodeJS.Timeout | undefined
   const deadline = new Promise<false>(resolve => {

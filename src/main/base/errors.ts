@@ -1,7 +1,7 @@
 import * as shared from '#shared/errors/classify'
 import { mt } from './language'
 
-/** Failures told in the current interface language. */
+/** Classifies a failure, with a message in the current interface language. */
 export function classifyError(input: shared.ErrorClassificationInput): shared.ClassifiedError {
   return shared.classifyError(input, mt)
 }

@@ -1,6 +1,6 @@
-// What a feature adds to the main process. It fills in only the members that it needs, and the list in
-// `app/features.ts` installs it. Hooks are called in the order of that list; one that fails is logged by the
-// feature's name and disturbs no other.
+// What a feature adds to the main process. A feature fills in only the members that it needs, and the list in
+// `app/features.ts` installs it. Hooks are called in the order of that list; when one fails, the error is
+// logged with the feature's name, and the hooks of other features still run.
 import type { AppWindow, SchemeRequest } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { UserSettings } from '#shared/settings/schema'
@@ -9,102 +9,146 @@ import type { Host } from './host'
 import type { PageHandlers } from './requests'
 import type { TextDestination } from './text-destination'
 
-/** Members of every snapshot that their feature keeps in memory. */
+/** Members of every snapshot that a feature keeps in memory and not in a store. */
 export type LiveMembers = Pick<AppSnapshot, 'runtime' | 'update' | 'phoneMic' | 'speechModels'>
 
-/** What the runtime program sees around it. */
+/** What the runtime program knows about the desktop: the microphones and the focused window. */
 export interface Surroundings extends Pick<AppSnapshot, 'devices' | 'target'> {
-  /** What the user said, where the desktop asks them whether a program may hear keys and type. */
+  /**
+   * The user's answer on desktops that ask whether a program may watch keys and type. Undefined on all
+   * others.
+   */
   answerToDesktop?: PermissionState
 }
 
 export interface SettingsChange {
   before: UserSettings
   after: UserSettings
-  /** The change comes from the dictionary synchronisation itself. */
+  /**
+   * True when the dictionary synchronisation itself has made the change, which then needs no further
+   * synchronisation.
+   */
   skipDictionarySync: boolean
 }
 
 export interface ShutdownOptions {
-  /** An update waits to be installed: be quick. */
+  /** True when the application quits to install an update: the shutdown has less time then. */
   forUpdate: boolean
-  /** Settles when the system has its sound back, which takes the runtime program. */
+  /**
+   * Resolves when the computer's sound is no longer muted. The runtime program restores it, and must not exit
+   * before.
+   */
   soundRestored: Promise<void>
 }
 
-/** A feature that serves these operations, as in `Serving<'cancelSession'>`. */
+/** A feature that provides these operations to others, as in `Serving<'cancelSession'>`. */
 export type Serving<Operation extends keyof Host> = Feature & { host: Pick<Host, Operation> }
 
 export interface Feature extends PageHandlers {
   name: string
-  /** The operations that other features reach through `base/host`. The composition hands them on. */
+  /** Operations that other features call through `base/host`. */
   host?: Partial<Host>
   live?: () => Partial<LiveMembers>
-  /** Asked for each time the stores are read. */
+  /** Called each time a snapshot is built from the stores. */
   surroundings?: () => Promise<Surroundings>
-  /** Addresses that it serves to pages, by the name before "://". */
+  /**
+   * URL schemes that the feature serves to pages: the name before "://", and the function that answers
+   * requests.
+   */
   schemes?: Record<string, (request: SchemeRequest) => Response | Promise<Response>>
-  /** It takes the text of some dictations. */
+  /** Set when the feature takes the text of some dictations, instead of the focused application. */
   textDestination?: TextDestination
 
-  // The start, in this order.
-  /** The database is open and no page can ask yet. Nobody waits for it. */
+  // Hooks of the start, in this order.
+  /**
+   * Called when the database is open, before pages can send requests. The start doesn't wait for its result.
+   */
   start?: () => void
-  /** The windows are made when all of these are through. */
+  /** Called before the windows are created, which happens when the hooks of all features have finished. */
   beforeWindows?: (settings: UserSettings) => void | Promise<void>
-  /** All windows are loaded. */
+  /** Called when all windows are loaded. */
   afterWindows?: () => void
 
-  // While the application runs.
-  /** At each start of the runtime program, also after a crash. */
+  // Hooks while the application runs.
+  /** Called each time the runtime program has started, also after a crash. */
   runtimeReady?: () => void | Promise<void>
-  /** The runtime program ended by itself, and whatever it was doing with it. It may have done so too often. */
+  /**
+   * Called when the runtime program has exited unexpectedly, which also ends the dictation that it was
+   * recording. `willRestart` is false when it has crashed too often.
+   */
   runtimeLost?: (end: { willRestart: boolean }) => void | Promise<void>
-  /** Waited for before the next change of the settings; not called in demo mode. */
+  /**
+   * Called after a change of the settings. The next change waits until it has finished. Not called in demo
+   * mode.
+   */
   settingsChanged?: (change: SettingsChange) => void | Promise<void>
   languageChanged?: (language: ResolvedUiLanguage) => void | Promise<void>
-  /** The demonstration has begun, ended or changed its language: other data stands under the stores. */
+  /**
+   * Called when the demo mode has begun, ended or changed its language: the stores then contain other data.
+   */
   demoModeChanged?: () => void | Promise<void>
   signedIn?: () => void | Promise<void>
-  /** The user is about to sign out: what only this computer has of theirs can still be sent, for a moment. */
+  /**
+   * Called before the user is signed out, as the last chance to send edits that only this computer has. The
+   * sign-out waits for it only a few seconds.
+   */
   signingOut?: () => void | Promise<void>
-  /** Asked when that moment is over: something of the user's would be lost with the sign-out. */
+  /**
+   * Asked after `signingOut`: true when the sign-out would lose edits that haven't been sent to the account.
+   */
   hasUnsentEdits?: () => boolean | Promise<boolean>
   /**
-   * The user signed out, or the back end ended the signed-in state, for which a lost answer is enough. Then they may
-   * come back: what only this computer has of theirs stays until somebody else signs in.
+   * Called when the user has signed out (`byUser`) or the back end has ended the sign-in. The latter can
+   * happen after a single lost response, and the user may sign in again: unsent edits are then kept until
+   * another user signs in.
    */
   signedOut?: (end: { byUser: boolean }) => void | Promise<void>
-  /** Something is here that goes with the user's account from computer to computer. */
+  /** True when this computer has data that is synchronised with the user's account. */
   hasAccountData?: () => boolean | Promise<boolean>
   /**
-   * A new account stands in the place of the one that had that. It gets everything that is here: what it lacks was not
-   * deleted at another computer.
+   * Called when a new account replaces the one that the data of this computer was synchronised with. All of
+   * the data must be uploaded: what the new account lacks was not deleted on another computer.
    */
   accountReplaced?: (email: string) => void | Promise<void>
-  /** What is kept with the account may be old: after a sign-in, at the start, and when its token had expired. */
+  /**
+   * Called when data from the account may be out of date: after a sign-in, at the start, and when the access
+   * token had expired.
+   */
   accountRefreshed?: () => void | Promise<void>
-  /** A display came, went or changed: windows with a place of their own are put there again. */
+  /**
+   * Called when a display was added, removed or changed. Features then move their windows to a suitable
+   * place.
+   */
   displaysChanged?: () => void
-  /** The screen was locked, or the machine goes to sleep. */
+  /** Called when the screen is locked or the computer goes to sleep. */
   locked?: () => void | Promise<void>
-  /** The machine resumed or its screen was unlocked. */
+  /** Called when the computer wakes up or its screen is unlocked. */
   woke?: () => void | Promise<void>
-  /** The network is back. */
+  /** Called when the network is available again. */
   online?: () => void | Promise<void>
-  /** The user let the application control the computer, which running children don't notice. */
+  /**
+   * Called when the user has granted the accessibility permission. Running child processes don't notice that
+   * by themselves.
+   */
   accessibilityGranted?: () => Promise<void>
   windowFocused?: (window: AppWindow) => void
-  /** Each snapshot that goes to the pages, for those that take it in a form of their own. */
+  /**
+   * Called with each snapshot that was sent to the main window and the HUD, for features that pass it on in a
+   * form of their own.
+   */
   snapshotSent?: (snapshot: AppSnapshot) => void
 
-  // The quit, in this order.
-  /** Writes what is still held back; called again after everything else has stopped. */
+  // Hooks of the quit, in this order.
+  /** Saves everything that hasn't been written yet. Called once more after all features have stopped. */
   flush?: () => Promise<void>
   /** Stops timers and listeners, so that nothing new begins. */
   stop?: () => void | Promise<void>
-  /** Ends children in an orderly way, all features at once and under one deadline. */
+  /**
+   * Ends child processes in an orderly way. All features do this at the same time, and share one deadline.
+   */
   shutDown?: (options: ShutdownOptions) => Promise<void>
-  /** Last resort, synchronous: no child may outlive the main process. */
+  /**
+   * Kills child processes that are still running. It is synchronous, since none may outlive the main process.
+   */
   kill?: () => void
 }

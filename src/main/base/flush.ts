@@ -1,20 +1,24 @@
-// What the user is told to be stored has to outlast a power failure. The system writes it out up to half a minute later.
+// Flushes files to the disk. The system may keep written data in memory for half a minute, and a power
+// failure would lose what the user was told is saved.
 import { open } from 'node:fs/promises'
 import path from 'node:path'
 
-/** Until then a power failure leaves the file empty. */
+/** Flushes the content of a file. A power failure before that leaves the file empty. */
 export async function flushContent(file: string): Promise<void> {
-  // Copies of protected files are protected, too.
+  // Opened for reading only, since copies of write-protected files are write-protected, too.
   const handle = await open(file, 'r')
   await handle.sync().finally(() => handle.close())
 }
 
-/** Until then a power failure takes back the name that the file has just got. */
+/**
+ * Flushes the folder of a file that was just created or renamed. A power failure before that undoes the new
+ * name.
+ */
 export async function flushName(file: string): Promise<void> {
   try {
     const folder = await open(path.dirname(file), 'r')
     await folder.sync().finally(() => folder.close())
   } catch {
-    // Some systems and drives do this by themselves, and refuse to be asked.
+    // Some systems and drives flush folders by themselves, and reject the request.
   }
 }

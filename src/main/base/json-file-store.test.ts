@@ -35,7 +35,9 @@ async function storeText(text: string) {
   await writeFile(file, text)
 }
 
-/** What the folder holds, the stamp of a file that was set aside left out. */
+/**
+ * Returns the files in the folder with their contents. The time in the names of ".broken" copies is left out.
+ */
 async function filesOnDisk(): Promise<Record<string, string>> {
   const names = await readdir(path.dirname(file)).catch(() => [])
   const stamp = /\.broken-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z$/
@@ -54,7 +56,7 @@ const nobody = '{\n  "name": "nobody",\n  "age": 0\n}'
 const ann = '{\n  "name": "Ann",\n  "age": 0\n}'
 
 describe('reading', () => {
-  test('a missing file comes into being with the defaults, unless nothing may be touched', async () => {
+  test('a missing file is created with the defaults, unless repair is off', async () => {
     expect(await personStore().read({ repair: false })).toEqual({ name: 'nobody', age: 0 })
     expect(await filesOnDisk()).toEqual({})
     expect(await personStore().read()).toEqual({ name: 'nobody', age: 0 })
@@ -66,7 +68,7 @@ describe('reading', () => {
     ['{"age":0,"name":"Ann"}', { name: 'Ann', age: 0 }, { 'people.json': ann }],
     ['{', { name: 'nobody', age: 0 }, { 'people.json': nobody, 'people.json.broken': '{' }],
     ['{"name":3}', { name: 'nobody', age: 0 }, { 'people.json': nobody, 'people.json.broken': '{"name":3}' }],
-  ])('%s is repaired, and left alone without repair', async (text, content, repaired) => {
+  ])('reading a file that contains %s repairs it, unless repair is off', async (text, content, repaired) => {
     await storeText(text)
     expect(await personStore().read({ repair: false })).toEqual(content)
     expect(await filesOnDisk()).toEqual({ 'people.json': text })
@@ -74,7 +76,7 @@ describe('reading', () => {
     expect(await filesOnDisk()).toEqual(repaired)
   })
 
-  test('a damaged list keeps its good items, and the old file stays beside it', async () => {
+  test('a damaged list keeps its valid items, and a copy of the damaged file is kept', async () => {
     const text = '[{"name":"Ann"},{"name":3},{"name":"Bo","age":2}]'
     await storeText(text)
     const people = [
@@ -89,19 +91,19 @@ describe('reading', () => {
     expect(console.warn).toHaveBeenCalledWith(`[nuv] ${file}: salvaged 2/3 entries (1 corrupt)`)
   })
 
-  test('a list without one good item starts again', async () => {
+  test('a damaged list without any valid item is emptied, and a copy of the damaged file is kept', async () => {
     await storeText('[1]')
     expect(await peopleStore().read()).toEqual([])
     expect(await filesOnDisk()).toEqual({ 'people.json': '[]', 'people.json.broken': '[1]' })
   })
 
-  test('good content is given even when the disk refuses its tidied form', async () => {
+  test('valid content is returned even when its normalised form can’t be written back', async () => {
     await storeText('{"name":"Ann"}')
     expect(await personStore({ writeFile: refuse('ENOSPC') }).read()).toEqual({ name: 'Ann', age: 0 })
     expect(await filesOnDisk()).toEqual({ 'people.json': '{"name":"Ann"}' })
   })
 
-  test('nothing replaces a damaged file before a copy of it exists', async () => {
+  test('a damaged file isn’t overwritten before a copy of it exists', async () => {
     const text = '[{"name":"Ann"},1]'
     await storeText(text)
     const store = peopleStore({ copyFile: refuse('ENOSPC') })
@@ -110,7 +112,7 @@ describe('reading', () => {
     expect(await filesOnDisk()).toEqual({ 'people.json': text })
   })
 
-  test('an unreadable file is a failure, not an empty one', async () => {
+  test('reading a file that can’t be read fails, instead of returning the defaults', async () => {
     await expect(personStore({ readFile: refuse('EACCES') }).read()).rejects.toThrow('EACCES')
   })
 })
@@ -120,7 +122,7 @@ describe('writing', () => {
     ['EBUSY', 5, 'written', [15, 30, 60, 120, 240]],
     ['EPERM', 6, 'EPERM', [15, 30, 60, 120, 240]],
     ['ENOENT', 1, 'ENOENT', []],
-  ])('a rename refused with %s %i times ends as: %s', async (code, refusals, outcome, waits) => {
+  ])('a write whose rename fails with %s %i times: %s', async (code, refusals, outcome, waits) => {
     const sleep = vi.fn(() => Promise.resolve())
     let attempts = 0
     const stubbornRename: FileOperations['rename'] = (from, to) => {
@@ -141,7 +143,7 @@ describe('writing', () => {
     expect(await filesOnDisk()).toEqual(outcome === 'written' ? { 'people.json': ann } : {})
   })
 
-  test('operations run in the order they were asked for, past a failure', async () => {
+  test('reads and writes run in the order of their calls, also after one has failed', async () => {
     const store = personStore()
     const before = store.read()
     const refused = store.write({ name: 3 } as never)
@@ -155,7 +157,7 @@ describe('writing', () => {
     ])
   })
 
-  test('a flush waits for writes that come while it waits', async () => {
+  test('a flush also waits for writes that begin while it is waiting', async () => {
     const store = personStore()
     await store.flush()
     const first = store.write({ name: 'first', age: 0 })

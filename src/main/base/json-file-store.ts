@@ -9,16 +9,19 @@ const nodeFileOperations = { copyFile, readFile, ...replacingOperations }
 export type FileOperations = typeof nodeFileOperations
 
 interface JsonFileStoreOptions<Content> {
-  /** For a file that holds a list: checks one element, so that a damaged list keeps its good ones. */
+  /** Schema of one item, for a file that holds a list. The valid items of a damaged list are kept. */
   itemSchema?: z.ZodType
-  /** For other files: makes new content of damaged content, or of undefined where nothing could be parsed. */
+  /**
+   * For files without a list: creates valid content from damaged content. `stored` is undefined when the file
+   * isn't JSON.
+   */
   salvage?: (stored: unknown) => Content
   files?: Partial<FileOperations>
 }
 
 /**
  * One small JSON file. Reads and writes run one after another, a write replaces the file as a whole, and
- * content that cannot be used is kept beside the file before anything takes its place.
+ * damaged content is copied to another file before it is overwritten.
  */
 export class JsonFileStore<Content> {
   readonly #filePath: string
@@ -29,7 +32,7 @@ export class JsonFileStore<Content> {
   readonly #files: FileOperations
   readonly #queue = new Mutex()
   #lastWrite: Promise<unknown> = Promise.resolve()
-  /** The file holds content that no longer reads and of which no copy exists yet. */
+  /** True when the file has damaged content of which no copy exists yet. */
   #needsCopy = false
 
   constructor(
@@ -46,7 +49,7 @@ export class JsonFileStore<Content> {
     this.#files = { ...nodeFileOperations, ...files }
   }
 
-  /** Without `repair` nothing on disk is touched. */
+  /** Reads the file. A missing or damaged file is written anew, unless `repair` is false. */
   read({ repair = true } = {}): Promise<Content> {
     return this.#queue.runExclusive(() => this.#readNow(repair))
   }
@@ -57,7 +60,7 @@ export class JsonFileStore<Content> {
     return written
   }
 
-  /** Finishes with the last write, also when more are asked for meanwhile. */
+  /** Resolves when all writes are finished, including those that begin meanwhile. */
   async flush(): Promise<void> {
     let awaited: Promise<unknown>
     do {
@@ -113,7 +116,8 @@ export class JsonFileStore<Content> {
     return this.#schema.safeParse(kept).data
   }
 
-  // What was read is good whether or not the disk takes the tidied form: the next write brings it anyway.
+  // Saves repaired or normalised content. If that fails, the content is returned all the same, and the next
+  // write saves it.
   async #writeBack(content: Content): Promise<Content> {
     try {
       return await this.#writeNow(content)
@@ -127,7 +131,7 @@ export class JsonFileStore<Content> {
     const checked = this.#schema.parse(content)
     if (this.#needsCopy) await this.#copyBrokenFile()
     await replaceFile(this.#filePath, JSON.stringify(checked, null, 2), this.#files)
-    // By the way: the next write doesn't wait for it.
+    // Not awaited, so that the next write doesn't wait for the disk.
     void flushName(this.#filePath)
     return checked
   }

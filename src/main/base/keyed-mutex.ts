@@ -1,6 +1,9 @@
 import { Mutex } from 'async-mutex'
 
-/** Actions on one thing run in the order they were asked for; those on different things don't wait for each other. */
+/**
+ * Runs actions with the same key one after another, in the order of the calls. Actions with different keys
+ * don't wait for each other.
+ */
 export class KeyedMutex {
   readonly #locks = new Map<string, Mutex>()
 

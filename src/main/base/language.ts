@@ -1,4 +1,4 @@
-// The language of everything that the main process itself says to the user.
+// Translation of the texts that the main process itself shows to the user.
 import { resolveUiLocale, translateUiText, type UiTextParams } from '#shared/i18n/translate'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import type { ResolvedUiLanguage, RuntimeStatus, UiLocaleState } from '#shared/snapshot/records'
@@ -16,7 +16,7 @@ export function resolveAppUiLocale(settings: Pick<UserSettings, 'uiLanguage'>): 
   return resolveUiLocale(settings.uiLanguage, getSystemLocale())
 }
 
-/** That of the last snapshot, so that notices and pages change their language together. */
+/** Returns the language of the last snapshot, so that notices and pages change their language together. */
 export function currentUiLanguage(): ResolvedUiLanguage {
   return mainState.lastBroadcastedSnapshot?.uiLocale.resolved ?? resolveAppUiLocale(DEFAULT_SETTINGS).resolved
 }
@@ -25,7 +25,10 @@ export function mt(text: string, params?: UiTextParams): string {
   return translateUiText(currentUiLanguage(), text, params)
 }
 
-/** Request failures keep what follows their prefix: the path and the other side's answer. */
+/**
+ * Translates a message. When a request to the runtime program has failed, only the first words are
+ * translated: the path and the program's answer stay as they are.
+ */
 export function localizeMessage(language: ResolvedUiLanguage, message: string): string {
   if (!message.startsWith(REQUEST_FAILURE_PREFIX)) return translateUiText(language, message)
   const detail = message.slice(REQUEST_FAILURE_PREFIX.length)

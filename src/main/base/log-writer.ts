@@ -6,7 +6,7 @@ const MOST_QUEUED_LINES = 2_000
 
 export const logFileIn = (logsFolder: string) => path.join(logsFolder, 'runtime.log')
 
-/** Appends lines to `runtime.log` without ever holding up or failing the one who logs. */
+/** Appends lines to `runtime.log` in the background. Callers never wait, and a failed write never throws. */
 export class RuntimeLogWriter {
   private readonly file: string
   private queued: string[] = []
@@ -37,7 +37,7 @@ export class RuntimeLogWriter {
         rotateLogFile(this.file)
         await appendFile(this.file, text)
       } catch {
-        // A log that can't be written is no reason to disturb anything else.
+        // A log that can't be written must not disturb anything else.
       }
     }
   }

@@ -14,7 +14,7 @@ beforeEach(async () => {
 })
 afterEach(() => rm(folder, { recursive: true, force: true }))
 
-test('lines reach runtime.log in order, and a full file makes room for a new one', async () => {
+test('lines are written to runtime.log in order, and a full log file is first moved aside', async () => {
   const file = path.join(folder, 'runtime.log')
   await writeFile(file, Buffer.alloc(5 * 1024 * 1024, 'x'))
   const writer = new RuntimeLogWriter(folder)
@@ -28,7 +28,7 @@ test('lines reach runtime.log in order, and a full file makes room for a new one
   expect((await stat(`${file}.1`)).size).toBe(5 * 1024 * 1024)
 })
 
-test('the log has codes and places, and nothing that its user wrote or looked for', async () => {
+test('the log has error codes and source positions, but no texts, searches or file names of the user', async () => {
   const { app } = installFakeDesktop()
   app.folders = folder
   const fetchFailed = new TypeError('“my diary” could not be sent', {
@@ -60,14 +60,14 @@ test('the log has codes and places, and nothing that its user wrote or looked fo
   ])
 })
 
-test('a log folder that cannot be made never fails the one who logs', async () => {
+test('logging doesn’t fail when the log folder can’t be created', async () => {
   await writeFile(path.join(folder, 'taken'), '')
   const writer = new RuntimeLogWriter(path.join(folder, 'taken'))
   writer.append('lost')
   await expect(writer.flush()).resolves.toBeUndefined()
 })
 
-test('a console that throws is recorded and its caller goes on; a silenced one says nothing', () => {
+test('a console method that throws is reported and its caller goes on, and a silenced console prints nothing', () => {
   const broken = (..._values: unknown[]) => {
     throw new Error('write EPIPE')
   }

@@ -17,7 +17,9 @@ export const NOTICE_DURATIONS: Record<ErrorCategory, Record<ErrorSeverity, numbe
   generic: { terminal: 3000, transient: 2500 },
 }
 
-/** Where a notice stays for another time than its category says. */
+/**
+ * Durations in milliseconds of notices that are shown for a longer or shorter time than their category says.
+ */
 export const NOTICE_MS = {
   dictationRefused: 3000,
   phoneIsAway: 2500,
@@ -35,28 +37,31 @@ export const NOTICE_MS = {
   notesLocked: 3000,
   droppedNowhere: 1400,
   phoneFailed: 3000,
-  /** It tells which key to press in place of another. */
+  /** Long, because the notice says how to get hotkeys that work in all applications. */
   keysHidden: 8000,
-  /** It tells how to get one. */
+  /** Long, because the notice says how to get a language model. */
   modelMissing: 8000,
-  /** Its reader has just come back. */
+  /** Long, because the notice appears when the user has just come back to the computer. */
   endedWhileAway: 6000,
   shownByDeveloper: 10_000,
   polishErrorOfDeveloper: 2000,
 }
 
-/** How long the latest notice was to stay. */
+/** Duration in milliseconds that was asked for the latest notice. */
 let shownMs = 0
 
-/** How much longer it takes to read also where the words are. */
+/** Additional time for a notice that also says where the user's words are. */
 const READING_WORDS_IN_MS = 1500
 
-/** Nobody believes it any longer. */
+/**
+ * A notice about work in progress is removed after this time, even if the work goes on: no user believes it
+ * for longer.
+ */
 const LONGEST_WORK_MS = 90_000
 
 type NoticeContent = Omit<HudNotice, 'presentation'>
 
-/** Takes the place of the notice before it. */
+/** Shows a notice in place of the previous one, and removes it after the given time. */
 export function showNotice(notice: HudNotice, duration = noticeDuration(notice)): void {
   stopNoticeTimer()
   shownMs = duration
@@ -69,17 +74,20 @@ export function showNotice(notice: HudNotice, duration = noticeDuration(notice))
   }, readingTime)
 }
 
-/** Its buttons can be clicked. */
+/** Shows a notice in the HUD, with buttons that can be clicked. */
 export function showNoticeInHud(notice: NoticeContent, duration?: number): void {
   showNotice({ ...notice, presentation: 'hud' }, duration)
 }
 
-/** Clicks go through to what lies below. */
+/** Shows a notice that lets clicks through to the window below it. */
 export function showNoticeGlobally(notice: NoticeContent, duration?: number): void {
   showNotice({ ...notice, presentation: 'global-notice' }, duration)
 }
 
-/** Until the work is over, unless something else is to be said meanwhile. As long as it is shown, Escape gives the work up. */
+/**
+ * Shows a message until the work is finished or another notice replaces it. While it is shown, the Escape key
+ * aborts the work.
+ */
 export async function showNoticeDuring<Result>(
   message: string,
   work: (givenUp: AbortSignal) => Promise<Result>,
@@ -95,13 +103,13 @@ export async function showNoticeDuring<Result>(
   }
 }
 
-/** Null when the HUD shows no work that could be given up. */
+/** Returns the work that the current notice reports and that can be aborted; `null` when there is none. */
 export function noticedWork(): typeof mainState.noticedWork {
   const { noticedWork: work, hudNotice } = mainState
   return work?.notice === hudNotice ? work : null
 }
 
-/** Whoever is being told that their dictation has not gone as it should reads there where their words are. */
+/** Adds to the current notice about a failed dictation where the user's words are, such as the history. */
 export function sayWhereWordsAre(
   wordsIn: HudNotice['wordsIn'],
   presentation: HudNotice['presentation'] = 'hud',

@@ -1,13 +1,13 @@
-// Phones and watches that record a dictation: what the dictation and they have to tell each other.
+// The interface between dictations and the phones and watches that can record them.
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 import type { UserSettings } from '#shared/settings/schema'
 
 /** Where the sound of a dictation comes from. */
 export type DictationSource =
-  /** `phoneOffline`: a device is paired, but none can be used. */
+  /** `phoneOffline`: a phone or watch is paired, but none can be used now. */
   | { kind: 'local'; phoneOffline?: boolean }
   | { kind: 'phone'; deviceId: string; deviceKind: PhoneMicDeviceKind; captureId?: string }
-  /** A code of the error catalogue. */
+  /** Nothing can record. `code` is that of the error which the user sees. */
   | { kind: 'unavailable'; code: string }
 
 export interface PhonePhaseReport {
@@ -20,14 +20,20 @@ export interface PhoneMicrophone {
   resolveDictationSource(settings: UserSettings, hasLocalInput: boolean): DictationSource
   deviceKind(deviceId: string): PhoneMicDeviceKind
   bindSession(binding: { sessionId: string; deviceId: string; captureId?: string }): void
-  /** True when the device had already called off the capture that is being started on it. */
+  /**
+   * Returns true, once, when the user had already cancelled on the device the recording that is now being
+   * started there.
+   */
   consumeEarlyCancel(deviceId: string): boolean
-  /** Without an id: the session had not been made yet. */
+  /**
+   * Called when a dictation is cancelled on the computer. `sessionId` is undefined when the session didn't
+   * exist yet.
+   */
   noteSessionCancelled(sessionId?: string): void
   reportSessionOutcome(sessionId: string, report: PhonePhaseReport): void
 }
 
-/** How the runtime program names their microphones. */
+/** Begins the runtime program's ids for the microphones of phones and watches. */
 const PHONE_AUDIO_DEVICE_PREFIX = 'phone:'
 
 export function phoneAudioDeviceId(deviceId: string): string {

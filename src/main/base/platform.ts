@@ -5,7 +5,10 @@ const PLATFORM_NAMES: Partial<Record<NodeJS.Platform, SessionPlatform>> = {
   win32: 'windows',
 }
 
-/** The desktop systems with manners of their own; every other is "unknown". */
+/**
+ * Returns the name of the operating system if the application treats it specially, and "unknown" for all
+ * others, such as Linux.
+ */
 export function platformName(): SessionPlatform {
   return PLATFORM_NAMES[process.platform] ?? 'unknown'
 }

@@ -1,4 +1,5 @@
-// A quit that has begun: nothing may make windows, restart children or begin work any more.
+// Whether the application is quitting. From then on, nothing may open windows, restart child processes or
+// begin new work.
 import { devLog } from './dev-log'
 import { mainState } from './state'
 
@@ -7,7 +8,10 @@ export function markAppQuitting(reason: string): void {
   mainState.isQuitting = true
 }
 
-/** For as long as nobody knows whether the quit goes on, and when it doesn't. */
+/**
+ * Called while the user is being asked whether to quit in spite of unsaved edits. If they answer no, the quit
+ * stays cancelled.
+ */
 export function markAppStaying(): void {
   mainState.isQuitting = false
 }

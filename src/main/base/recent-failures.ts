@@ -3,10 +3,10 @@ import { getDesktop } from './desktop'
 import { FAILURE_MARK, flushPackagedLog } from './log'
 import { logFileIn } from './log-writer'
 
-/** As many as a mail program takes with an address. */
+/** Number of lines that still fit into a `mailto:` link, which mail programs limit. */
 const MOST_LINES = 8
 
-/** The last lines of the log that tell of a failure, also of earlier starts. */
+/** Returns the last lines of the log that report a failure, also those of earlier starts. */
 export async function recentFailures(): Promise<string[]> {
   await flushPackagedLog()
   const log = await readFile(logFileIn(getDesktop().app.folder('logs')), 'utf8').catch(() => '')

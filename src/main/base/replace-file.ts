@@ -4,14 +4,15 @@ import { setTimeout as sleep } from 'node:timers/promises'
 
 export const replacingOperations = { mkdir, rename, rm, writeFile, sleep }
 
-// What Windows answers while a virus scanner or an indexer holds a file for a moment.
+// Errors that Windows gives while a virus scanner or a search indexer has the file open.
 const RENAME_RETRY_CODES = ['EPERM', 'EBUSY', 'EACCES']
 const RENAME_MAX_ATTEMPTS = 6
 const RENAME_BASE_DELAY_MS = 15
 
 /**
- * The file is there as it was or with all of its new text, whatever happens meanwhile. One caller at a time may replace
- * it. Of a long text given in pieces, each is made when the one before it has been written.
+ * Replaces a file as a whole: whatever fails, it has either its old or all of its new content. Only one
+ * caller at a time may replace the same file. If the text is an iterable, each piece is created when the
+ * previous one has been written.
  */
 export async function replaceFile(
   filePath: string,
@@ -19,10 +20,10 @@ export async function replaceFile(
   files = replacingOperations,
 ): Promise<void> {
   await files.mkdir(path.dirname(filePath), { recursive: true })
-  // Always the same: what a killed process leaves is replaced by the next write.
+  // Always the same name, so that the next write replaces a file that a killed process has left behind.
   const temporaryPath = `${filePath}.tmp`
   try {
-    // Flushed first, or a power failure could leave the new name on an empty file.
+    // Flushed before the rename: otherwise a power failure could leave an empty file under the new name.
     await files.writeFile(temporaryPath, text, { flush: true })
     await renameWithRetry(temporaryPath, filePath, files)
   } catch (error) {

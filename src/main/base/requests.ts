@@ -1,4 +1,4 @@
-// How the main process answers its pages and speaks to them, typed by the channel table.
+// How the main process answers requests of its pages and sends them events, typed by the table of channels.
 import type { AppWindow, Messages, Page, Unsubscribe } from '#desktop/contract'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from '#shared/ipc/channels'
 import type {
@@ -12,7 +12,10 @@ import type {
 import { sendToWebContents, sendToWindow } from './send-to-page'
 import { encodeAnswerFor } from './snapshot-encoders'
 
-/** What a handler throws rejects the page's request with its message. */
+/**
+ * Handlers for the requests of pages. When one throws, the page's request is rejected with the message of the
+ * error.
+ */
 export type RequestHandlers = {
   [Key in RequestKey]?: (
     page: Page,
@@ -28,7 +31,7 @@ export type BlockingHandlers = {
   [Key in keyof BlockingMessages]?: (page: Page, ...args: Parameters<BlockingMessages[Key]>) => unknown
 }
 
-/** Everything that one feature answers or hears. */
+/** Everything from pages that one feature handles. */
 export interface PageHandlers {
   requests?: RequestHandlers
   messages?: MessageListeners
@@ -65,7 +68,10 @@ type EventPayload<Key extends keyof PageEvents> = undefined extends PageEvents[K
   ? [payload?: PageEvents[Key]]
   : [payload: PageEvents[Key]]
 
-/** False when there is no such page to tell. */
+/**
+ * Sends an event to the page of a window. Returns false when the window is closed or the event couldn't be
+ * sent.
+ */
 export function sendEvent<Key extends keyof PageEvents>(
   window: AppWindow | null,
   event: Key,
@@ -74,7 +80,7 @@ export function sendEvent<Key extends keyof PageEvents>(
   return sendToWindow(window, EVENT_CHANNELS[event], ...payload)
 }
 
-/** For the page that asked. */
+/** Sends an event to one page, such as the one that has made a request. */
 export function sendEventToPage<Key extends keyof PageEvents>(
   page: Page,
   event: Key,

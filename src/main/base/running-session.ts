@@ -1,11 +1,12 @@
-// The dictation under way, and its session as the pages see it. The pending one gives way when the microphone is open.
+// The current dictation, and its session as pages see it. Until the microphone is open, a pending session
+// stands in for the real one.
 import type { DictationSession, SessionState } from '#shared/dictation/records'
 import type { Dictation } from './dictation'
 import { mainState } from './state'
 
 const ENDED_STATES: readonly SessionState[] = ['idle-recovered', 'error']
 
-/** Null when the latest is over. */
+/** Returns the current dictation; `null` when the latest one has ended. */
 export function runningDictation(): Dictation | null {
   const { dictation } = mainState
   return dictation?.phase === 'over' ? null : dictation
@@ -15,13 +16,18 @@ export function runningSession(): DictationSession | null {
   return mainState.activeSession ?? mainState.pendingHudSession
 }
 
-/** Null also when the last one only shows how it has ended: then the next can begin. */
+/**
+ * Returns the active session. `null` also when that one only shows how its dictation has ended: the next
+ * dictation can begin then.
+ */
 export function liveSession(): DictationSession | null {
   const { activeSession } = mainState
   return activeSession && ENDED_STATES.includes(activeSession.state) ? null : activeSession
 }
 
-/** Pages may still be reading the old record, so a new one takes its place. */
+/**
+ * Changes the current session by creating a new record, since the last snapshot still refers to the old one.
+ */
 export function updateSession(changes: Partial<DictationSession>): void {
   const { activeSession, pendingHudSession } = mainState
   if (activeSession) mainState.activeSession = { ...activeSession, ...changes }

@@ -1,4 +1,4 @@
-// A console whose pipe has gone must never break the operation that was logging.
+// Protects the console: when its output pipe is closed, logging must not throw into the code that logs.
 import { inspect } from 'node:util'
 import { appendDevLogFile } from './dev-log'
 
@@ -9,7 +9,7 @@ const BROKEN_PIPE_CODES = new Set(['EPIPE', 'ENOTCONN', 'ECONNRESET'])
 type ConsoleMethod = (typeof METHODS)[number]
 
 export interface SafeConsoleOptions {
-  /** Packaged builds show no console. */
+  /** True in packaged builds: nothing is printed, since they have no console. */
   silence: boolean
   console?: Pick<Console, ConsoleMethod>
   streams?: Pick<NodeJS.WriteStream, 'on'>[]

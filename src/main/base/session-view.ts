@@ -1,5 +1,5 @@
-// How a dictation looks to the pages: a start that is under way shows at once, and the HUD lets go of a session
-// that it has already said everything about.
+// Adapts the session in snapshots to what the user should see: a dictation that is starting is shown at once,
+// and the HUD hides a session that has nothing more to show.
 
 import type { DictationSession } from '#shared/dictation/records'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
@@ -7,13 +7,13 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 import { sendEncodedSnapshot } from './snapshot-encoders'
 import { mainState } from './state'
 
-/** The members of a snapshot that the view changes. */
+/** The members of a snapshot that these functions read or change. */
 export type SessionView = Pick<
   AppSnapshot,
   'activeSession' | 'lastResult' | 'partialText' | 'partialRawText' | 'sessionRejected' | 'hudNotice'
 >
 
-/** A pending start takes the place of the session before it, with its result and notice. */
+/** Shows a dictation that is starting in place of the previous one, its result and its notice. */
 export function withPendingHudSession<View extends SessionView>(
   view: View,
   pending: DictationSession | null,
@@ -45,7 +45,7 @@ export function hudShouldShow({ activeSession, hudNotice }: SessionView): boolea
   return hasSession || mainState.pendingHudSession !== null || hudNotice !== null
 }
 
-/** The HUD goes away while the text of this session is still being inserted. The caller broadcasts. */
+/** Hides a session in the HUD while its text is still being inserted. The caller has to send the snapshot. */
 export function dismissHudSession(sessionId: string): void {
   mainState.hudDismissedSessionId = sessionId
 }

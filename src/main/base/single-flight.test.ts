@@ -13,7 +13,7 @@ function controlledRuns() {
   return { runs, ask }
 }
 
-test('whoever asks during a run shares the one after it', async () => {
+test('all calls during a run share the next run', async () => {
   const { runs, ask } = controlledRuns()
   const first = ask()
   const later = [ask(), ask(), ask()]
@@ -27,7 +27,7 @@ test('whoever asks during a run shares the one after it', async () => {
   expect(await last).toBe(3)
 })
 
-test('a failure reaches only those who got that run', async () => {
+test('a failed run rejects only the calls that share it', async () => {
   const { runs, ask } = controlledRuns()
   const first = ask()
   const second = ask()

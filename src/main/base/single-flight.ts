@@ -1,6 +1,6 @@
 /**
- * At most one run is under way and one waits. Who asks during a run gets the waiting one, so that everybody's
- * answer began after they asked. The first of them says with what it runs.
+ * Runs a function at most once at a time. All calls during a run share the next run, so that each result
+ * comes from a run that began after the call. The next run gets the arguments of the first of these calls.
  */
 export function singleFlight<Args extends unknown[], Result>(
   run: (...args: Args) => Promise<Result>,

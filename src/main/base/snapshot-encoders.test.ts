@@ -21,7 +21,7 @@ function openWindow() {
 
 const snapshot = () => capsuleWindowSnapshotSchema.parse({})
 
-test('each channel of a page has its own sequence, which begins anew when the page loads', () => {
+test('each channel of a page has its own sequence of snapshots, which restarts when the page reloads', () => {
   const { window, sent, loadListeners } = openWindow()
   for (const channel of ['a', 'a', 'b', 'a']) sendEncodedSnapshot(window, channel, snapshot())
   for (const listener of loadListeners) listener()
@@ -37,7 +37,7 @@ test('each channel of a page has its own sequence, which begins anew when the pa
   ])
 })
 
-test('a send that fails or has nowhere to go disturbs nobody', () => {
+test('sending a snapshot doesn’t throw when the page is gone or there is no window', () => {
   const { window, page } = openWindow()
   page.send = () => {
     throw new Error('gone')
@@ -49,7 +49,7 @@ test('a send that fails or has nowhere to go disturbs nobody', () => {
 const withFolder = () =>
   stampSnapshotRevision(sampleSnapshot({ folders: [{ id: 'f', name: 'Work', createdAt: '' }] }))
 
-test('an answer brings what the page has not been told yet, also as a member of a result', () => {
+test('an answer contains only the parts of a snapshot that the page lacks, also when the snapshot is a member of a result', () => {
   const { window, page } = openWindow()
   const told = withFolder()
   sendEncodedSnapshot(window, 'nuv:snapshot', told)
@@ -62,7 +62,7 @@ test('an answer brings what the page has not been told yet, also as a member of 
   expect(encodeAnswerFor(window.page, page)).toBe(page)
 })
 
-test('the HUD, which shows no lists, gets none', () => {
+test('snapshots for the HUD come without lists, since it shows none', () => {
   const { window, sent } = openWindow()
   mainState.hudWindow = window
   sendEncodedSnapshot(window, 'nuv:snapshot', withFolder())

@@ -14,7 +14,7 @@ import { mainState } from './state'
 
 const encodersOfPages = new WeakMap<Page, Map<string, SnapshotEnvelopeEncoder>>()
 
-/** What brings this page from the last snapshot it got on the channel to this one. */
+/** Encodes the difference between this snapshot and the last one that the page got on the channel. */
 export function encodeSnapshotFor(
   page: Page,
   channel: string,
@@ -29,10 +29,13 @@ export function encodeSnapshotFor(
   return encoder.encode(showsLists ? snapshot : { ...snapshot, ...NO_LISTS }, options)
 }
 
-/** The HUD shows none, and the capsule has snapshots of its own. */
+/** Empty lists for overlays: the HUD shows none, and the capsule gets snapshots of its own. */
 const NO_LISTS = { notes: [], history: [], folders: [] }
 
-/** Answers with a snapshot, alone or in a record, carry only what is new to the page that asked. */
+/**
+ * Encodes the answer to a page's request. A snapshot in it, alone or as the member `snapshot`, carries only
+ * what the page lacks.
+ */
 export function encodeAnswerFor(page: Page, answer: unknown): unknown {
   const encode = (value: unknown) => {
     if (isAppSnapshot(value)) return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, value)
@@ -56,12 +59,15 @@ function encodersOf(page: Page): Map<string, SnapshotEnvelopeEncoder> {
   if (known) return known
   const encoders = new Map<string, SnapshotEnvelopeEncoder>()
   encodersOfPages.set(page, encoders)
-  // A page that loads again holds nothing: its next snapshots must stand alone.
+  // A page that reloads has lost its last snapshot, so the next one has to be complete.
   page.onLoadStarted(() => encoders.clear())
   return encoders
 }
 
-/** A page that misses the envelope notices it at the next one and asks for a whole snapshot. */
+/**
+ * Sends a snapshot to a window. A page that misses one notices this at the next one, and requests a complete
+ * snapshot.
+ */
 export function sendEncodedSnapshot(window: AppWindow | null, channel: string, snapshot: Snapshot): void {
   if (!window || window.isDestroyed() || window.page.isDestroyed()) return
   sendToWindow(window, channel, encodeSnapshotFor(window.page, channel, snapshot))

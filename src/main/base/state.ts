@@ -1,5 +1,5 @@
-// The one record of what the main process holds in memory. Each field is written by the feature that it belongs
-// to and read by anyone; there are no locks, since there is one event loop.
+// The in-memory state of the main process. Each field is written only by the feature that it belongs to, and
+// can be read by all. It needs no locks, since everything runs on one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
 import { type CapsuleState, capsuleStateSchema } from '#shared/capsule/records'
 import { type DealerState, dealerStateSchema } from '#shared/dealer/records'
@@ -26,11 +26,14 @@ interface WindowState {
   agentWindow: AppWindow | null
   debugWindow: AppWindow | null
   mainReadyToShow: boolean
-  /** In the main window, which may lie below others. */
+  /** True while the main window shows the page of the notes, also when other windows cover it. */
   areNotesShown: boolean
-  /** In milliseconds, when it last lost the keys. */
+  /** When the main window last lost the keyboard focus, in milliseconds since 1970. */
   mainWindowLeftAt: number
-  /** Where it was when it was lost, if the application has then started by itself and nobody was writing in it. */
+  /**
+   * Where the main window was before the application restarted by itself. `null` after a normal start, and
+   * when the user was working in that window.
+   */
   lostMainWindow: 'behind' | 'closed' | null
   lastBroadcastedSnapshot: AppSnapshot | null
   bootstrapComplete: boolean
@@ -40,31 +43,37 @@ interface WindowState {
 }
 
 interface SessionFields {
-  /** The latest, also when it is over. */
+  /** The latest dictation, also after it has ended. */
   dictation: Dictation | null
   activeSession: DictationSession | null
   activeTarget: InsertTargetState | null
   lastResult: TranscriptionResult | null
-  /** What the HUD shows until the microphone is open. */
+  /** The session that the HUD shows while a dictation is starting, until the microphone is open. */
   pendingHudSession: DictationSession | null
-  /** The runtime program opens one microphone at a time: a start waits for one that it has overtaken. */
+  /**
+   * Resolves when the last start of a recording is finished, and cancelled if a newer one has overtaken it.
+   * The next start waits for that, since the runtime program opens only one microphone at a time.
+   */
   microphoneIsFree: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
-  /** Of sessions that are over while their words are still on the way to the history or to another feature. */
+  /** Texts of dictations that have ended, but are still on their way to the history or to another feature. */
   unfinishedDeliveries: Set<UnfinishedDelivery>
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
-  /** True for a short pulse after a start was refused. */
+  /** True for half a second after a dictation was refused: the HUD flashes. */
   sessionRejected: boolean
   retryablePolish: RetryablePolishRecord | null
-  /** Settles when the last mute that was given up is undone. */
+  /**
+   * Resolves when the computer's sound is restored after the last mute. `null` when nothing has been muted
+   * yet.
+   */
   systemAudioRestoring: Promise<void> | null
 }
 
 export interface UnfinishedDelivery {
-  /** What would be lost with it. */
+  /** The dictation whose words would be lost if the application crashed now. */
   undelivered?: { dictation: Dictation; session: DictationSession }
-  /** The application ends before it is done. */
+  /** Called when the application quits before the delivery is finished, to save the words. */
   cutShort?(): Promise<void>
 }
 
@@ -85,7 +94,7 @@ interface WarmSessionFields {
 interface HudFields {
   hudNotice: HudNotice | null
   hudNoticeTimer: Timer | null
-  /** What the notice says is under way, for whoever gives it up. */
+  /** Work that a notice reports as being in progress. `giveUp` aborts it. */
   noticedWork: { notice: HudNotice; giveUp(): void } | null
   hudDismissedSessionId: string | null
   hudVisible: boolean
@@ -96,7 +105,7 @@ interface CapsuleFields {
 }
 
 interface AccountFields {
-  /** The revocation code that the main window is still to be told. */
+  /** Error code of a revoked sign-in that the main window still has to show to the user. */
   pendingForcedLogoutReason: string | null
 }
 

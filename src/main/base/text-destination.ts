@@ -1,27 +1,34 @@
-// Features that take the text of some dictations, in place of the application in front of the user. Each says so in its
-// `Feature` record; the dictation stops in the same way for all of them.
+// Features that take the text of some dictations, instead of the focused application: the agent and the
+// parallel search. Each has a `textDestination` in its `Feature` record, and dictations for all of them stop
+// in the same way.
 import type { DictationSession, SessionAction } from '#shared/dictation/records'
 import type { Feature } from './feature'
 
 export interface TextDestination {
-  /** The dictations whose text it takes. */
+  /** The feature takes the text of dictations with this action. */
   action: SessionAction
-  /** Whoever looks at it while they stop a plain dictation speaks to it. */
+  /**
+   * True when the feature's window is focused. If the user stops a plain dictation then, the feature gets its
+   * text, too.
+   */
   isInFront?(): boolean
   /**
-   * The session is over: the next one may begin meanwhile. A failed dictation never comes here. Its recording is deleted
-   * afterwards, unless the history keeps it.
+   * Called with the text when the dictation has ended; the next one may begin meanwhile. It isn't called for
+   * failed dictations. The recording is deleted afterwards, unless `keepInHistory` was called.
    */
   take(dictated: DictatedText): Promise<void>
 }
 
-/** What was said, in the speaker's own words. */
+/** What the user has said, in their own words. */
 export interface DictatedText {
-  /** As polished as it could be had; empty when nobody spoke. */
+  /** The text, polished if that succeeded; empty when the user said nothing. */
   text: string
-  /** False once another dictation has begun, the application ends, or the user wants nothing more of this one. */
+  /**
+   * False once another dictation has begun, the application is quitting, or the user has cancelled this
+   * dictation.
+   */
   isCurrent(): boolean
-  /** For whoever can't use the text after all: the history keeps it with its sound. */
+  /** Saves the text and the recording in the history. To be called when the feature can't use the text. */
   keepInHistory(): Promise<void>
 }
 
@@ -29,12 +36,14 @@ export function textDestinationsOf(features: readonly Feature[]): TextDestinatio
   return features.flatMap(({ textDestination }) => textDestination ?? [])
 }
 
-/** Null when the text goes where the dictation itself brings it. */
+/**
+ * Returns the feature that takes the text of a session; `null` when the text is delivered in the usual way.
+ */
 export function chooseTextDestination(
   destinations: readonly TextDestination[],
   { purpose, action, selectionSource }: Pick<DictationSession, 'purpose' | 'action' | 'selectionSource'>,
 ): TextDestination | null {
-  // The note editor waits for its selection, whatever key was pressed meanwhile.
+  // A voice edit in the note editor has to return its text there, whichever key has stopped it.
   if (selectionSource === 'note-editor') return null
   const isPlain = purpose === 'dictation' && action === 'insert'
   const chosen = destinations.find(other => other.action === action || (isPlain && other.isInFront?.()))

@@ -10,4 +10,4 @@ test.each([
   [`a.${payload(null)}.c`, null],
   [`a.${payload({ session_id: 'x' })}`, null],
   ['a.b.c', null],
-])('the session of %s is %s', (token, session) => expect(readSessionIdClaim(token)).toBe(session))
+])('the session id in %s is %s', (token, session) => expect(readSessionIdClaim(token)).toBe(session))

@@ -1,5 +1,5 @@
-// What the back end's tokens say of themselves. No signature is checked: the claims only tell one session from
-// another.
+// Reads claims from the back end's tokens. The signature isn't checked, since the claims only serve to tell
+// one session from another.
 
 export function readJwtClaim(token: string, name: string): string | null {
   const parts = token.split('.')

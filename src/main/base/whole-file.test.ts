@@ -13,13 +13,13 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-test('a file is replaced when the new one is whole, also behind a link', async () => {
+test('a file is replaced only when the new one is complete, also through a symbolic link', async () => {
   await placeWholeFile(path.join(folder, 'link.png'), file => writeFile(file, 'new'))
   expect(readFileSync(path.join(folder, 'card.png'), 'utf8')).toBe('new')
   expect(readdirSync(folder)).toEqual(['card.png', 'link.png'])
 })
 
-test('a full disk leaves the file that was to be replaced, and nothing beside it', async () => {
+test('when the disk is full, the old file stays and no temporary file is left behind', async () => {
   const write = async (file: string) => {
     writeFileSync(file, 'ha')
     throw new Error('no space')

@@ -4,14 +4,14 @@ import path from 'node:path'
 import { flushContent, flushName } from './flush'
 
 /**
- * Puts a file where the user wants it once all of it is written. A full disk or a power failure then leaves no half of it,
- * which would look like a whole one, and the file that it was to replace is still there.
+ * Writes a file to the place that the user has chosen, completely or not at all. After a full disk or a power
+ * failure, the file that it should replace is still there, and no incomplete one that would look complete.
  */
 export async function placeWholeFile(
   filePath: string,
   write: (temporaryPath: string) => Promise<unknown>,
 ): Promise<void> {
-  // A link stays one, and leads to the new file.
+  // Replace the file that a symbolic link leads to, not the link.
   const place = await realpath(filePath).catch(() => filePath)
   const temporaryPath = path.join(path.dirname(place), `.${randomUUID()}.tmp`)
   try {

@@ -1,6 +1,7 @@
 /**
- * Gives the work a signal that is aborted when its time is over, or with `signal`. `AbortSignal.any` would lose the
- * time limit: Node 20 collects a time-out that nothing but a combined signal listens to.
+ * Runs work with a signal that is aborted when the time is over or when `signal` is. It doesn't use
+ * `AbortSignal.any`, which would lose the time limit: Node 20 garbage-collects a timeout signal to which only
+ * a combined signal listens.
  */
 export async function withinTime<Result>(
   milliseconds: number,

@@ -2,11 +2,11 @@ import { EventEmitter } from 'node:events'
 import type { CancellableEvent, Unsubscribe } from '#desktop/contract'
 
 /**
- * Something a test can speak for: it emits by the names of the contract's `on...` methods, as in
- * `window.page.emit('gone', { reason: 'crashed', exitCode: 1 })`.
+ * Base class of fakes whose events a test can emit. An event has the name of the contract's `on...` method,
+ * as in `window.page.emit('gone', { reason: 'crashed', exitCode: 1 })`.
  */
 export class Emitter extends EventEmitter {
-  /** The contract's way to listen to an event of this name. */
+  /** Creates the contract's `on...` method for the event of this name. */
   protected heard<Arguments extends unknown[]>(
     name: string,
   ): (listener: (...args: Arguments) => void) => Unsubscribe {
@@ -16,7 +16,7 @@ export class Emitter extends EventEmitter {
     }
   }
 
-  /** Emits an event that listeners may stop, and answers whether one did. */
+  /** Emits an event that listeners may cancel. Returns true when one of them did. */
   isPrevented(name: string, ...args: unknown[]): boolean {
     const event = new FakeEvent()
     this.emit(name, event, ...args)

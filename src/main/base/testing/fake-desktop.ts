@@ -1,5 +1,5 @@
-// A desktop shell in memory, for tests of what stands on the contract. It does at once what it is told; a test
-// plays the user and the system.
+// An in-memory desktop shell for tests of code that uses the desktop contract. It carries out every call at
+// once, and the test plays the user and the system by emitting events.
 import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -26,7 +26,7 @@ import { FakeWindows } from './fake-windows'
 
 export type FakeDesktop = ReturnType<typeof createFakeDesktop>
 
-/** Gives a test a desktop and a main process in which nothing has happened yet. */
+/** Installs a fake desktop, and resets the state of the main process. */
 export function installFakeDesktop(): FakeDesktop {
   const desktop = createFakeDesktop()
   installDesktop(desktop)
@@ -53,7 +53,7 @@ export function createFakeDesktop() {
       handle: () => () => {},
       fileResponse: async () => new Response(),
     },
-    /** What the user answers to the dialogs. */
+    /** What the user answers in dialogs. */
     answers,
     dialogs: {
       open: async () => ({ canceled: !answers.open.length, filePaths: answers.open }),
@@ -116,7 +116,7 @@ export function createFakeDesktop() {
       fromDataUrl: () => null,
       iconOfFile: async (_file: string): Promise<Uint8Array | null> => null,
     },
-    /** Addresses and files given to other programs. */
+    /** Addresses and files that were opened in other programs. */
     opened,
     outside: {
       openUrl: async (url: string) => void opened.push(url),
@@ -183,7 +183,7 @@ type Handler = (sender: Page, ...args: unknown[]) => unknown
 export class FakeMessages implements Messages {
   readonly #handlers = new Map<string, Handler>()
 
-  /** Sends what a page would send, and answers what it would get. */
+  /** Sends a request as a page would, and returns the answer that the page would get. */
   async ask(channel: string, sender: Page, ...args: unknown[]): Promise<unknown> {
     const handler = this.#handlers.get(channel)
     if (!handler) throw new Error(`No handler registered for '${channel}'`)

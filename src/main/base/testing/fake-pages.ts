@@ -12,7 +12,7 @@ export class FakePage extends Emitter implements Page {
     this.id = id
   }
 
-  /** What the page got on a channel, oldest first. */
+  /** Returns what the page has received on a channel, oldest first. */
   received(channel: string): unknown[] {
     return this.sent.filter(message => message.channel === channel).map(({ args }) => args[0])
   }
@@ -52,11 +52,11 @@ export class FakePage extends Emitter implements Page {
   onWindowWanted: Page['onWindowWanted'] = this.heard('windowWanted')
 }
 
-/** A page of the web. Its test plays the site by the events, or by `finishLoad`. */
+/** A page of an outside site. The test plays the site by emitting events, or by calling `finishLoad`. */
 export class FakeWebPage extends FakePage implements WebPage {
-  /** The addresses that it was sent to, oldest first. */
+  /** The addresses that the page was told to load, oldest first. */
   readonly loaded: string[] = []
-  /** The scripts that ran in it. */
+  /** The scripts that were run in the page. */
   readonly scripts: string[] = []
   readonly edits: string[] = []
   loading = false
@@ -65,7 +65,7 @@ export class FakeWebPage extends FakePage implements WebPage {
   historyBack = false
   historyForward = false
   reloads = 0
-  /** Tests put here what the page shows, or a failure. */
+  /** Returns the page's screenshot. Tests can replace it, also by a function that fails. */
   picture: () => Promise<Uint8Array> = async () => new Uint8Array([1])
   answerScript: (script: string) => unknown = () => undefined
 
@@ -84,7 +84,7 @@ export class FakeWebPage extends FakePage implements WebPage {
     this.emit('loadingChanged', true)
     this.emit('navigationStarted', { url: this.address, isRedirect: false, isSameDocument: false })
   }
-  /** The events of a load that ends well, in the order in which a browser tells them. */
+  /** Emits the events of a successful load, in the order in which a browser sends them. */
   finishLoad(): void {
     this.emit('navigated', { url: this.address, isSameDocument: false })
     this.emit('documentReady')

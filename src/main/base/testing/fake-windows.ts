@@ -21,7 +21,7 @@ export class FakeWindow extends Emitter implements AppWindow {
   isResizable: boolean
   ignoresMouse = false
   shape: RoundedRectangle[] | null = null
-  /** From the lowest to the one on top. */
+  /** The views in this window, from the lowest to the topmost. */
   views: FakeView[] = []
   #viewsMade = 0
   #isVisible: boolean
@@ -151,11 +151,11 @@ export class FakeWindow extends Emitter implements AppWindow {
 }
 
 export class FakeWindows implements Windows {
-  /** Every window there ever was. */
+  /** All windows that were created, including closed ones. */
   readonly created: FakeWindow[] = []
   #open: FakeWindow[] = []
   #focused: FakeWindow | null = null
-  /** A test puts a failing or waiting load here. */
+  /** Loads the page of any window. Tests can replace it by a function that fails or waits. */
   load: (url: string) => Promise<void> = async () => {}
 
   create(options: WindowOptions): FakeWindow {

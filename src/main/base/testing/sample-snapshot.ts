@@ -3,7 +3,7 @@ import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { type AppSnapshot, appSnapshotSchema, EMPTY_RUNTIME_STATUS } from '#shared/snapshot/records'
 import { Dictation, type DictationPhase } from '../dictation'
 
-/** What the pages of a signed-in user with an empty workspace get. */
+/** Creates the snapshot for a signed-in user without any data. `members` replaces parts of it. */
 export function sampleSnapshot(members: Partial<AppSnapshot> = {}): AppSnapshot {
   const snapshot = appSnapshotSchema.parse({
     settings: { ...DEFAULT_SETTINGS, setupCompleted: true, onboardingVersion: 2 },

@@ -1,7 +1,8 @@
-// The pages' addresses. All windows load the same page: the hash says which part of it they are.
+// Addresses of the application's pages. All windows load the same page; the hash says which part of it a
+// window shows.
 import type { ResolvedTheme } from './appearance'
 
-/** The script that every page finds loaded before its own. */
+/** Name of the script that runs in every page before the page's own scripts. */
 export const PAGE_BRIDGE = 'page-bridge'
 
 const ENTRY_PAGE = 'http://nuv.localhost/index.html'
@@ -10,7 +11,10 @@ export function rendererUrl(route?: string): string {
   return route === undefined ? ENTRY_PAGE : `${ENTRY_PAGE}#/${route}`
 }
 
-/** A page reads its colour scheme from its address, so that its first paint is right. */
+/**
+ * Adds the colour scheme to a page's address. The page reads it there, so that its first paint has the right
+ * colours.
+ */
 export function withThemeQuery(pageUrl: string, theme: ResolvedTheme): string {
   const url = new URL(pageUrl)
   url.searchParams.set('theme', theme)

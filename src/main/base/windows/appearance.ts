@@ -19,7 +19,7 @@ export function resolveTheme(preference: ThemePreference): ResolvedTheme {
   return getDesktop().theme.isDark() ? 'dark' : 'light'
 }
 
-/** The theme of windows that are made while the application runs. */
+/** Returns the theme for a window that is created while the application runs. */
 export function effectiveTheme(): ResolvedTheme {
   return resolveTheme(mainState.lastBroadcastedSnapshot?.settings.theme ?? 'system')
 }
@@ -28,7 +28,7 @@ export function titleBarOverlayFor(theme: ResolvedTheme): TitleBarOverlay {
   return { ...TITLE_BAR_OVERLAY_COLORS[theme], height: 44 }
 }
 
-/** Only Windows draws its buttons over the page. */
+/** Adapts the title bar buttons to the theme. Only Windows draws them over the page. */
 export function applyTitleBarOverlay(
   window: AppWindow | null,
   theme: ResolvedTheme,

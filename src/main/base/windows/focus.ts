@@ -1,7 +1,10 @@
 import type { AppWindow } from '#desktop/contract'
 import { mainState } from '../state'
 
-/** The one of our windows in which the user works, if any. Panels only borrow the keys. */
+/**
+ * Returns the window of the application that has the keyboard focus; `null` when the user works in another
+ * application. The capsule doesn't count, since it takes the focus only for a moment.
+ */
 export function ownWindowInFront(): AppWindow | null {
   const { mainWindow, agentWindow, debugWindow } = mainState
   return [mainWindow, agentWindow, debugWindow].find(hasFocus) ?? null

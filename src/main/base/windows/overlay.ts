@@ -1,4 +1,4 @@
-// What the windows that float above other applications have in common.
+// Shared code of the overlays, the windows that float above other applications: the HUD and the capsule.
 import type { AppWindow, PageGoneReason, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { mainLog } from '../log'
@@ -31,7 +31,10 @@ export function overlayOptions(
   }
 }
 
-/** False when the window is no longer wanted. One whose page can't be shown is gone afterwards. */
+/**
+ * Loads the page of an overlay. Resolves to false when the window is closed or the application quits
+ * meanwhile. When the page can't be loaded, it destroys the window and rejects.
+ */
 export async function loadOverlay(
   window: AppWindow,
   { url, style, platform }: { url: string; style?: string; platform: SessionPlatform },
@@ -57,7 +60,7 @@ export async function loadOverlay(
   }
 }
 
-/** Logs what goes wrong with the page, and tells when its process has ended. */
+/** Logs problems of an overlay's page, and calls `gone` when its process has ended. */
 export function watchOverlayPage(
   { page }: AppWindow,
   { name, url }: { name: string; url: string },

@@ -1,7 +1,7 @@
 import type { Page } from '#desktop/contract'
 import { logError } from '../log'
 
-/** What the scripts of one of our own pages fail with. */
+/** Logs the errors that scripts of a page report on its console. */
 export function logPageFailures(page: Pick<Page, 'onConsoleMessage'>, window: string): void {
   page.onConsoleMessage(({ level, text }) => {
     const [name] = /\b\w*(?:Error|Exception)\b/.exec(text) ?? []

@@ -10,11 +10,11 @@ test.each([
   [{ reason: 'oom', attemptsInWindow: 3 }, 'give-up'],
   [{ reason: 'clean-exit', attemptsInWindow: 3 }, 'ignore'],
   [{ reason: 'crashed', appQuitting: true }, 'ignore'],
-] as const)('%o: %s', (loss, decision) => {
+] as const)('a window lost with %o leads to the decision "%s"', (loss, decision) => {
   expect(decideRendererRecovery({ appQuitting: false, attemptsInWindow: 0, ...loss })).toBe(decision)
 })
 
-test('three recoveries a minute, counted from each of them', () => {
+test('a window is recreated at most three times a minute', () => {
   let now = 0
   const policy = new RendererRecoveryPolicy(() => now)
   const ask = (at: number) => {

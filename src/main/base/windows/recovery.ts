@@ -1,4 +1,4 @@
-// What becomes of a window whose page's process has ended.
+// Decides what happens to a window whose page's process has ended, and recreates the window.
 import type { AppWindow, PageGoneReason } from '#desktop/contract'
 import { logError, mainLog } from '../log'
 import { isAppQuitting } from '../quitting'
@@ -6,7 +6,10 @@ import { isAppQuitting } from '../quitting'
 const RECOVERY_CAP = 3
 const RECOVERY_WINDOW_MS = 60_000
 
-/** "destroyed": there is no window any more. "outdated": the desktop would show a new one better. */
+/**
+ * Why a window has to be recreated. "destroyed": it no longer exists. "outdated": a new one would look
+ * better, since the desktop has begun to support transparent windows.
+ */
 export type RecoveryReason = PageGoneReason | 'destroyed' | 'outdated'
 export type RecoveryDecision = 'ignore' | 'recreate' | 'give-up'
 
@@ -25,7 +28,7 @@ const RECOVERABLE_GONE_REASONS: ReadonlySet<RecoveryReason> = new Set([
   'outdated',
 ])
 
-/** Why nothing can be shown in a window; null while it lives. */
+/** Returns why a window can't show anything; `null` while it works. */
 export function windowLoss(window: AppWindow | null): 'destroyed' | 'crashed' | null {
   if (!window || window.isDestroyed()) return 'destroyed'
   return window.page.isCrashed() ? 'crashed' : null
@@ -51,7 +54,7 @@ export function decideRendererRecovery({
   return attemptsInWindow >= RECOVERY_CAP ? 'give-up' : 'recreate'
 }
 
-/** Keeps a page that always crashes from being made again without end. */
+/** Allows at most three recoveries a minute, so that a page that always crashes isn't recreated endlessly. */
 export class RendererRecoveryPolicy {
   readonly #now: () => number
   #attempts: number[] = []
@@ -70,7 +73,7 @@ export class RendererRecoveryPolicy {
   }
 }
 
-/** Makes a window of the given name anew when its page is lost, one recovery at a time. */
+/** Recreates a window when its page is lost, one recovery at a time. */
 export class WindowRecovery {
   readonly #policy = new RendererRecoveryPolicy()
   readonly #tag: string
@@ -84,7 +87,10 @@ export class WindowRecovery {
     this.#create = create
   }
 
-  /** Null when there is nothing to recover, or too much. */
+  /**
+   * Recreates the window, and resolves when that is finished. Returns `null` when no recovery is needed, or
+   * when there were too many.
+   */
   recover(reason: RecoveryReason, details?: RecoveryDetails): Promise<void> | null {
     if (this.#underWay) return this.#underWay
     const decision = this.#policy.requestRecovery(reason, isAppQuitting(), details)
@@ -97,7 +103,7 @@ export class WindowRecovery {
   }
 
   async #recreate(reason: RecoveryReason): Promise<void> {
-    // The event that told of the loss is still being handed round.
+    // Let the event that reported the loss reach its other listeners first.
     await new Promise(setImmediate)
     if (isAppQuitting()) return
     mainLog(`${this.#tag} recreating window reason=${reason}`, 'warn')
