@@ -1,4 +1,4 @@
-// The composition of the main process: what there is, and what it is given.
+// Creates all parts of the main process and connects them.
 import type { Desktop, Unsubscribe } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { initHost } from '../base/host'
@@ -26,11 +26,11 @@ import { revealMainWindow } from './windows/reveal'
 export interface Composition extends Services {
   features: Feature[]
   messenger: Messenger
-  /** Ends what the start listens to; the quit calls them. */
+  /** Functions that remove the listeners added at the start. The quit calls them. */
   undo: Unsubscribe[]
 }
 
-/** Opens no file and touches no window yet. */
+/** Creates the stores, the features and what they need. It opens no file and no window yet. */
 export function compose(desktop: Desktop): Composition {
   const { app, dialogs, messages, permissions } = desktop
   const folder = app.folder('user-data')

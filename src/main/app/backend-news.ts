@@ -4,12 +4,16 @@ import { logError, passOnFailures } from '../base/log'
 import type { Messenger } from './messenger'
 
 /**
- * The file of the accounts had to be replaced and lies there now, or no back end could start, for one of the reasons in
- * `scripts/local-backend.mjs`. Or something else went wrong there.
+ * What the local back end has to report: the damaged file of the accounts was replaced and kept as
+ * `damagedFile`; no back end could start, for one of the reasons in `scripts/local-backend.mjs`; or something
+ * else failed.
  */
 export type BackendNews = { damagedFile: string } | { whyAbsent: string } | { failure: string }
 
-/** The back end has no window to say it. What only engineers can mend is left to the log. */
+/**
+ * Shows the user a problem of the local back end, which has no window of its own. Failures that only
+ * engineers can fix are just logged.
+ */
 export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tellLater'>): void {
   if ('failure' in news) {
     passOnFailures(news.failure)

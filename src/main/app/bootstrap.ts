@@ -1,4 +1,4 @@
-// Brings the application up in a fixed order. Only what the next step needs is waited for.
+// Starts the application in a fixed order. Each step waits only for what it needs.
 import os from 'node:os'
 import type { Unsubscribe } from '#desktop/contract'
 import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
@@ -24,7 +24,7 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-/** Leads requests to the user's own back end, and tells what they have to know of it. */
+/** Connects requests to the user's own local back end, and calls `tell` with its problems. */
 export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
@@ -33,7 +33,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
 
-  // Scripts may run several applications side by side.
+  // In the automation mode, several instances of the application may run at the same time.
   if (!process.env.NUV_E2E_MODE) {
     if (!app.requestSingleInstance()) return app.quit()
     app.onSecondInstance(() => void showMainWindow())
@@ -43,7 +43,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
   keepToOwner(app.folder('user-data'))
-  // Nothing needs the browser before the first window, and it takes longer to start than all that is done till then.
+  // Awaited only before the first window: the browser takes longer to start than all the steps until then.
   const ready = app.whenReady()
   ready.catch(() => {})
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
@@ -82,7 +82,10 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   }
 }
 
-/** Without one no window ever shows itself: the user has to hear why. */
+/**
+ * Sends the first snapshot. If it fails, so does the start, and the user learns the reason: without a
+ * snapshot no window would ever appear.
+ */
 async function showFirstSnapshot(): Promise<void> {
   try {
     await broadcastSnapshot()
@@ -92,7 +95,10 @@ async function showFirstSnapshot(): Promise<void> {
   }
 }
 
-/** Two of them the computer knows better than their file: its id, and whether it starts Nuvra at login. */
+/**
+ * Reads the settings, and corrects two of them from the computer itself: its id, and whether Nuvra starts at
+ * login.
+ */
 async function settingsOfThisComputer({ desktop: { app }, settings }: Composition): Promise<UserSettings> {
   const current = await settings.read().catch(() => DEFAULT_SETTINGS)
   const { deviceId: installId, didWrite } = await resolveDeviceId(app.folder('user-data'), current.installId)
@@ -116,7 +122,8 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
     permissions.onInputMethodsChanged(startBroadcast),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
-      // The user's own choice comes with the settings; until they are stored a snapshot would undo it.
+      // A theme that the user chooses in the application comes with the changed settings. A snapshot sent
+      // before those are stored would undo the choice.
       if (theme.source() === 'system') startBroadcast()
     }),
     power.on('lock-screen', lock),

@@ -8,7 +8,10 @@ import { logWarning } from '../base/log'
 
 const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'device-id.txt')
 
-/** Every start that came as far as its windows has left one. */
+/**
+ * True when the application has run on this computer before: each start that gets as far as its windows
+ * writes this file.
+ */
 export function hasDeviceId(userDataFolder: string): boolean {
   return existsSync(fileIn(userDataFolder))
 }

@@ -1,5 +1,5 @@
-// The features of this application. One joins by adding its line here; without its line its requests are
-// refused and its members of the snapshot keep their defaults.
+// Creates the features of this application. A new feature needs a line in the list below. Without it, the
+// feature's requests are refused, and its members of the snapshot keep their defaults.
 import type { Desktop } from '#desktop/contract'
 import { createAccount } from '../account'
 import { agentFeature } from '../agent'
@@ -50,7 +50,7 @@ import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
 import { keepMainWindowOnScreen, showMainWindow } from './windows/reveal'
 
-/** What a feature may be given. */
+/** What features can be given as arguments. */
 export interface Services {
   desktop: Desktop
   settings: SettingsStore
@@ -76,7 +76,8 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       signingOut: () => tell('signingOut'),
       hasUnsentEdits: () => someFeature('hasUnsentEdits'),
       hasAccountData: () => someFeature('hasAccountData'),
-      // Who gets in although one has failed could lose what that one keeps.
+      // Unlike the other events, this one fails when a feature fails. That stops the sign-in, which could
+      // otherwise delete the feature's data.
       accountReplaced: async email => {
         await Promise.all(features.map(feature => feature.accountReplaced?.(email)))
       },

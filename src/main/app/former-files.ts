@@ -1,15 +1,15 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 
-/** A write that was cut off. Each had a name of its own, so that no later one replaced it. */
+/** Temporary files of interrupted writes. Each has a name of its own, so no later write has replaced it. */
 const UNFINISHED = /\.json\.\d+\.[\da-f-]{36}\.tmp$/
-/** What the database has taken over. */
+/** JSON files whose content was imported into the database. */
 const IMPORTED = /\.json\.migrated-.+\.bak$/
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * Earlier versions left files that still have what the user has deleted since. What was imported stays as long as trash
- * does; null keeps it.
+ * Deletes files that earlier versions have left, since they still contain texts that the user has deleted.
+ * Imported files are kept as long as trash, and as long as that time is unknown (`null`).
  */
 export async function removeFormerFiles(
   userDataFolder: string,
@@ -17,7 +17,7 @@ export async function removeFormerFiles(
 ): Promise<void> {
   const retentionDays = (await readRetentionDays()) ?? Number.POSITIVE_INFINITY
   for (const folder of [userDataFolder, path.join(userDataFolder, 'home-agent/conversations')]) {
-    // Not everybody has spoken with the agent.
+    // The folder of the agent's conversations is missing until the user has talked to the agent.
     for (const name of await readdir(folder).catch(() => [])) {
       const file = path.join(folder, name)
       const isExpired = async () => Date.now() - (await stat(file)).ctimeMs > retentionDays * DAY_MS

@@ -8,7 +8,7 @@ export type Hook = {
 }[keyof Feature]
 export type HookArguments<Name extends Hook> = Parameters<NonNullable<Feature[Name]>>
 
-/** Starts a hook of every feature in their order and finishes when all of them have. */
+/** Calls a hook of all features at once, in their order, and resolves when all of them have finished. */
 export async function tellTogether<Name extends Hook>(
   features: Feature[],
   hook: Name,
@@ -17,7 +17,7 @@ export async function tellTogether<Name extends Hook>(
   await Promise.all(features.map(feature => tell(feature, hook, args)))
 }
 
-/** As `tellTogether`, each feature after the one before it has finished. */
+/** Calls a hook of all features, each one after the previous one has finished. */
 export async function tellInTurn<Name extends Hook>(
   features: Feature[],
   hook: Name,

@@ -28,7 +28,7 @@ beforeEach(async () => {
 })
 afterEach(() => rm(desktop.app.folders, { recursive: true }))
 
-test('data that can’t be opened for want of SQLite is never taken for an empty library', async () => {
+test('when SQLite can’t be loaded, the user is told, and an existing database is left as it is', async () => {
   await writeFile(path.join(userData, 'nuv.db'), 'years of notes')
   await writeFile(path.join(userData, 'settings.json'), JSON.stringify({ uiLanguage: 'zh' }))
   const told = vi.spyOn(desktop.dialogs, 'error')
@@ -39,7 +39,7 @@ test('data that can’t be opened for want of SQLite is never taken for an empty
   expect(await readFile(path.join(userData, 'nuv.db'), 'utf8')).toBe('years of notes')
 })
 
-test('without SQLite and without a database, files keep what the user makes', () => {
+test('without SQLite and without a database, the user’s data is stored in files', () => {
   const logger = { ...console, error: vi.fn() }
   const stores = createStores({ userDataFolder: userData, interfaceLanguage: () => 'en', logger })
   expect(stores.kind).toBe('files')

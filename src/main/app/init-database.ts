@@ -9,8 +9,8 @@ import { hasRows, type Recovery } from '../database/recovery'
 import type { Messenger } from './messenger'
 
 /**
- * Opens the database and takes over the files of earlier versions. False when it can't be opened: the user has
- * been told, and the file is left as it is.
+ * Opens the database and imports the files of earlier versions. Resolves to false when the database can't be
+ * opened: the user has been told, and the file is left as it is.
  */
 export async function initDatabase(
   stores: DatabaseStores | FallbackStores,
@@ -47,7 +47,10 @@ function explain(error: unknown): string {
     : 'Nuvra 无法打开数据文件，即将退出。文件没有被改动。\n\n{{file}}'
 }
 
-/** Says what became of a damaged database. Nobody has to know when nothing is missing. */
+/**
+ * Tells the user that the database was damaged and what could be recovered. Shows nothing when no rows were
+ * lost.
+ */
 export function tellOfRecovery(recovery: Recovery, messenger: Messenger): void {
   const { lostRows, notes, historyEntries, damagedFile } = recovery
   if (!lostRows) return

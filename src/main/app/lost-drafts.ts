@@ -2,7 +2,10 @@ import type { AppWindow, Dialogs } from '#desktop/contract'
 import { mt } from '../base/language'
 import { showMainWindow } from './windows/reveal'
 
-/** Asks whether the application may end without what a page could not save. Once the page is gone, so is that. */
+/**
+ * Asks the user whether the application may quit although a page couldn't save its drafts. Resolves to true
+ * without an answer when the page is closed, since its drafts are lost then.
+ */
 export async function mayLoseDraftsOf(
   window: AppWindow | null,
   dialogs: Pick<Dialogs, 'message'>,
@@ -24,11 +27,11 @@ export async function mayLoseDraftsOf(
       },
       window?.isVisible() ? window : null,
     )
-    // Where nothing can be asked, a quit would never end.
+    // If the dialog can't be shown, the application quits: otherwise it never could.
     .catch(() => quit)
   stopWatching?.()
   if (answer === quit || pageGone.signal.aborted) return true
-  // There the words can still be copied.
+  // The user can still copy the unsaved text in the main window.
   showMainWindow(window)
   return false
 }

@@ -21,7 +21,7 @@ const labels = (items: MenuItem[] | null) => items?.map(({ label }) => label)
 const item = (items: MenuItem[] | null | undefined, label: string) =>
   items?.find(each => each.label === label)
 
-test('the menu bar of macOS is built anew only when it would look different', () => {
+test('the menu bar of macOS is rebuilt only when it would look different', () => {
   const install = vi.spyOn(desktop.menus, 'setApplicationMenu')
   rebuildAppMenu('macos')
   rebuildAppMenu('macos')
@@ -47,13 +47,13 @@ test('the menu bar of macOS is built anew only when it would look different', ()
   expect(labels(desktop.menus.items)).toContain('并行搜索')
 })
 
-test('elsewhere the menu bar is taken away once', () => {
+test('on other systems than macOS, the menu bar is removed once', () => {
   const install = vi.spyOn(desktop.menus, 'setApplicationMenu')
   for (let count = 0; count < 3; count++) rebuildAppMenu('unknown')
   expect(install.mock.calls).toEqual([[null]])
 })
 
-test('the tray starts and stops a dictation by what is true at the click', () => {
+test('the tray item starts or stops a dictation by the state at the time of the click', () => {
   createTray()
   const { tray } = desktop.menus
   expect(item(tray.items, 'Start dictation')?.enabled).toBe(false)

@@ -13,7 +13,10 @@ export interface AppMenuState {
   sessionActive: boolean
   t: Translate
   dispatch: (command: MenuCommand) => void
-  /** Null while the focus is in a window of another process. */
+  /**
+   * Closes the focused window. `window` is `null` when the focus is in a window of another process, such as
+   * the parallel search.
+   */
   closeFocusedWindow: (window: AppWindow | null) => void
 }
 
@@ -99,7 +102,7 @@ export function buildAppMenuTemplate(state: AppMenuState): MenuItem[] {
   ]
 }
 
-/** Called after every snapshot; a menu that would look the same is left alone. */
+/** Updates the menu bar if it would look different. Called after every snapshot. */
 export function rebuildAppMenu(platform = platformName()): void {
   const { menus } = getDesktop()
   const dealerOpen = mainState.dealerState.active

@@ -8,11 +8,11 @@ import type { SettingsStore } from '../settings/settings-store'
 type Message = [title: string, text: string, params?: UiTextParams]
 
 /**
- * For what no window can say. In a dialog, and on the console of whoever started the application, which a packaged
- * build leaves silent.
+ * Tells the user what no window of the application can say, such as a failed start. It opens a dialog and
+ * writes to standard error, since the console of a packaged build is silent.
  */
 export class Messenger {
-  /** To be called once the main window is on the screen. */
+  /** To be called once the main window is on the screen. Messages of `tellLater` wait for that. */
   windowsAreShown!: () => void
   #lastRead = new Promise<void>(resolve => {
     this.windowsAreShown = resolve
@@ -20,15 +20,16 @@ export class Messenger {
 
   constructor(
     private readonly desktop: Pick<Desktop, 'dialogs' | 'updates'>,
-    /** Missing when the start failed before there were any. */
+    /** Undefined when the start failed before the settings could be opened. */
     private readonly settings?: Pick<SettingsStore, 'read'>,
   ) {}
 
-  /** At once: the application ends with it. */
+  /** Shows a message at once, as before the application quits. Resolves when the user has closed it. */
   async tell(...[title, text, params]: Message): Promise<void> {
-    // The version that takes over will say the same, or works.
+    // When a new version fails on its first start, the previous version takes over. It shows the same message
+    // if it has the same problem.
     if (this.desktop.updates.isOnTrial()) return
-    // Perhaps no snapshot has told the language yet.
+    // The language comes from the stored settings, since there may be no snapshot yet.
     const stored = await this.settings?.read().catch(() => DEFAULT_SETTINGS)
     const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
     const message = translateUiText(language, text, params)
@@ -37,7 +38,10 @@ export class Messenger {
     await this.desktop.dialogs.error(translate(title), message, translate('确定'))
   }
 
-  /** In front of the main window, which would cover what comes sooner, and one after the other. */
+  /**
+   * Shows a message when the main window is there, which would cover an earlier dialog. Several messages are
+   * shown one after the other.
+   */
   tellLater(...message: Message): void {
     this.#lastRead = this.#lastRead
       .then(() => this.tell(...message))

@@ -4,7 +4,7 @@ import { watchNetwork } from './network-poll'
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-test('the return of the network is told once, within two seconds', () => {
+test('the return of the network is reported once, within two seconds', () => {
   let isOnline = true
   const onReturn = vi.fn()
   const stop = watchNetwork({ isOnline: () => isOnline }, onReturn)

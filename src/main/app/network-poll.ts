@@ -3,7 +3,10 @@ import type { Network, Unsubscribe } from '#desktop/contract'
 const ONLINE_INTERVAL_MS = 20_000
 const OFFLINE_INTERVAL_MS = 2_000
 
-/** Tells when the network has come back. No system reports it dependably, so this looks; more often while offline. */
+/**
+ * Calls `onReturn` when the network is available again. It has to poll, since no system reports this
+ * reliably, and does so more often while offline.
+ */
 export function watchNetwork(network: Network, onReturn: () => void): Unsubscribe {
   let wasOnline = network.isOnline()
   let timer: NodeJS.Timeout

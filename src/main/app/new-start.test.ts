@@ -23,7 +23,10 @@ afterEach(async () => {
   await rm(desktop.app.folders, { recursive: true })
 })
 
-/** Each time in another process, with what is under way put away first. */
+/**
+ * Loses all windows in a new process, and checks that the clean-up has finished before the application
+ * restarts and quits.
+ */
 async function loseWindows(isDisplayGone = false, state: Partial<MainProcessState> = {}): Promise<void> {
   vi.resetModules()
   const { mainState } = await import('../base/state')
@@ -40,7 +43,7 @@ async function loseWindows(isDisplayGone = false, state: Partial<MainProcessStat
   expect(desktop.app.quits).toBe(quits + 1)
 }
 
-test('an application that loses its windows starts anew, but not for ever', async () => {
+test('an application that loses its windows restarts, but at most three times in ten minutes', async () => {
   const told = vi.spyOn(desktop.dialogs, 'error')
   for (let time = 0; time < 3; time++) await loseWindows()
   expect(desktop.app.relaunches).toBe(3)
@@ -53,7 +56,7 @@ test('an application that loses its windows starts anew, but not for ever', asyn
   expect(desktop.app.relaunches).toBe(4)
 })
 
-test('the new start knows whether its user was in the main window, elsewhere, or had closed it; a later one doesn’t', async () => {
+test('after a restart the application knows once whether its main window was in use, behind others or closed', async () => {
   const { takeLostMainWindow } = await import('./new-start')
   const folder = desktop.app.folders
   const mainWindow = desktop.windows.create({ width: 1, height: 1, show: false, page: {} })
@@ -74,7 +77,7 @@ test('the new start knows whether its user was in the main window, elsewhere, or
   expect(takeLostMainWindow(folder)).toBe(null)
 })
 
-test('without a display there is nothing to start for', async () => {
+test('the application doesn’t restart when its display is gone', async () => {
   await loseWindows(true)
   expect(desktop.app.relaunches).toBe(0)
 })
@@ -83,7 +86,7 @@ test.each([
   ['dictates', { sessionId: 'one' }, false],
   ['writes in the main window', null, true],
 ])(
-  'a new scale of the desktop is taken over by a new start, but not while its user %s, nor right after',
+  'the application restarts for a new scale of the desktop, but not while its user %s, nor right after',
   async (...use) => {
     const [, activeSession, isWriting] = use
     vi.resetModules()

@@ -1,5 +1,6 @@
-// The browser that shows the windows can end by itself, and it keeps the scale with which it was started. Either way the
-// application starts anew, with its main window where the user had left it.
+// Restarts the application when the browser that shows its windows has ended by itself, or when the desktop
+// has changed its scale, which a running browser can't adopt. The main window then returns as the user had
+// left it: in front, behind other windows or closed.
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -14,14 +15,21 @@ import type { QuitSequence } from './quit'
 const MOST_NEW_STARTS = 3
 const WITHIN_MS = 10 * 60_000
 /**
- * After a dictation the next one may begin at once, and GNOME needs a moment to keep what the clipboard holds again: it goes
- * with the application.
+ * Seconds that the application must be unused before it restarts for a new scale. After a dictation the next
+ * one may begin at once, and GNOME needs a moment to take over the restored clipboard, which is lost when the
+ * application ends.
  */
 const SECONDS_AFTER_USE = 5
-/** The new start may have failed: whoever then starts the application later wants to see it. */
+/**
+ * A start later than this after the loss of the windows counts as the user's own: the automatic restart may
+ * have failed, and they want to see the main window.
+ */
 const NEXT_START_MS = 60_000
 
-/** Its window loses the keys with the browser, which may be heard a moment before the rest. */
+/**
+ * The main window loses the focus when the browser ends, and this event may come a moment before the others.
+ * A window that has lost it within this time counts as focused.
+ */
 const JUST_NOW_MS = 250
 
 const lossesSchema = z.object({
@@ -40,7 +48,7 @@ export async function startAnewWithoutWindows(
   { app, messenger, quit }: Services,
   { reason, isDisplayGone }: WindowsLoss,
 ): Promise<void> {
-  // A quit that is under way needs none.
+  // An application that is quitting doesn't need to restart.
   if (isAppQuitting()) return
   mainLog(`[nuv] all windows are lost: ${reason}`, 'error')
   markAppQuitting('windows-lost')
@@ -61,8 +69,9 @@ interface ScaledApplication {
 }
 
 /**
- * Waits until the user neither dictates nor works in a window of the application, where a new start would interrupt their
- * typing, and until the windows of the search and of the agent, which it would close, are gone.
+ * Restarts the application so that it adopts the new scale of the desktop. Waits until the user neither
+ * dictates nor works in one of its windows, and until the windows of the parallel search and of the agent are
+ * closed, which wouldn't come back.
  */
 export async function startAnewInNewScale(
   { app, screen }: ScaledApplication,
@@ -91,7 +100,10 @@ function isInUse(): boolean {
   )
 }
 
-/** Null while its user works in it, or still awaits it. */
+/**
+ * Returns whether the main window is closed or behind other windows. `null` while the user works in it, or
+ * when it hasn't been shown yet.
+ */
 function placeOfMainWindow(): Losses['mainWindow'] {
   const { mainWindow, mainReadyToShow, lastBroadcastedSnapshot, mainWindowLeftAt } = mainState
   if (!mainWindow || !mainReadyToShow || !lastBroadcastedSnapshot) return null
@@ -100,8 +112,9 @@ function placeOfMainWindow(): Losses['mainWindow'] {
 }
 
 /**
- * Whoever had closed the main window, or was busy elsewhere, is not to be disturbed by the new start. It is told once: the
- * start after that is the user's own.
+ * Returns where the main window was before the application restarted by itself, so that the new start doesn't
+ * disturb a user who had closed it or worked elsewhere. Returns it only once, since the next start is the
+ * user's own.
  */
 export function takeLostMainWindow(userDataFolder: string): Losses['mainWindow'] {
   const { times, mainWindow } = readLosses(userDataFolder)
@@ -109,7 +122,10 @@ export function takeLostMainWindow(userDataFolder: string): Losses['mainWindow']
   return Date.now() - Math.max(...times) < NEXT_START_MS ? mainWindow : null
 }
 
-/** Remembers the times on disk, since each start is a process of its own. */
+/**
+ * Decides whether the application may restart once more, and records the time. The times are stored on disk,
+ * since each start is a new process.
+ */
 function mayStartAnew(userDataFolder: string, mainWindow: Losses['mainWindow']): boolean {
   const recent = readLosses(userDataFolder).times.filter(time => Date.now() - time < WITHIN_MS)
   if (recent.length >= MOST_NEW_STARTS) return false
@@ -118,7 +134,7 @@ function mayStartAnew(userDataFolder: string, mainWindow: Losses['mainWindow']):
 
 const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'lost-windows.json')
 
-/** False on a full disk, say. */
+/** Returns false when the file can't be written, for example on a full disk. */
 function writeLosses(userDataFolder: string, losses: Losses): boolean {
   try {
     writeFileSync(fileIn(userDataFolder), JSON.stringify(losses))

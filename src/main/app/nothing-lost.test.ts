@@ -1,5 +1,6 @@
-// Random dictations in which everything goes wrong at some time: whatever the user said is somewhere afterwards,
-// unless they gave it up. For thousands of them: RUNS=5000 npx vitest run --project unit nothing-lost
+// Runs random dictations with random failures, and checks that everything the user has said can be found
+// afterwards, unless they cancelled the dictation. For thousands of runs:
+// RUNS=5000 npx vitest run --project unit nothing-lost
 import fc from 'fast-check'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HistoryEntry } from '#shared/history/records'
@@ -14,7 +15,7 @@ import { createHotkeys } from '../hotkeys'
 
 const RUNS = Number(process.env.RUNS ?? 300)
 
-// Files in memory, so that a crash can come between any two of their steps.
+// Files are kept in memory, so that a simulated crash can come between any two file operations.
 const disk = vi.hoisted(() => new Map<string, string>())
 vi.mock('node:fs/promises', async importOriginal => ({
   ...(await importOriginal<object>()),
@@ -30,7 +31,7 @@ vi.mock('node:fs/promises', async importOriginal => ({
     disk.delete(from)
   },
 }))
-// The faked clock doesn't know these.
+// Vitest's fake timers don't replace these functions.
 vi.mock('node:timers/promises', async importOriginal => ({
   ...(await importOriginal<object>()),
   setTimeout: (milliseconds: number, value: unknown, { signal }: { signal?: AbortSignal } = {}) =>
@@ -60,7 +61,9 @@ class World {
   readonly seen = new Set<string>()
   /** Sessions that the user has cancelled while they spoke. */
   readonly givenUp = new Set<string | undefined>()
-  /** How many words such a dictation had when it ended. */
+  /**
+   * Sessions cancelled so early that their recording isn't kept, with the number of words spoken until then.
+   */
   readonly withoutSound = new Map<string, number>()
   readonly program: SimulatedProgram
   readonly #chance: Chance
@@ -98,7 +101,8 @@ class World {
       host: {
         cancelSession: () => {
           const session = liveSession()
-          // Who has stopped wanted a text: one key too many must not cost them what they said.
+          // A user who has stopped a dictation wants its text, so one key press too many must not lose their
+          // words.
           const { phase } = mainState.dictation ?? {}
           if (phase === 'stopping' || phase === 'cancelling' || session?.stopQueued) this.#hardlySpoken()
           else this.givenUp.add(session?.sessionId)
@@ -189,12 +193,12 @@ class World {
     },
   }
 
-  /** The application is killed and started again. */
+  /** Kills the application and starts it again. */
   async crash(): Promise<void> {
     vi.clearAllTimers()
     for (const [file, content] of disk)
       disk.set(file.replace(/^.start-./, `/start-${this.#starts + 1}`), content)
-    // The last words of a dictation that has no entry yet may stand in its sound alone.
+    // The last words of a dictation without a history entry may be in its recording only.
     for (const { id, words } of this.program.sessions) {
       if (!this.history.has(id)) for (const word of words) this.seen.delete(word)
     }
@@ -209,11 +213,13 @@ class World {
   async settle(): Promise<void> {
     await vi.advanceTimersByTimeAsync(120_000)
     if (mainState.activeSession?.state === 'recording') this.steps.click()
-    // It may also have reached its limit just now.
+    // The click above, or the time limit, may have stopped the dictation only just now.
     await vi.advanceTimersByTimeAsync(120_000)
   }
 
-  /** What is not as it should be when nothing is under way any more. */
+  /**
+   * Lists what is wrong when nothing is running any more: resources that weren't released, and lost words.
+   */
   faults(): string[] {
     const { activeSession, pendingHudSession, dictation } = mainState
     const isIdle = !activeSession || activeSession.state === 'idle-recovered'
@@ -234,7 +240,8 @@ class World {
   }
 
   #lostOf({ id, words, wasHeard, recordedMs }: SimulatedProgram['sessions'][number]): string[] {
-    // Whoever hears at once that it doesn't work has hardly spoken.
+    // A recording of less than two seconds that the back end never heard contains hardly any words, and may
+    // be lost.
     if (this.givenUp.has(id) || (!wasHeard && recordedMs < 2_000)) return []
     const entry = this.history.get(id)
     const note = this.notes.get(id)
@@ -252,8 +259,8 @@ class World {
   }
 
   /**
-   * A dictation that had hardly begun when it was cancelled keeps no sound: what was said last and is not shown yet is
-   * lost with it, and what is said while the microphone closes.
+   * Called when a dictation is cancelled. In its first two seconds the recording isn't kept, so words that
+   * haven't been shown yet are lost, and so are words spoken while the microphone closes.
    */
   #hardlySpoken(): void {
     const latest = this.program.sessions.at(-1)
@@ -309,10 +316,10 @@ const anyWait = fc.constantFrom(100, 0, 20, 700, 3_000, 11_000)
 test.each([
   ['the user goes on', false],
   ['the application is killed', true],
-])('whatever goes wrong, no word is lost, and nothing stays taken: %s', async (_, isKilled) => {
+])('after random failures no word is lost and every resource is released: %s', async (_, isKilled) => {
   const runs = fc.asyncProperty(
     fc.array(fc.tuple(anyStep, anyWait), { maxLength: 20 }),
-    // Most things go well, or nobody would get to speak.
+    // Most outcomes are the first one, a success. Otherwise few dictations would get as far as a word.
     fc.array(fc.oneof(fc.constant(0), fc.nat(60)), { minLength: 1, maxLength: 30 }),
     async (steps, luck) => {
       let drawn = 0

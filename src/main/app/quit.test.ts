@@ -40,7 +40,7 @@ function prepare(feature: Partial<Feature> = {}) {
   return { desktop, steps, services, quit }
 }
 
-test('the first request is held back until everything is saved and put away, then the quit goes on', async () => {
+test('the first request to quit is held back until all data is saved and everything has stopped', async () => {
   const { desktop, steps } = prepare()
   expect(desktop.app.isPrevented('quitRequested')).toBe(true)
   await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
@@ -57,7 +57,7 @@ test('the first request is held back until everything is saved and put away, the
   expect(desktop.app.isPrevented('quitRequested')).toBe(false)
 })
 
-test('who asks again meanwhile waits for the same clean-up', async () => {
+test('further requests to quit wait for the same clean-up', async () => {
   let finish = () => {}
   const { desktop, steps } = prepare({
     shutDown: () =>
@@ -77,7 +77,7 @@ test('who asks again meanwhile waits for the same clean-up', async () => {
 test.each([
   ['a quit', 3_000, (quit: QuitSequence) => quit.quitCleanup('before-quit')],
   ['an update', 1_000, (quit: QuitSequence) => quit.prepareUpdateInstall()],
-])('for %s a child that hangs is killed after %d ms, and the data is safe', async (_, deadline, begin) => {
+])('for %s a hanging process is killed after %d ms, and the data is saved', async (_, deadline, begin) => {
   const { steps, quit } = prepare({ shutDown: () => new Promise(() => {}) })
   const done = begin(quit)
   await vi.advanceTimersByTimeAsync(deadline - 1)
@@ -87,7 +87,7 @@ test.each([
   expect(steps.slice(-3)).toEqual(['kill', 'flush', 'close database'])
 })
 
-test('the runtime program ends only after it has given the computer its sound back', async () => {
+test('the runtime program ends only after it has restored the computer’s sound', async () => {
   const { steps, quit } = prepare({
     shutDown: ({ soundRestored }) => soundRestored.then(() => void steps.push('ended')),
   })
@@ -103,7 +103,7 @@ test('the runtime program ends only after it has given the computer its sound ba
   expect(steps).toContain('ended')
 })
 
-test('who would lose what they have written works on until they give it up', async () => {
+test('when drafts can’t be saved, the application goes on until the user agrees to lose them', async () => {
   const { desktop, steps, services } = prepare()
   const answers: ((mayLose: boolean) => void)[] = []
   services.saveDrafts = async () => false
@@ -125,13 +125,13 @@ test('who would lose what they have written works on until they give it up', asy
   expect(isAppQuitting()).toBe(true)
 })
 
-test('steps that fail keep nothing from being saved', async () => {
+test('a failed step of the clean-up doesn’t keep the data from being saved', async () => {
   const { steps, quit } = prepare({ shutDown: () => Promise.reject(new Error('gone')) })
   await quit.quitCleanup('before-quit')
   expect(steps.slice(-2)).toEqual(['flush', 'close database'])
 })
 
-test('an update that can’t save the user’s work leaves the application as it was', async () => {
+test('an update that can’t save the user’s work first isn’t installed, and the application goes on', async () => {
   const { desktop, steps, services, quit } = prepare()
   services.flushStores = () => Promise.reject(new Error('disk full'))
   await expect(quit.prepareUpdateInstall()).rejects.toThrow('disk full')
@@ -142,7 +142,7 @@ test('an update that can’t save the user’s work leaves the application as it
   await vi.waitFor(() => expect(desktop.app.quits).toBe(1))
 })
 
-test('an update that fails after the clean-up is told, then the application starts anew', async () => {
+test('when an update fails after the clean-up, the user is told and the application restarts', async () => {
   const { desktop, quit } = prepare()
   const told = vi.spyOn(desktop.dialogs, 'error')
   await quit.prepareUpdateInstall()

@@ -1,5 +1,6 @@
-// The first request to quit is held back until everything is saved and put away; then the quit goes on. Whatever
-// hangs meanwhile, no child outlives the main process. Who would lose what they have written is asked before.
+// The quit of the application. The first request to quit is held back until everything is saved and stopped,
+// then the quit goes on. Child processes that hang are killed. If drafts can't be saved, the user is asked
+// first.
 import type { Application, Dialogs, GlobalShortcuts, Windows } from '#desktop/contract'
 import { devLog } from '../base/dev-log'
 import { endsWithin } from '../base/ends-within'
@@ -22,13 +23,16 @@ interface QuitServices {
   dialogs: Pick<Dialogs, 'error'>
   shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>
   features: Feature[]
-  /** Ends what the start has begun to listen to. */
+  /** Removes the listeners that were added at the start. */
   stopListening(): void
-  /** Lets the pages store what the user typed last. False when that could not be stored. */
+  /** Asks the page of the main window to save its drafts. Resolves to false when it couldn't. */
   saveDrafts(): Promise<boolean>
-  /** Asks the user, who works on until they answer. */
+  /**
+   * Asks the user whether the application may quit although drafts would be lost. They can go on working
+   * until they answer.
+   */
   mayLoseDrafts(): Promise<boolean>
-  /** Writes what the stores still hold back. */
+  /** Saves everything that the stores haven't written yet. */
   flushStores(): Promise<void>
   closeDatabase(): void
 }
@@ -37,7 +41,7 @@ export class QuitSequence {
   readonly #services: QuitServices
   #cleanup: Promise<void> | null = null
   #isHeldBack = false
-  /** The next request passes. */
+  /** True after the clean-up: the next request to quit isn't held back. */
   #isCleanedUp = false
   #quittingForUpdate = false
   #willQuitSeen = false
@@ -52,7 +56,7 @@ export class QuitSequence {
     app.onQuitRequested(event => {
       if (this.#isCleanedUp) return
       event.preventDefault()
-      // Whoever asks meanwhile waits for the same answer and the same clean-up.
+      // Further requests wait for the same answer and the same clean-up.
       if (!this.#isHeldBack) void this.#quitUnlessKept()
     })
     app.onQuitting(() => {
@@ -60,13 +64,13 @@ export class QuitSequence {
       void tellTogether(features, 'kill')
     })
     app.onQuit(() => clearTimeout(this.#diagnosticTimer))
-    // With a listener here the application stays in the tray.
+    // With a listener, the application doesn't quit when its last window is closed, but stays in the tray.
     app.onLastWindowClosed(() => {})
   }
 
   /**
-   * To be awaited before an update takes the application's place. It fails when the user's work can't be saved:
-   * nothing has been closed then, and the application goes on as before.
+   * To be awaited before an update is installed. Rejects when the user's work can't be saved: then nothing
+   * has been closed, and the application goes on as before.
    */
   async prepareUpdateInstall(): Promise<void> {
     if (!(await this.#services.saveDrafts())) throw new Error('What was written last could not be saved')
@@ -76,7 +80,10 @@ export class QuitSequence {
     await this.quitCleanup('install-update')
   }
 
-  /** After the clean-up nothing works any more but a new start. */
+  /**
+   * Restarts the application when an update couldn't be installed after the clean-up, since nothing works any
+   * more then.
+   */
   async recoverFromFailedInstall(reason: string): Promise<void> {
     if (!this.#isCleanedUp) return
     const { app, dialogs } = this.#services
@@ -85,7 +92,7 @@ export class QuitSequence {
     app.quit()
   }
 
-  /** Shared by everybody who asks for it. */
+  /** Saves all data and stops everything. It runs only once, and all callers wait for the same run. */
   quitCleanup(reason: 'before-quit' | 'install-update' | 'windows-lost'): Promise<void> {
     this.#cleanup ??= this.#cleanUp(reason).finally(() => {
       this.#isCleanedUp = true
@@ -107,7 +114,7 @@ export class QuitSequence {
     markAppStaying()
     if (!(await mayLoseDrafts())) return false
     markAppQuitting('drafts given up')
-    // The disk may have room by now.
+    // Try once more: the disk may have room by now.
     await saveDrafts()
     return true
   }
@@ -141,7 +148,10 @@ export class QuitSequence {
     await flushPackagedLog()
   }
 
-  /** The system gets its sound back through the runtime program, which therefore has to wait for it. */
+  /**
+   * Ends the child processes. The runtime program has to wait until it has restored the computer's sound.
+   * Processes that take too long are killed.
+   */
   async #shutDownChildren(): Promise<void> {
     const { features } = this.#services
     const forUpdate = this.#quittingForUpdate
@@ -174,7 +184,7 @@ export class QuitSequence {
   }
 }
 
-/** A step that fails must not keep the others from their work. */
+/** Runs a step of the clean-up and logs its failure, so that the other steps still run. */
 async function attempt(step: string, run: () => unknown): Promise<void> {
   try {
     await run()

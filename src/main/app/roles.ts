@@ -1,4 +1,5 @@
-// One program serves two processes: the application, and the helper that it starts for outside web sites.
+// The same program runs as two kinds of process: the application, and its helper process for the parallel
+// search.
 import path from 'node:path'
 import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
 
@@ -8,7 +9,10 @@ export function isDealerHelperEnv(env: Environment): boolean {
   return Object.values(DEALER_HELPER_ENV).some(name => env[name] !== undefined)
 }
 
-/** Null leaves the desktop's own choice in force: a folder named after the application. */
+/**
+ * Returns the user-data folder of this process; `null` for the desktop's default, a folder with the name of
+ * the application.
+ */
 export function resolveUserDataDir({
   isPackaged,
   env,

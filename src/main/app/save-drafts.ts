@@ -3,11 +3,15 @@ import { DRAFTS_SAVED, SAVE_DRAFTS } from '#shared/ipc/draft-saving'
 import { sendToWindow } from '../base/send-to-page'
 import { isWindowAlive } from '../base/windows/recovery'
 
-/** A long text that was written as Markdown takes a slow computer a while. */
+/**
+ * Pages that don't answer within this time are no longer waited for. Converting a long Markdown draft can
+ * take seconds.
+ */
 const LONGEST_WAIT_MS = 5_000
 
 /**
- * Lets a page store what the user typed last, and tells whether it could. A page that doesn't answer is not waited for.
+ * Asks a page to save its drafts. Resolves to false when the page couldn't; a page that doesn't answer in
+ * time counts as saved.
  */
 export async function saveDraftsOf(
   window: AppWindow | null,

@@ -10,29 +10,29 @@ import { startApplication } from './start'
 
 let desktop: FakeDesktop
 const userData = (file: string) => path.join(desktop.app.folder('user-data'), file)
-// The console of whoever started the application.
+// Messages to the user are also written to standard error.
 vi.spyOn(process.stderr, 'write').mockReturnValue(true)
 beforeEach(async () => {
   desktop = installFakeDesktop()
   desktop.app.folders = await mkdtemp(path.join(tmpdir(), 'application-'))
 })
 afterEach(async () => {
-  // What a start has begun would go on writing, also into the folder of the next one.
+  // End all work of this start: it would go on writing, also into the folder of the next test.
   await quit()
   await rm(desktop.app.folders, { recursive: true })
 })
 
 async function quit(): Promise<void> {
   const { quits } = desktop.app
-  // Nothing is left to be put away.
+  // When the quit isn't held back, the clean-up has already run.
   if (!desktop.app.isPrevented('quitRequested')) return
-  // Pages that keep no drafts answer at once.
+  // Answer like a page without drafts.
   const { mainWindow } = mainState
   if (mainWindow) await desktop.messages.ask('nuv:__drafts-saved', mainWindow.page)
   await vi.waitFor(() => expect(desktop.app.quits).toBeGreaterThan(quits))
 }
 
-test('a data file from a newer version is named to the user and left as it is', async () => {
+test('a database from a newer version is left as it is, and the user is told about it', async () => {
   await mkdir(desktop.app.folder('user-data'), { recursive: true })
   const newer = new Sqlite(userData('nuv.db'))
   newer.pragma('user_version = 99')
@@ -43,11 +43,11 @@ test('a data file from a newer version is named to the user and left as it is', 
   expect(told.mock.calls).toEqual([[expect.any(String), message, 'OK']])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(desktop.windows.created).toEqual([])
-  // Nobody else on this computer is to look into it either.
+  // Other users of the computer must not be able to read the folder, even after a failed start.
   expect((await stat(userData('.'))).mode & 0o077).toBe(0)
 })
 
-test('files that can’t be read are kept and told of one after the other, and the application begins anew', async () => {
+test('damaged files are kept and reported one after the other, and the application starts with new ones', async () => {
   await mkdir(desktop.app.folder('user-data'), { recursive: true })
   await writeFile(userData('nuv.db'), 'no database, but perhaps somebody can mend it')
   let read = () => {}
@@ -106,7 +106,7 @@ test.each([
   expect(desktop.app.quits).toBe(0)
 })
 
-test('a new version that can’t start says nothing: the one before it takes over', async () => {
+test('a new version that fails to start shows no message, since the previous version takes over', async () => {
   desktop.app.whenReady = async () => {
     throw new Error('A part of it does not fit this computer')
   }
@@ -117,7 +117,7 @@ test('a new version that can’t start says nothing: the one before it takes ove
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
 })
 
-test('a version that takes over names the one that can’t run', async () => {
+test('a version that takes over tells the user which newer version has failed', async () => {
   vi.spyOn(desktop.updates, 'passTrial').mockReturnValue('1.1.0')
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
@@ -126,7 +126,7 @@ test('a version that takes over names the one that can’t run', async () => {
   )
 })
 
-test('settings that can’t be read don’t leave the application running unseen', async () => {
+test('when the settings can’t be read, the application says so and quits, instead of running without a window', async () => {
   await mkdir(userData('settings.json'), { recursive: true })
   const told = vi.spyOn(desktop.dialogs, 'error')
   await startApplication(desktop)
@@ -134,13 +134,13 @@ test('settings that can’t be read don’t leave the application running unseen
   expect(desktop.app.quits).toBe(1)
 })
 
-test('a second start leaves everything to the first', async () => {
+test('a second instance quits without opening a window', async () => {
   desktop.app.requestSingleInstance = () => false
   await startApplication(desktop)
   expect([desktop.app.quits, desktop.windows.created]).toEqual([1, []])
 })
 
-test('a start shows the main window, gives the computer its id, and ends with the quit', async () => {
+test('a start shows the main window and gives the computer its id, and the quit removes all listeners', async () => {
   await startApplication(desktop)
   const window = mainState.mainWindow as FakeWindow
   window.emit('readyToShow')

@@ -9,7 +9,7 @@ import { type Composition, compose } from './application'
 import { type BackendFollower, bootstrap } from './bootstrap'
 import { Messenger } from './messenger'
 
-/** The application's own process, from its first line to its windows. */
+/** Starts the application. If that fails, the user is told the reason and the application quits. */
 export async function startApplication(
   desktop: Desktop,
   followBackend: BackendFollower = () => {},
@@ -17,7 +17,8 @@ export async function startApplication(
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
-  // Much is begun here that nobody waits for: a failure of it is no reason to end a dictation.
+  // Many tasks run in the background. When one fails, the process must go on, since the user may be
+  // dictating.
   process.on('unhandledRejection', reason => logError('[nuv] unhandled rejection', reason))
   process.on('uncaughtException', error => logError('[nuv] uncaught exception', error))
   let composition: Composition | undefined
@@ -25,7 +26,7 @@ export async function startApplication(
     composition = compose(desktop)
     await bootstrap(composition, followBackend)
   } catch (error) {
-    // A quit takes the windows from under a start that is still loading them.
+    // During a quit, windows are closed while the start may still be loading them. This isn't a failure.
     if (isAppQuitting()) return
     logError('[nuv] bootstrap failed', error)
     devLog('bootstrap failed', error)

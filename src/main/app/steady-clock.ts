@@ -6,7 +6,10 @@ import type { SteadyClock } from '../notes/trash-purge'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** More time than this between two starts counts as a jump of the clock, also when the application was only unused. */
+/**
+ * A start later than this after the previous one counts as a jump of the clock, even if the application was
+ * just not used.
+ */
 const LONGEST_PAUSE_MS = 180 * DAY_MS
 
 const startsSchema = z.object({
@@ -17,8 +20,9 @@ const startsSchema = z.object({
 })
 
 /**
- * Records this start, and tells of the last jump of the clock. An empty battery puts a clock back by years. Less than a day is
- * no jump: on a computer with two systems, each start can be off by hours.
+ * Records the time of this start, and returns when the clock has last jumped. An empty battery can set a
+ * clock back by years. Differences of less than a day are ignored: on a computer with two systems, the clock
+ * can be off by hours at each start.
  */
 export async function recordSteadyClock(userDataFolder: string): Promise<SteadyClock> {
   const now = Date.now()
@@ -35,7 +39,7 @@ export async function recordSteadyClock(userDataFolder: string): Promise<SteadyC
   const hasJumped = wentBack || hasReturned || isAhead
   const clock = hasJumped ? { steadySince: now, beforeJump: wentBack ? 0 : last } : steady
   const starts = { last: now, latest: Math.max(latest, now), ...clock }
-  // On a full disk the trash has to be emptied all the same.
+  // If the disk is full, go on without the record: the trash has to be emptied all the same.
   await file.write(starts).catch(error => logWarning('[nuv] the time of this start is not recorded', error))
   return clock
 }

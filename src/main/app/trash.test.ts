@@ -39,7 +39,7 @@ async function startWith(settingsFile: string): Promise<Feature> {
   return trash
 }
 
-test('a start empties the trash of what has lain there long enough', async () => {
+test('a start deletes trash that is older than the user wants to keep it', async () => {
   await startWith('{"trashRetentionDays":30}')
   expect(home.stores.notes.countDeleted()).toBe(0)
   expect(home.files()).toEqual([])
@@ -54,7 +54,7 @@ const startOnDay = (day: number) => {
   return startWith('{"trashRetentionDays":30}')
 }
 
-test('a computer that only sleeps empties the trash when it wakes', async () => {
+test('on a computer that only sleeps, old trash is deleted when it wakes up', async () => {
   const broadcastSnapshot = vi.fn(async () => null)
   initHost({ broadcastSnapshot } as unknown as Host)
   const { woke } = await startOnDay(0)
@@ -71,7 +71,7 @@ test('a computer that only sleeps empties the trash when it wakes', async () => 
   expect(broadcastSnapshot).toHaveBeenCalled()
 })
 
-test('the trash of a user who starts the application once a year goes with the second start after it', async () => {
+test('when the application starts only once a year, trash is deleted by the second start after its deletion', async () => {
   await startOnDay(0)
   home.addNote('deleted now')
   home.stores.notes.softDelete('deleted now')
@@ -81,7 +81,7 @@ test('the trash of a user who starts the application once a year goes with the s
   expect(home.stores.notes.countDeleted()).toBe(0)
 })
 
-test('what was deleted while the clock was a year behind has its days from the next correct start', async () => {
+test('trash from a time when the clock was a year behind is kept for its full time after the clock is right again', async () => {
   await startOnDay(0)
   await startOnDay(-365)
   home.addNote('deleted now')
@@ -93,13 +93,13 @@ test('what was deleted while the clock was a year behind has its days from the n
   expect(home.stores.notes.countDeleted()).toBe(0)
 })
 
-test('a start with damaged settings keeps all trash: the user may have wanted a year', async () => {
+test('a start with damaged settings keeps all trash, since the user may want to keep it for a year', async () => {
   await startWith('{"trashRetentionDays":365')
   expect(home.stores.notes.countDeleted()).toBe(1)
   expect(home.files()).toHaveLength(1)
 })
 
-test('files of earlier versions that still have deleted words go, too', async () => {
+test('files of earlier versions that contain deleted texts are deleted, too', async () => {
   const unfinished = 'dictation-under-way.json.71.6b0c1f5e-3f0a-4f7e-9d55-0a8e5f1c2b3d.tmp'
   const imported = 'notes.json.migrated-2026-01-01T00-00-00-000Z.bak'
   const conversations = path.join(home.folder, 'home-agent/conversations')

@@ -8,7 +8,10 @@ import type { SettingsStore } from '../settings/settings-store'
 import { removeFormerFiles } from './former-files'
 import { recordSteadyClock } from './steady-clock'
 
-/** Empties the trash of what has lain there long enough: at each start, and on computers that only sleep whenever they wake. */
+/**
+ * Deletes trash that is older than the user wants to keep it: at each start, and whenever the computer wakes
+ * up, since some computers only sleep.
+ */
 export function trashFeature(
   stores: DatabaseStores | FallbackStores,
   settings: Pick<SettingsStore, 'readChosen'>,

@@ -34,7 +34,9 @@ export function updateTrayMenu(): void {
   ])
 }
 
-/** By what is true at the click: the menu may have been open for a while. */
+/**
+ * Starts or stops a dictation by the state at the time of the click: the menu may have been open for a while.
+ */
 function toggleDictation(): void {
   if (liveSession()) stopDictation('[nuv] tray stopSession error')
   else startDictation('[nuv] tray startSession error')

@@ -88,7 +88,7 @@ test.each([
   expect(await fetchStatus(url)).toBe(answer)
 })
 
-test('whatever an attachment holds, it is what its extension says and runs nothing', async () => {
+test('an attachment is served with the type of its extension, and can’t run scripts', async () => {
   const request = { url: 'nuv-note-attachment://Note/Dot.png', method: 'GET', headers: new Headers() }
   const { headers } = await schemes['nuv-note-attachment']!(request)
   expect(Object.fromEntries(headers)).toMatchObject({
@@ -98,13 +98,13 @@ test('whatever an attachment holds, it is what its extension says and runs nothi
   })
 })
 
-test('demo mode has no recordings', async () => {
+test('in demo mode recordings aren’t served, but attachments are', async () => {
   setDemoWorkspace({ locale: 'en' } as unknown as DemoWorkspace)
   expect(await fetchStatus('nuv-recording://both.wav')).toBe('404')
   expect(await fetchStatus('nuv-note-attachment://Note/Dot.png')).toBe('200 the file')
 })
 
-test('a page plays half an hour from where the user wants, and shows an attachment', async () => {
+test('a page can play a long recording from any position, and show an attachment', async () => {
   const soundBytes = 30 * 60 * 32_000
   const file = path.join(home.recordings.getRecordingsDir(), 'Long.wav')
   writeFileSync(file, wavHeader(soundBytes))

@@ -1,4 +1,5 @@
-// What pages may play and show of the user's files, each scheme from its own folder.
+// URL schemes through which pages play the user's recordings and show attachments. Each scheme serves one
+// folder.
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { SchemeRequest, UrlSchemes } from '#desktop/contract'
@@ -44,7 +45,10 @@ async function serveSound({ schemes }: ServedFiles, request: SchemeRequest, getF
   return schemes.fileResponse(request, existsSync(file) ? file : otherFormat(file))
 }
 
-/** Pages ask for ".ogg" whatever the recording is. */
+/**
+ * Returns the path of the same recording in the other format. Pages always ask for ".ogg", even if the file
+ * is a ".wav".
+ */
 function otherFormat(file: string): string {
   const { dir, name, ext } = path.parse(file)
   const other = { '.ogg': '.wav', '.wav': '.ogg' }[ext]
@@ -75,7 +79,10 @@ export async function serveNoteAttachment(
   return response
 }
 
-/** The files come from anywhere: each is what its extension says, and runs nothing where it is opened by itself. */
+/**
+ * Headers for attachments, which may come from anywhere: the browser relies on the type of the extension, and
+ * runs no scripts of a file that is opened by itself.
+ */
 const HARMLESS = {
   'X-Content-Type-Options': 'nosniff',
   'Content-Security-Policy': "default-src 'none'; sandbox",

@@ -36,7 +36,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** The main window's page, which decodes what it gets as the bridge does. */
+/** Opens a main window whose page decodes snapshots as the bridge does. */
 function start(features: Feature[] = []) {
   const { messages, permissions } = desktop
   const settings = new SettingsStore({ folder, platform: 'linux', locale: () => 'en' })
@@ -76,7 +76,7 @@ const note = (sessionId: string, finalText = sessionId): NoteEntry => ({
 })
 const textsOf = ({ notes }: AppSnapshot) => notes.map(({ finalText }) => finalText)
 
-test('a page without features sees the stores, a signed-out user and a runtime that is not there', async () => {
+test('without features, a page gets the stored data, a signed-out user and no runtime program', async () => {
   const { host, page } = start()
   await stores.notes.append(note('mine'))
   await host.broadcastSnapshot()
@@ -92,7 +92,7 @@ test('a page without features sees the stores, a signed-out user and a runtime t
   })
 })
 
-test('a change in memory reads no store and sends neither a list nor what was selected', async () => {
+test('a change in memory reads no store and sends neither lists nor the selected text', async () => {
   const notes = Array.from({ length: 5_000 }, (_, index) => note(`note ${index}`))
   const list = vi.spyOn(stores.notes, 'list').mockReturnValue(notes)
   const { host, page } = start()
@@ -109,7 +109,7 @@ test('a change in memory reads no store and sends neither a list nor what was se
   expect(light! / whole!).toBeLessThan(0.01)
 })
 
-test('a saved note text changes that note alone, and a snapshot being read at the time has it too', async () => {
+test('a saved note text is sent without the other notes, and is also in a snapshot that is just being built', async () => {
   const { host, page } = start()
   await stores.notes.append(note('first'))
   await stores.notes.append(note('second'))
@@ -130,7 +130,7 @@ test('a saved note text changes that note alone, and a snapshot being read at th
   expect(page.refetch).not.toHaveBeenCalled()
 })
 
-test('the text of a dictation stays meant for the application in which it began', async () => {
+test('during a dictation the target stays the application in which it began', async () => {
   let focusToken = 'editor'
   const target = () => insertTargetStateSchema.parse({ focusToken })
   const { host } = start([{ name: 'runtime', surroundings: async () => ({ devices: [], target: target() }) }])
@@ -142,7 +142,7 @@ test('the text of a dictation stays meant for the application in which it began'
   expect(await host.buildSnapshot()).toMatchObject({ target: { focusToken: 'our own window' } })
 })
 
-test('what was read before a change of demo mode is read again', async () => {
+test('when demo mode changes while a snapshot is being built, the stores are read again', async () => {
   const { host } = start()
   mainState.retryablePolish = { sessionId: 's', expiresAt: 1 } as typeof mainState.retryablePolish
   const list = vi.spyOn(stores.history, 'list').mockImplementationOnce(async () => {
@@ -158,14 +158,14 @@ test('what was read before a change of demo mode is read again', async () => {
   await vi.waitFor(() => expect(mainState.lastBroadcastedSnapshot?.demoMode.revision).toBe(2))
 })
 
-test('the next envelope builds on the answer that a page has asked for', async () => {
+test('the next snapshot that is sent builds on the one that the page has requested', async () => {
   const { host, page } = start()
   const answer = await page.refetch()
   await host.broadcastSnapshot()
   expect(page.sent()).toMatchObject([{ baseRevision: answer.revision }])
 })
 
-test('features bring their members, and learn when macOS trusts the application at last', async () => {
+test('features add their members to the snapshot, and are told when macOS grants the accessibility permission', async () => {
   const runtime = { healthy: true, port: 1, mode: 'prod', version: '2', message: '' } as const
   const accessibilityGranted = vi.fn()
   const { host } = start([

@@ -1,5 +1,5 @@
-// Sends every page the newest snapshot: whole after a change of what is stored, and with the lists of the last
-// one after a change of what lives in memory, which happens many times a second during a dictation.
+// Sends snapshots to the pages. After a change of stored data, all stores are read again. After a change in
+// memory, which comes many times a second during a dictation, the lists are those of the last snapshot.
 import { setTimeout as delay } from 'node:timers/promises'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import type { NoteEntry } from '#shared/notes/records'
@@ -28,9 +28,11 @@ export type SnapshotHost = Pick<
 >
 
 interface SnapshotShell {
-  /** Shows the main window when a snapshot makes it due. */
+  /**
+   * Shows the main window if the last snapshot is the first one, or the first after a sign-in or sign-out.
+   */
   revealMainWindow(): void
-  /** Brings the HUD, the tray and the menus in line with the snapshot. */
+  /** Updates the HUD, the tray and the menus to match the snapshot. */
   follow(snapshot: AppSnapshot): void
 }
 
@@ -93,7 +95,7 @@ export function createSnapshotHost(sources: SnapshotSources, shell: SnapshotShel
   }
 }
 
-/** A note that is gone leaves the list. */
+/** Replaces a note in the list, or removes it when it no longer exists. */
 function replaceNote(notes: NoteEntry[], noteId: string, note: NoteEntry | null): NoteEntry[] {
   const others = notes.filter(({ sessionId }) => sessionId !== noteId)
   return note ? [...others, note].sort(compareNotes) : others

@@ -1,4 +1,4 @@
-// Reads the stores and puts together everything that pages render from.
+// Builds the snapshot, from which pages render, out of the stores and the state in memory.
 import type { Permissions } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import { translateUiText } from '#shared/i18n/translate'
@@ -24,14 +24,17 @@ export interface SnapshotSources {
 
 let noteTextGeneration = 0
 
-/** A note's text was stored without a full broadcast: a snapshot that is being put together reads the notes again. */
+/**
+ * To be called when a note's text was saved without a complete broadcast. A snapshot that is just being built
+ * then reads the notes again.
+ */
 export function noteTextChanged(): void {
   noteTextGeneration += 1
 }
 
 /**
- * `use` gets the snapshot in the same moment in which it is complete, so that nothing in it can have grown old.
- * A change of demo mode while the stores are read makes the reading start over.
+ * Builds a snapshot, and calls `use` with it at once, so that nothing in it is out of date. If demo mode
+ * changes while the stores are read, they are read again.
  */
 export async function buildSnapshot<Result>(
   sources: SnapshotSources,
@@ -50,7 +53,7 @@ export async function buildSnapshot<Result>(
     } while (generation !== noteTextGeneration)
     if (currentDemoRevision() !== demoMode.revision) continue
 
-    // The text of a dictation belongs where it began, whatever has come to the front since.
+    // While a dictation runs, its target stays the window in which it began, whichever window is focused now.
     if (!runningSession()) mainState.activeTarget = target
     const permissions = reportPermissions(sources, language, answerToDesktop)
     const lists = { notes, deletedNotes: [], deletedHistory: [] }

@@ -1,4 +1,5 @@
-// The members of a snapshot that live in memory and are taken anew for every one of them.
+// The members of a snapshot that come from memory and not from the stores. They are read anew for every
+// snapshot.
 
 import type { DictationSession, RetryablePolish } from '#shared/dictation/records'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
@@ -33,7 +34,7 @@ function liveMembers(features: Feature[], language: ResolvedUiLanguage, isDemo: 
     runtime: localizeRuntimeStatus(ofFeatures.runtime, language),
     activeSession: mainState.activeSession && shownSession(mainState.activeSession),
     target: mainState.activeTarget,
-    // What was dictated outside the demonstration has no place in it.
+    // Results of the user's own dictations aren't shown in demo mode.
     lastResult: isDemo ? null : mainState.lastResult,
     retryablePolish: isDemo ? null : retryablePolishSummary(mainState.retryablePolish),
     partialText: mainState.activePartialText,
@@ -51,7 +52,10 @@ function liveMembers(features: Feature[], language: ResolvedUiLanguage, isDemo: 
   }
 }
 
-/** What was selected can be a whole book. No page shows it, and snapshots follow each other many times a second. */
+/**
+ * Removes the selected text from a session. It can be as long as a book, no page shows it, and snapshots are
+ * sent many times a second.
+ */
 function shownSession({ selectedText: _, ...session }: DictationSession): DictationSession {
   return session
 }

@@ -8,7 +8,10 @@ import { resolveTheme } from '../../base/windows/appearance'
 import { createHudWindow } from '../../hud/hud-window'
 import { createMainWindow } from './main-window'
 
-/** Fails only when the main window's page can't be loaded; the others are made again when they are wanted. */
+/**
+ * Creates the main window and the HUD. Rejects only when the page of the main window can't be loaded; the HUD
+ * is created again when it is needed.
+ */
 export async function createWindows(
   settings: Pick<UserSettings, 'theme'>,
   platform: SessionPlatform = platformName(),

@@ -39,7 +39,7 @@ const appearance = () => ({
   resizable: window.isResizable,
 })
 
-test('the main window appears small for signing in, returns large, and stays hidden once the user hid it', () => {
+test('the main window is small for the sign-in and large afterwards, and stays hidden once the user has closed it', () => {
   expect(window.page.address).toBe('http://nuv.localhost/index.html?theme=dark')
   expect(window.isVisible()).toBe(false)
   window.emit('readyToShow')
@@ -56,7 +56,7 @@ test('the main window appears small for signing in, returns large, and stays hid
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false])
 })
 
-test('a user who has turned to another application during the sign-in keeps the focus and the sight of it', () => {
+test('after the sign-in the main window neither takes the focus from another application nor covers it', () => {
   const lower = vi.spyOn(window, 'moveToBottom')
   window.emit('readyToShow')
   desktop.windows.giveFocus(window, false)
@@ -91,7 +91,7 @@ test.each([
   expect(window.bounds()).toEqual({ width: 1280, height: 860, ...expected })
 })
 
-test('a main window made anew waits for its own page', async () => {
+test('a new main window isn’t shown before its own page is ready', async () => {
   window.emit('readyToShow')
   window.destroy()
   await createWindows({ theme: 'light' })
@@ -102,13 +102,13 @@ test('a main window made anew waits for its own page', async () => {
   expect(window.isVisible()).toBe(true)
 })
 
-test('someone who closes the sign-in quits', () => {
+test('closing the main window without signing in quits the application', () => {
   broadcast(signedOut)
   window.close()
   expect([window.isVisible(), desktop.app.quits]).toEqual([false, 1])
 })
 
-test('a lost page comes back at once, also where nobody sees it, and not without end', () => {
+test('a crashed page is reloaded at once, also in a hidden window, but only a few times a minute', () => {
   const reload = vi.spyOn(window.page, 'reload')
   expect(window.isVisible()).toBe(false)
   window.page.crash()
@@ -127,14 +127,14 @@ test.each([
   ['mailto:someone@example.com', 'is stopped', ['mailto:someone@example.com']],
   ['file:///etc/passwd', 'is stopped', []],
   ['nonsense', 'is stopped', []],
-])('a page on its way to %s %s', (url, outcome, opened) => {
+])('when a page navigates to %s, that %s', (url, outcome, opened) => {
   expect(window.page.isPrevented('navigation', url)).toBe(outcome === 'is stopped')
   expect(desktop.opened).toEqual(opened)
   window.page.emit('windowWanted', url)
   expect(desktop.opened.length).toBe(/^(http|mailto)/.test(url) ? opened.length + 1 : 0)
 })
 
-test('the keys of a browser do nothing, one opens the settings, and one quits', () => {
+test('shortcuts of the browser do nothing, Ctrl+comma opens the settings, and Ctrl+Q quits', () => {
   const press = (key: string, members = {}) =>
     window.page.isPrevented('key', {
       type: 'keyDown',

@@ -18,11 +18,11 @@ import { logPageFailures } from '../../base/windows/page-failures'
 import { dispatchMenuCommand } from '../menu-commands'
 import { MAIN_WINDOW_SIZE, reloadLostPage, revealMainWindow } from './reveal'
 
-/** Finishes when the page is loaded. */
+/** Creates the main window. Resolves when its page is loaded. */
 export function createMainWindow(theme: ResolvedTheme, platform: SessionPlatform): Promise<void> {
   const window = getDesktop().windows.create(mainWindowOptions(theme, platform))
   mainState.mainWindow = window
-  // The page of a window that is made anew has painted nothing yet.
+  // When the window is created again, its new page hasn't painted anything yet.
   mainState.mainReadyToShow = false
   devLog('main window created')
   watchMainWindow(window)
@@ -76,7 +76,7 @@ function watchMainWindow(window: AppWindow): void {
     event.preventDefault()
     window.hide()
     const { lastBroadcastedSnapshot: snapshot } = mainState
-    // Someone who doesn't sign in has no use for an application that goes on in the background.
+    // A user who closes the window without signing in doesn't need the application in the background.
     if (snapshot && snapshot.auth.status !== 'authenticated') getDesktop().app.quit()
   })
   window.onReadyToShow(() => {
@@ -104,12 +104,15 @@ function watchMainPage(window: AppWindow): void {
   })
 }
 
-/** Keys of the browser that make no sense in an application, and those that no menu bar hears. */
+/**
+ * Disables shortcuts of the browser, such as reload and zoom. Where there is no menu bar, it also handles the
+ * shortcuts for the settings and for the quit.
+ */
 function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
   const { isPackaged } = getDesktop().app
   const isMac = platform === 'macos'
   page.onKey((event, input) => {
-    // Whatever is pressed then is to become a hotkey.
+    // While the user is choosing a new hotkey, every key may be part of it.
     if (mainState.hotkeySuspended) return
     if (!(isMac ? input.meta : input.control) || input.shift) return
     const key = input.key.toLowerCase()

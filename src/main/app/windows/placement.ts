@@ -1,19 +1,22 @@
-// Keeps a window within the displays that there are.
+// Keeps windows within the available displays.
 import type { Display, Rectangle, Size } from '#desktop/contract'
 
-/** On a small display the lower part of a window, and its buttons, would be out of reach. */
+/**
+ * Reduces the size of a window to that of a display. Otherwise the lower part of the window, with its
+ * buttons, would be out of reach on a small display.
+ */
 export function fitInto(area: Size, { width, height }: Size): Size {
   return { width: Math.min(width, area.width), height: Math.min(height, area.height) }
 }
 
-/** So that a window can be made to fit on whatever display its user moves it to. */
+/** Reduces the size of a window so that it fits on every display to which its user may move it. */
 export function fitOnEvery(displays: readonly Display[], size: Size): Size {
   return displays.reduce((smallest, { workArea }) => fitInto(workArea, smallest), size)
 }
 
 /**
- * Where a window belongs after displays came, went or changed: it stays where its user has put it as long as they can take
- * hold of it there.
+ * Returns the new place of a window after displays were added, removed or changed. A window stays where its
+ * user has put it, as long as its title bar can be reached there.
  */
 export function keepWithinReach(
   window: Rectangle,

@@ -1,4 +1,4 @@
-// When the main window shows itself, and in which size.
+// Decides when the main window is shown, and in which size.
 import type { AppWindow } from '#desktop/contract'
 import { needsSetup } from '#shared/settings/needs-setup'
 import type { AppSnapshot } from '#shared/snapshot/records'
@@ -9,15 +9,18 @@ import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 import { fitInto, fitOnEvery, keepWithinReach } from './placement'
 
 export const MAIN_WINDOW_SIZE = { width: 1280, height: 860 }
-/** For signing in and setting up. */
+/** Size of the main window while the user signs in and sets up the application. */
 export const COMPACT_MAIN_WINDOW_SIZE = { width: 1000, height: 672 }
 
-/** Desktops need a moment to take in a new size; a window shown sooner jumps. */
+/**
+ * Time for which a window stays hidden while its size changes. Desktops need a moment for that, and a window
+ * shown sooner would jump.
+ */
 const SHOW_AGAIN_AFTER_MS = 150
 
 const pageRecovery = new RendererRecoveryPolicy()
 const compactWindows = new WeakMap<AppWindow, boolean>()
-/** Hidden for SHOW_AGAIN_AFTER_MS, while they change their size. */
+/** Windows that are hidden for SHOW_AGAIN_AFTER_MS, while their size changes. */
 const resizingWindows = new WeakSet<AppWindow>()
 
 export function showMainWindow(window: AppWindow | null = mainState.mainWindow): boolean {
@@ -29,7 +32,10 @@ export function showMainWindow(window: AppWindow | null = mainState.mainWindow):
   return true
 }
 
-/** Also where nobody sees it: the page plays the sounds of a dictation. */
+/**
+ * Reloads the page of a window if it has crashed. This is necessary in a hidden window, too, since the page
+ * plays the sounds of a dictation.
+ */
 export function reloadLostPage(window: AppWindow): void {
   if (!window.page.isCrashed()) return
   if (pageRecovery.requestRecovery('crashed', isAppQuitting()) === 'recreate') window.page.reload()
@@ -61,25 +67,28 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
     // A user who works in another application by now, or dictates, keeps the focus there.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
     else window.showInactive()
-    // Openbox and others would show it above the application that has the focus.
+    // Some window managers, such as Openbox, would show the window above the focused application.
     if (!hadFocus) window.moveToBottom()
   }, SHOW_AGAIN_AFTER_MS)
 }
 
 const usualSize = (isCompact: boolean) => (isCompact ? COMPACT_MAIN_WINDOW_SIZE : MAIN_WINDOW_SIZE)
 
-/** Not every window manager brings back what stood on a display that is gone, and none a hidden window. */
+/**
+ * Moves the main window to a display that still exists. Not every window manager does that by itself, and
+ * none does it for a hidden window.
+ */
 export function keepMainWindowOnScreen(): void {
   const { mainWindow: window } = mainState
   if (!window || window.isDestroyed()) return
   const isCompact = compactWindows.get(window)
-  // It gets its size when it shows itself.
+  // A window that hasn't been shown yet gets its size later.
   if (isCompact === undefined) return
   const { screen } = getDesktop()
   const displays = screen.displays()
   const minimum = fitOnEvery(displays, usualSize(isCompact))
   window.setMinimumSize(minimum)
-  // These follow their display by themselves.
+  // Maximised and full-screen windows follow their display by themselves.
   if (window.isMaximized() || window.isFullScreen()) return
   const bounds = window.bounds()
   const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 }
@@ -88,8 +97,8 @@ export function keepMainWindowOnScreen(): void {
 }
 
 /**
- * Gives the function that every broadcast calls: it shows the main window once after the start and once after
- * each change of the signed-in state, and never brings back a window that the user has hidden.
+ * Returns the function that every broadcast calls. It shows the main window once after the start and once
+ * after each sign-in or sign-out, and never brings back a window that the user has hidden.
  */
 export function mainWindowRevealer(
   state: Pick<
@@ -115,7 +124,8 @@ export function mainWindowRevealer(
     const { lostMainWindow } = state
     state.lostMainWindow = null
     if (lostMainWindow === 'closed' && isSignedIn) return
-    // Whoever dictates already goes on where they are, and so does who hasn't asked for this start.
+    // The window must not take the focus from a user who is dictating already, or after a restart that they
+    // didn't ask for.
     if (snapshot.activeSession || lostMainWindow) mainWindow.showInactive()
     else showMainWindow(mainWindow)
     if (lostMainWindow) mainWindow.moveToBottom()
