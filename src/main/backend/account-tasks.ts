@@ -1,5 +1,5 @@
-// What features do in the background for the signed-in user. When the user leaves, it must neither go on in the
-// name of the next one nor leave anything behind for them.
+// Background tasks of features for the signed-in user. When the user signs out, a task must neither send
+// requests in the name of the next user nor leave any data behind.
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { withinTime } from '../base/within-time'
 import type { AuthStore } from './auth-store'
@@ -12,13 +12,19 @@ interface TaskRequest extends Omit<AuthorizedRequest, 'account' | 'signal'> {
 }
 
 export interface AccountTask {
-  /** Its user's e-mail address. */
+  /** E-mail address of the user for whom the task runs. */
   account: string
-  /** Then nothing that came of the task may be stored. */
+  /**
+   * True when the user has signed out, the application is quitting or demo mode has changed. Results of the
+   * task must not be stored then.
+   */
   isOver(): boolean
-  /** To be called after an `await`, before anything is stored. */
+  /** Throws when the task is over. To be called after an `await`, before anything is stored. */
   throwIfOver(): void
-  /** Gives an answer that has arrived as a whole, and none to a task that is over. */
+  /**
+   * Sends a request for the user of the task. Resolves when the whole response has arrived, and rejects when
+   * the task is over by then.
+   */
   request(path: string, request?: TaskRequest): Promise<Response>
 }
 
@@ -35,7 +41,7 @@ export class AccountTasks {
     this.#store = store
   }
 
-  /** Null while there is no user to do it for. */
+  /** Begins a task. Resolves to `null` when nobody is signed in, and in demo mode. */
   async begin(): Promise<AccountTask | null> {
     const { signal } = this.#end
     const demoRevision = currentDemoRevision()
@@ -59,7 +65,10 @@ export class AccountTasks {
     }
   }
 
-  /** The user has left, or the application quits: running tasks are over, and their requests end at once. */
+  /**
+   * Ends all running tasks and aborts their requests. Called when the user signs out and when the application
+   * quits.
+   */
   end(): void {
     this.#end.abort()
     this.#end = new AbortController()

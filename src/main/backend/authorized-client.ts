@@ -6,7 +6,7 @@ import type { BackendClient, BackendRequest } from './backend-client'
 import { parseBackendError } from './backend-error'
 import { AuthRefreshError, type TokenRefresher } from './token-refresh'
 
-/** Nobody is signed in, or not the user whom a request is about. */
+/** Thrown when nobody is signed in, or another user than the one whom the request is for. */
 export class NotSignedInError extends Error {
   override readonly name = 'NotSignedInError'
 
@@ -16,15 +16,23 @@ export class NotSignedInError extends Error {
 }
 
 export interface AuthorizedRequest extends BackendRequest {
-  /** The stored e-mail address of the user whom it is about: while another one is signed in it isn't sent. */
+  /** E-mail address of the user whom the request is for. While another user is signed in, it isn't sent. */
   account?: string
-  /** An expired access token is replaced and the request sent again, once. */
+  /**
+   * Whether to send the request again with a new access token when the old one has expired. True by default;
+   * it happens only once.
+   */
   retries?: boolean
-  /** The access token had expired: nothing was heard of the account for a while. */
+  /**
+   * Called when the access token had expired and was replaced. Data from the account may be out of date then.
+   */
   onRefreshed?: () => void
 }
 
-/** Requests in the name of the signed-in user. An answer that ends the signed-in state does so here. */
+/**
+ * Sends requests for the signed-in user. If the back end answers that the sign-in was revoked, the user is
+ * signed out.
+ */
 export class AuthorizedClient {
   readonly #client: BackendClient
   readonly #store: AuthStore
@@ -36,7 +44,7 @@ export class AuthorizedClient {
     this.#refresher = refresher
   }
 
-  /** Throws `NotSignedInError`, or what the network throws. */
+  /** Throws `NotSignedInError`, or the error of the network. */
   async request(
     path: string,
     { account, retries = true, onRefreshed, ...request }: AuthorizedRequest = {},
@@ -53,7 +61,7 @@ export class AuthorizedClient {
       return this.#answerAfterFailedRefresh(first, error)
     }
     const renewed = await this.#store.read()
-    // Somebody else may have signed in meanwhile, who must not get what the first user sent.
+    // If another user has signed in meanwhile, the request of the first one must not be sent for them.
     if (!renewed.accessToken || renewed.email !== email) return first
     onRefreshed?.()
     const second = await this.#client.authorizedRequest(path, renewed.accessToken, request)
@@ -72,7 +80,10 @@ export class AuthorizedClient {
     return true
   }
 
-  /** A back end that is out of order for the moment is told as that, not as an expired sign-in. */
+  /**
+   * Returns the response for a request whose token couldn't be refreshed. If the back end is temporarily out
+   * of order, the response says so, and not that the sign-in has expired.
+   */
   #answerAfterFailedRefresh(first: Response, error: unknown): Response {
     if (!(error instanceof AuthRefreshError)) throw error
     const { kind, code, message, httpStatus, cause } = error

@@ -13,13 +13,16 @@ export function apiBaseUrl(isPackaged: boolean): string {
 export interface BackendRequest {
   method?: string
   headers?: Record<string, string>
-  /** Sent as JSON. */
+  /** Body of the request, which is sent as JSON. */
   body?: unknown
-  /** Takes the place of the usual time-out of 30 s, which ends reading the answer too. */
+  /** Replaces the usual timeout of 30 s, which also covers reading the response. */
   signal?: AbortSignal
 }
 
-/** Sends single requests to the back end and hands back whatever it answers; only a failing network throws. */
+/**
+ * Sends single requests to the back end and returns the response, whatever its status. Only a network failure
+ * throws.
+ */
 export class BackendClient {
   readonly #origin: string
   readonly #readDeviceId: () => Promise<string>
@@ -29,7 +32,7 @@ export class BackendClient {
     this.#readDeviceId = readDeviceId
   }
 
-  /** "unknown" until this installation has an id. */
+  /** Id of this installation, as the back end knows it; "unknown" until it has one. */
   async deviceId(): Promise<string> {
     return (await this.#readDeviceId().catch(() => '')) || 'unknown'
   }

@@ -17,12 +17,12 @@ test.each([
   ['another object', { status: 'bad' }, 'unknown', '{"status":"bad"}'],
   ['a number', 5, 'unknown', '5'],
   ['nothing', null, 'unknown', 'Bad Gateway'],
-])('an error answer with %s', async (_, body, code, message) => {
+])('code and message are read from an error response with %s', async (_, body, code, message) => {
   const response = new Response(JSON.stringify(body), { status: 502, statusText: 'Bad Gateway' })
   expect(await parseBackendError(response)).toMatchObject({ code, message, httpStatus: 502 })
 })
 
-test('an error page of a server in between is told by its status, and details are handed on', async () => {
+test('the error page of a proxy is reported by its HTTP status, and details are passed on', async () => {
   const page = new Response('<html>', { status: 502, statusText: 'Bad Gateway' })
   expect(await parseBackendError(page)).toEqual({ code: 'unknown', message: 'Bad Gateway', httpStatus: 502 })
   const limited = Response.json(

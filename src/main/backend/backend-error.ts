@@ -1,5 +1,5 @@
-// How the account's part of the back end tells its refusals. The message is kept as it came: the sign-in screen
-// knows the codes and shows it only for those that it doesn't know.
+// Reads the back end's error responses about the account. Messages are kept as they are: the sign-in screen
+// has its own texts for known codes, and shows the message only for others.
 import type { BackendError } from '#shared/errors/envelope'
 
 export function isBackendError(value: unknown): value is BackendError {
@@ -38,7 +38,7 @@ function readError({ code, message, details }: Record<string, unknown>): ToldErr
   }
 }
 
-/** The first of the fields that the back end found fault with. */
+/** Returns the first invalid field that the back end names, with its message. */
 function readInvalidField([first]: unknown[]): { field: string; message: string } {
   const { loc, msg } = isRecord(first) ? first : {}
   return { field: Array.isArray(loc) ? asText(loc.at(-1)) : '', message: asText(msg) }

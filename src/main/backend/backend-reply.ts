@@ -2,7 +2,10 @@ import type { z } from 'zod'
 import type { BackendError } from '#shared/errors/envelope'
 import { parseBackendError } from './backend-error'
 
-/** A non-2xx answer gives its error; a 2xx answer of another form throws as a failing network does. */
+/**
+ * Reads the data of a response, or its error when the status isn't 2xx. Data that doesn't match the schema
+ * throws, as a network failure does.
+ */
 export async function readReply<Reply>(
   response: Response,
   schema: z.ZodType<Reply>,
@@ -10,7 +13,10 @@ export async function readReply<Reply>(
   return response.ok ? schema.parse(inOurTerms(await response.json())) : parseBackendError(response)
 }
 
-/** The back end writes snake_case, and null where our records have a default. */
+/**
+ * Converts data from the back end: names from snake_case to camelCase, and `null` members are left out, since
+ * the application's records have defaults for them.
+ */
 export function inOurTerms(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inOurTerms)
   if (typeof value !== 'object' || value === null) return value

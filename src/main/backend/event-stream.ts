@@ -1,4 +1,4 @@
-/** The JSON events of an answer that comes piece by piece. Whatever else stands in the stream is skipped. */
+/** Yields the JSON events of a response that is streamed. Everything else in the stream is skipped. */
 export async function* readEventStream(body: ReadableStream<Uint8Array>): AsyncGenerator<unknown> {
   const decoder = new TextDecoder()
   let unfinished = ''

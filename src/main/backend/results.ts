@@ -11,7 +11,9 @@ export function failure(code: string, message: string): RequestFailure {
 
 export const demoModeFailure = () => failure('demo_mode', mt('演示模式下不可用'))
 
-/** Runs one call to the back end. Whatever becomes of it is an answer for the page. */
+/**
+ * Sends a request to the back end and turns every outcome, also an exception, into an answer for the page.
+ */
 export async function answerWith<Reply, Data extends object>(
   operation: string,
   call: () => Promise<Reply | BackendError>,

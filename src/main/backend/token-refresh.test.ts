@@ -31,7 +31,7 @@ beforeEach(async () => {
 })
 
 describe('while a refresh is under way', () => {
-  test('a sign-out stays a sign-out', async () => {
+  test('a sign-out isn’t undone', async () => {
     requestTokenRefresh.mockImplementation(async () => {
       await store.clear()
       return pair('2')
@@ -43,7 +43,7 @@ describe('while a refresh is under way', () => {
     expect(await store.read()).toEqual(SIGNED_OUT)
   })
 
-  test('a new sign-in wins, also over a refusal of the old one', async () => {
+  test('a new sign-in is kept, even if the back end refuses the old tokens', async () => {
     requestTokenRefresh.mockImplementation(async () => {
       await store.write(pair('new'))
       return refusal(401)
@@ -52,7 +52,7 @@ describe('while a refresh is under way', () => {
     expect(onRejected).not.toHaveBeenCalled()
   })
 
-  test('a pair that is replaced again and again is given up', async () => {
+  test('tokens that are replaced again and again make the refresh fail', async () => {
     let turn = 1
     requestTokenRefresh.mockImplementation(async () => {
       await store.write({ refreshToken: `refresh ${++turn}` })
@@ -62,7 +62,7 @@ describe('while a refresh is under way', () => {
     expect(requestTokenRefresh).toHaveBeenCalledTimes(3)
   })
 
-  test('a pause waits for its answer and lets no other begin', async () => {
+  test('a pause waits for the answer and blocks further refreshes', async () => {
     let answer = (_pair: TokenPair) => {}
     requestTokenRefresh.mockReturnValue(
       new Promise(resolve => {

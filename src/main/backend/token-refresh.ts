@@ -18,7 +18,7 @@ const CONFLICT: Refusal = {
 
 export class AuthRefreshError extends Error {
   override readonly name = 'AuthRefreshError'
-  /** "transient" decided nothing: a later refresh can still succeed. */
+  /** "transient": a temporary failure, after which a later refresh can still succeed. */
   readonly kind: 'transient' | 'no_session' | 'rejected'
   readonly code: string
   readonly httpStatus: number
@@ -34,11 +34,14 @@ export class AuthRefreshError extends Error {
 interface RefreshServices {
   store: AuthStore
   requestTokenRefresh(refreshToken: string): Promise<TokenPair | BackendError>
-  /** The back end refuses a refresh token for good. */
+  /** Called when the back end has refused a refresh token for good. */
   onRejected(error: BackendError, refreshToken: string): Promise<void>
 }
 
-/** Each refresh uses its token up, so every token is sent once, whoever asks, and all who ask get the answer. */
+/**
+ * Refreshes the access token. A refresh token can be used only once, so it is sent only once, and all callers
+ * get the same answer.
+ */
 export class TokenRefresher {
   readonly #services: RefreshServices
   readonly #inFlight = new Map<string, Promise<string | null>>()
@@ -48,7 +51,10 @@ export class TokenRefresher {
     this.#services = services
   }
 
-  /** With the token that just failed nothing is sent when another caller has replaced it meanwhile. */
+  /**
+   * Resolves to a new access token. `staleAccessToken` is the one that has just failed: if another caller has
+   * replaced it meanwhile, no request is sent.
+   */
   async refreshAccessToken({ staleAccessToken }: { staleAccessToken?: string | null } = {}): Promise<string> {
     let stale = staleAccessToken
     for (let retries = 0; retries <= MAX_REFRESH_RETRIES; retries += 1) {
@@ -63,7 +69,10 @@ export class TokenRefresher {
     throw new AuthRefreshError('transient', CONFLICT)
   }
 
-  /** Null when nobody is signed in. */
+  /**
+   * Resolves to an access token that is valid for at least `minValidityMs`, or to `null` when nobody is
+   * signed in.
+   */
   async getValidAccessToken(minValidityMs: number): Promise<string | null> {
     const { accessToken, refreshToken, accessExpiresAt } = await this.#services.store.read()
     if (isDemoModeActive() || !refreshToken) return null
@@ -72,7 +81,7 @@ export class TokenRefresher {
     return this.refreshAccessToken({ staleAccessToken: accessToken })
   }
 
-  /** Lets no refresh begin any more, and finishes when the answers to the last ones are stored. */
+  /** Blocks further refreshes, and resolves when the answers to running ones are stored. */
   async stop(): Promise<void> {
     this.#pauses += 1
     await Promise.allSettled(this.#inFlight.values())
@@ -87,7 +96,9 @@ export class TokenRefresher {
     }
   }
 
-  /** Null when the pair was replaced meanwhile: the stored one is to be looked at again. */
+  /**
+   * Resolves to `null` when the tokens were replaced meanwhile: the caller has to read the stored ones again.
+   */
   #refreshOnce(refreshToken: string): Promise<string | null> {
     const running = this.#inFlight.get(refreshToken)
     if (running) return running
@@ -104,7 +115,7 @@ export class TokenRefresher {
       throw new AuthRefreshError('transient', { code: 'network_error', message, httpStatus: 0 }, cause)
     })
     if (isBackendError(reply)) return this.#handleRefusal(reply, refreshToken)
-    // A sign-in or sign-out that came first stays as it is.
+    // If the user has signed in or out during the refresh, keep the tokens of that.
     const stored = await store.update(current =>
       current.refreshToken === refreshToken ? { ...reply, pendingVerificationEmail: null } : null,
     )

@@ -2,7 +2,7 @@ import type { Desktop } from '#desktop/contract'
 
 const TOKEN_FORM = /^[\w-]+\.[\w-]+\.[\w-]+$/
 
-/** Tokens reach the disk only in a form that this user on this machine alone can read. */
+/** Encrypts tokens for the disk, so that only this user on this computer can read them. */
 export class TokenSealing {
   readonly #desktop: Pick<Desktop, 'app' | 'vault'>
 
@@ -10,14 +10,17 @@ export class TokenSealing {
     this.#desktop = desktop
   }
 
-  /** Null when nothing may be written: the token then ends with the process. */
+  /**
+   * Returns the encrypted token; `null` when it can't be encrypted and must not be stored. The sign-in then
+   * ends with the process.
+   */
   seal(token: string | null): string | null {
     return token && this.#isAvailable()
       ? Buffer.from(this.#desktop.vault.seal(token)).toString('base64')
       : null
   }
 
-  /** Also takes a token that was written before there was any sealing. */
+  /** Decrypts a stored token. Also accepts one that an earlier version stored without encryption. */
   open(stored: string | null): string | null {
     if (!stored) return null
     return [this.#unsealed(stored), stored].find(token => token && TOKEN_FORM.test(token)) ?? null

@@ -1,7 +1,7 @@
 export interface CapsuleTransitionRecord {
   transitionId: string
   action: 'open' | 'close'
-  /** What asked for it. */
+  /** What has opened or closed the capsule, such as "hotkey" or "blur". */
   trigger: string
   theme: string
   hotkeyAt: number | null
@@ -26,7 +26,7 @@ export interface CapsuleTransitionRecord {
   finished: boolean
 }
 
-/** How quickly and how smoothly the capsule opened or closed. */
+/** Telemetry fields that say how quickly and how smoothly the capsule opened or closed. */
 export function capsuleFields(record: CapsuleTransitionRecord) {
   const { mainEnterAt, hotkeyAt, firstRafAt, transitionEndAt, frameDeltas, longTaskMs } = record
   const above = (limit: number, spans: number[]) => spans.filter(span => span > limit).length

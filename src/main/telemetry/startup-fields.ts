@@ -2,7 +2,7 @@ import type { StartupTelemetryRecord } from '../base/dictation-records'
 
 type Time = number | null | undefined
 
-/** How long a dictation took to begin, step by step. */
+/** Telemetry fields that say how long each step of a dictation's start took. */
 export function startupFields(record: StartupTelemetryRecord) {
   const { hotkeyAt, asrReadyAt, localCaptureStartedAt, soundCuePlayedAt, muteReadyAt } = record
   const warmServerReadyHit = record.warmServerReadyHit ?? false

@@ -25,7 +25,7 @@ beforeEach(() => {
   telemetry = new ListeningTelemetry(settings, app)
 })
 
-test('an installation keeps its id, and tells of itself once', async () => {
+test('an installation keeps its id, and records its install event once', async () => {
   await telemetry.initialize()
   expect(stored.installId).toBe(telemetry.installId)
   const next = new ListeningTelemetry(settings, app)
@@ -34,7 +34,7 @@ test('an installation keeps its id, and tells of itself once', async () => {
   expect([telemetry, next].map(({ sent }) => sent.map(({ event }) => event))).toEqual([['install'], []])
 })
 
-test('every record names the installation first and its time last', () => {
+test('every record begins with the event and the installation, and ends with the time', () => {
   telemetry.trackWsClose({ code: 4408 })
   const [record] = telemetry.sent
   expect(Object.keys(record!)).toEqual([
@@ -51,7 +51,7 @@ test('every record names the installation first and its time last', () => {
   expect(record).toMatchObject({ event: 'ws_close', app_version: '1.2.3', reason: '', alert: true })
 })
 
-test('a start that never reached the back end has no times that depend on it', () => {
+test('a dictation that never reached the back end has no durations that depend on it', () => {
   telemetry.trackSessionStartup({
     sessionId: 's',
     prewarmHit: false,
@@ -76,7 +76,7 @@ test('a start that never reached the back end has no times that depend on it', (
   })
 })
 
-test('users of the packaged application find nothing on the console', () => {
+test('telemetry is printed on the console of development builds only', () => {
   const info = vi.spyOn(console, 'info').mockImplementation(() => {})
   new Telemetry(settings, app).trackAppOpen()
   expect(info).not.toHaveBeenCalled()

@@ -1,5 +1,5 @@
-// What this installation notes of its own work, one flat record an event. Nothing leaves the machine: the records
-// are there for the scripts that drive the application, and on the console of development builds.
+// Telemetry of this installation, with one flat record for each event. Nothing leaves the computer: the
+// records are only for automation scripts and for the console of development builds.
 import { randomUUID } from 'node:crypto'
 import os from 'node:os'
 import type { Application } from '#desktop/contract'
