@@ -83,8 +83,8 @@ export async function bootstrap(composition: Composition, followBackend: Backend
 }
 
 /**
- * Sends the first snapshot. If it fails, so does the start, and the user learns the reason: without a
- * snapshot no window would ever appear.
+ * Sends the first snapshot. Without any, no window would ever appear, so the start fails then and the user
+ * learns the reason.
  */
 async function showFirstSnapshot(): Promise<void> {
   try {

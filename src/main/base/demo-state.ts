@@ -4,7 +4,7 @@ import type { AuthState, DeviceInfo } from '#shared/account/records'
 import type { DemoModeState } from '#shared/snapshot/records'
 import type { DictationStats, DictationStatsQuery } from '#shared/statistics/records'
 
-/** The sample workspace, as far as other features show it. */
+/** The parts of the sample workspace that other features show. */
 export interface DemoWorkspace {
   locale: NonNullable<DemoModeState['locale']>
   account: AuthState

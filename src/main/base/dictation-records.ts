@@ -1,4 +1,4 @@
-// Records of a running dictation that the state record holds and several features read.
+// Types for the data of a dictation that several features use.
 import type { AppContext, SessionAction } from '#shared/dictation/records'
 
 /**

@@ -12,7 +12,10 @@ const DEVICES: AudioDevice[] = [{ id: 'default', name: 'E2E Default Input', isDe
 
 let nextSession = 1
 
-/** Stands for the runtime program in the automation mode: no process, and what it can't do fails. */
+/**
+ * Replaces the runtime program in the automation mode. It starts no process, and commands that it doesn't
+ * know fail.
+ */
 export class AutomationProgram implements RuntimeProgram {
   readonly executable = process.execPath
   readonly #events: RuntimeEvents

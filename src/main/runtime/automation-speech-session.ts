@@ -1,4 +1,4 @@
-// The back end's speech session of the automation mode.
+// Replaces the back end's speech sessions in the automation mode.
 import { setTimeout as delay } from 'node:timers/promises'
 import type { BackendError } from '#shared/errors/envelope'
 import { configureE2EHarness, getE2EHarnessConfig, isE2EMode } from '../base/automation'
@@ -11,7 +11,10 @@ const SIMULATED_FAILURE: BackendError = {
 
 let nextSession = 1
 
-/** Null outside the automation mode. A failure is answered once. */
+/**
+ * Creates a fake speech session, or returns the failure that the script has asked for, each one once.
+ * Resolves to `null` outside the automation mode.
+ */
 export async function e2eMintAsrSession() {
   if (!isE2EMode) return null
   await delay(getE2EHarnessConfig().createSessionDelayMs)

@@ -10,7 +10,7 @@ beforeEach(resetE2EHarness)
 
 const capture = { mode: 'both', audioDeviceId: 'default' } as const
 
-test('a script gets through a dictation without a program, and nothing is ever inserted', async () => {
+test('a dictation runs without the runtime program, but no text can be inserted', async () => {
   const runtime = new RuntimeClient(events => new AutomationProgram(events))
   const ready = new Promise(resolve => runtime.on('ready', resolve))
   const closed = vi.fn()
@@ -35,7 +35,7 @@ test('a script gets through a dictation without a program, and nothing is ever i
   await expect(runtime.startSession(capture)).rejects.toThrow('E2E runtime harness is not ready')
 })
 
-test('a speech session fails as often as the script wants it to', async () => {
+test('a speech session fails once for each failure that the script has asked for', async () => {
   const failure = { code: 'quota_exceeded', message: 'Enough', httpStatus: 402 }
   configureE2EHarness({ failStage: 'create_session', nextCreateSessionFailure: failure })
   expect(await e2eMintAsrSession()).toEqual({ failure })

@@ -40,7 +40,7 @@ describe('a recording that does not start in time', () => {
     await vi.waitFor(() => expect(program.asked.at(-1)?.path).toBe('/sessions/late/cancel'))
   })
 
-  test('makes a later start begin with a new program', async () => {
+  test('leads to a restart of the program if it still hangs 30 seconds later', async () => {
     const program = new FakeProgram({ '/sessions/start': () => new Promise(() => {}) })
     const runtime = new RuntimeClient(() => program)
     await startInVain(runtime)
@@ -53,7 +53,7 @@ describe('a recording that does not start in time', () => {
   })
 })
 
-test('no session id leads to another command', async () => {
+test('a session id can’t turn a command into another one', async () => {
   const program = new FakeProgram()
   await new RuntimeClient(() => program).cancelSession('a/../../hotkeys/clear?')
   expect(program.asked[0]?.path).toBe('/sessions/a%2F..%2F..%2Fhotkeys%2Fclear%3F/cancel')
@@ -73,7 +73,7 @@ test('a refused request fails with the path and the answer of the program', asyn
   expect(await runtime.registerHotkey('dictation', 'F9')).toEqual(refusal)
 })
 
-test('the last known devices stay when the program can’t be asked', async () => {
+test('when the program can’t be started, the last known devices stay', async () => {
   const devices = [{ id: 'usb', name: 'Headset', isDefault: true }]
   const program = new FakeProgram({ '/devices': devices, '/targets/active': null })
   const runtime = new RuntimeClient(() => program)
@@ -88,7 +88,7 @@ test('the last known devices stay when the program can’t be asked', async () =
   })
 })
 
-test('listeners to the end of a dictation go together, and only once', () => {
+test('the listeners to the stop events of a dictation are removed together, and only once', () => {
   const runtime = new RuntimeClient(() => new FakeProgram())
   const heard: string[] = []
   const handlers = Object.fromEntries(STOP_PHASE_EVENTS.map(name => [name, () => void heard.push(name)]))

@@ -36,9 +36,11 @@ const PHONE_CONFIG_TIMEOUT_MS = 10_000
 const PHONE_STATE_TIMEOUT_MS = 3_000
 const START_TIMEOUT_MS = 10_000
 const NO_LIMIT = null
-/** The answer says itself that it is a refusal. */
+/**
+ * For requests whose answer itself says whether they were refused: an HTTP error status doesn't throw then.
+ */
 const ALSO_REFUSED = { isAnswerWhenRefused: true }
-/** A start that hangs this long will not come back: the next one begins with a new program. */
+/** If the start of a recording has been hanging for this long, the next one restarts the runtime program. */
 const STALLED_START_LIMIT_MS = 30_000
 
 export interface RuntimeSnapshot {
@@ -48,7 +50,7 @@ export interface RuntimeSnapshot {
   target: InsertTargetState | null
 }
 
-/** The main process's one way to the runtime program: what it tells, and what it can be asked. */
+/** The main process's connection to the runtime program: its events, and all requests to it. */
 export class RuntimeClient extends RuntimeEvents {
   readonly #program: RuntimeProgram
   #stalledStartSince: number | null = null
@@ -67,7 +69,7 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#program.status()
   }
 
-  /** For a firewall that wants to know who listens. */
+  /** Path of the program that accepts connections from phones. The firewall needs it for its rule. */
   listenerExecutablePath(): string {
     return this.#program.executable
   }
@@ -89,7 +91,10 @@ export class RuntimeClient extends RuntimeEvents {
     await this.start()
   }
 
-  /** Never fails: what can't be asked is unknown, and devices are those that were known last. */
+  /**
+   * Asks for the program's permissions, devices and focused window. Never fails: unavailable permissions are
+   * "unknown", and the devices are the last known ones.
+   */
   async snapshot(): Promise<RuntimeSnapshot> {
     const unknown = { microphone: 'unknown', accessibility: 'unknown' } as const
     try {
@@ -107,9 +112,9 @@ export class RuntimeClient extends RuntimeEvents {
     return { runtime: this.getStatus(), permissions, devices, target }
   }
 
-  // Dictations
+  // Requests about a dictation
 
-  /** Captures from here on. */
+  /** Starts recording a dictation. Rejects when the program takes longer than 10 s. */
   async startSession(request: CaptureRequest): Promise<DictationSession> {
     await this.start()
     if (this.#stalledStartSince !== null && Date.now() - this.#stalledStartSince >= STALLED_START_LIMIT_MS) {
@@ -122,7 +127,10 @@ export class RuntimeClient extends RuntimeEvents {
     throw new DOMException('Recording start timed out', 'TimeoutError')
   }
 
-  /** Nobody waits for this recording any more: it must not go on unseen. */
+  /**
+   * Cancels a recording that has started too late, since its dictation has already failed and nothing else
+   * would stop it.
+   */
   #abandonStalledStart(starting: Promise<DictationSession>): void {
     const since = Date.now()
     const settle = () => {
@@ -139,18 +147,18 @@ export class RuntimeClient extends RuntimeEvents {
     }, settle)
   }
 
-  /** Sends the sound to the back end, from the first moment of the recording on. */
+  /** Begins to send the recording to the back end, from its first sample on. */
   async attachOnlineAsr(sessionId: string, config: OnlineAsrConfig) {
     await this.start()
     return this.#ask('POST /sessions/:id/online-asr/start', config, { sessionId, timeout: NO_LIMIT })
   }
 
-  /** False when the microphone is still held. */
+  /** Closes the microphone before the session is stopped. `captureStopped` is false when it is still open. */
   releaseCapture(sessionId: string) {
     return this.#ask('POST /sessions/:id/release-capture', undefined, { sessionId })
   }
 
-  /** Answers when the text is there, or surely won't come. */
+  /** Stops a session. Resolves when its text has arrived or certainly won't come. */
   stopSession(sessionId: string, { appContext, ...options }: StopOptions) {
     const request = { ...options, app_context: appContext }
     return this.#ask('POST /sessions/:id/stop', request, { sessionId, timeout: NO_LIMIT })
@@ -160,7 +168,10 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#ask('POST /sessions/:id/cancel', undefined, { sessionId })
   }
 
-  /** Polled many times a second: silence when there is nothing to hear, or no answer in time. */
+  /**
+   * Returns the current sound levels, which are polled many times a second. They are 0 when nothing is
+   * recorded or the answer takes too long.
+   */
   async getAudioLevels(sessionId: string): Promise<AudioLevels> {
     const silence = { levels: new Array<number>(16).fill(0), peak: 0 }
     if (!this.isReady) return silence
@@ -172,7 +183,7 @@ export class RuntimeClient extends RuntimeEvents {
     }
   }
 
-  // Streams opened ahead, and the persistent channel
+  // Requests about connections to the back end that are opened before a dictation
 
   async warmUpWs(config: SpeechStreamConfig) {
     await this.start()
@@ -203,18 +214,20 @@ export class RuntimeClient extends RuntimeEvents {
     return (await this.#ask('GET /channel/status')).available
   }
 
-  // The focused application
+  // Requests about the focused application and its text
 
   getActiveTarget(): Promise<InsertTargetState | null> {
     return this.#ask('GET /targets/active')
   }
 
-  /** Not one of our own windows, but where the user was before they turned to it. */
+  /**
+   * Returns the window in which the user worked before they switched to one of the application's own windows.
+   */
   getOutsideTarget(): Promise<InsertTargetState | null> {
     return this.#ask('GET /targets/outside')
   }
 
-  /** What lies under a point of the screen, in pixels. */
+  /** Returns the window at a point of the screen, given in pixels. */
   async probeTargetAtPoint(point: { x: number; y: number }): Promise<InsertTargetState> {
     await this.start()
     return this.#ask('POST /targets/point', point)
@@ -224,17 +237,23 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#ask('POST /insert', request, { timeout: INSERT_TIMEOUT_MS })
   }
 
-  /** Gives the focus to what lies under a point of the screen, in pixels; null when nothing there takes it. */
+  /**
+   * Focuses the window at a point of the screen, given in pixels. Resolves to `null` when nothing there takes
+   * the focus.
+   */
   focusPoint(point: { x: number; y: number }): Promise<InsertTargetState | null> {
     return this.#ask('POST /targets/focus', point, { timeout: INSERT_TIMEOUT_MS })
   }
 
-  /** Afterwards the clipboard is as it was. False when the application didn't take it. */
+  /**
+   * Pastes text or files into an application, and then restores the clipboard. Resolves to false when the
+   * application didn't accept them.
+   */
   async paste(request: Asked<'POST /paste'>): Promise<boolean> {
     return (await this.#ask('POST /paste', request, { timeout: INSERT_TIMEOUT_MS })).pasted
   }
 
-  /** Presses the key that sends a message. */
+  /** Presses the key that sends a message in the focused application. */
   submit(request: Asked<'POST /submit'>) {
     return this.#ask('POST /submit', request, { timeout: INSERT_TIMEOUT_MS })
   }
@@ -249,16 +268,22 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#ask('POST /text-context/read', undefined, { timeout: NO_LIMIT })
   }
 
-  /** Has the desktop ask its user all that it asks before a program hears keys and types. Answers when they have. */
+  /**
+   * Makes the desktop ask the user for everything that a program needs to watch keys and to type. Resolves
+   * when they have answered, to true if they agreed.
+   */
   async requestAccessibility(): Promise<boolean> {
     await this.start()
     const report = await this.#ask('POST /permissions/request', undefined, { timeout: NO_LIMIT })
     return report.accessibility === 'granted'
   }
 
-  // Keys
+  // Requests about hotkeys
 
-  /** Names all hotkeys before any of them is registered: some desktops ask their user about them. */
+  /**
+   * Tells the program all hotkeys before any of them is registered, since some desktops ask the user about
+   * them.
+   */
   async announceHotkeys(hotkeys: AnnouncedHotkey[]): Promise<void> {
     await this.#ask('POST /hotkeys/announce', { hotkeys }).catch(error =>
       logWarning('[nuv] hotkeys could not be announced', error),
@@ -287,7 +312,10 @@ export class RuntimeClient extends RuntimeEvents {
     if (this.isReady) await this.#ask('POST /hotkeys/clear').catch(() => {})
   }
 
-  /** Until it stops, keys come as `hotkey-recorded` and registered hotkeys stay silent. */
+  /**
+   * Lets the user choose a hotkey: until `stopHotkeyRecording`, pressed keys come as `hotkey-recorded`
+   * events, and registered hotkeys do nothing.
+   */
   async startHotkeyRecording(): Promise<void> {
     await this.start()
     await this.#ask('POST /hotkeys/recording/start')
@@ -307,26 +335,29 @@ export class RuntimeClient extends RuntimeEvents {
     if (platformName() === 'macos') await this.#ask('POST /keyboard-observer/stop').catch(() => {})
   }
 
-  /** While one of these applications is in front, hotkeys are not reported. */
+  /** Sets the applications in which hotkeys aren't reported while they have the focus. */
   async setSilentMode(config: { enabled: boolean; identifiers: string[] }): Promise<void> {
     await this.start()
     await this.#ask('POST /silent-mode/set', config)
   }
 
-  // The speaker
+  // Requests about the computer's sound
 
   async muteSystemAudio(): Promise<MuteReply> {
     await this.start()
     return this.#ask('POST /system-audio/mute', undefined, { timeout: MUTE_TIMEOUT_MS })
   }
 
-  /** After a crash the sound comes back through the next program, which is started for it. */
+  /**
+   * Restores the computer's sound after a mute. If the runtime program has crashed since, it is started again
+   * for that.
+   */
   async restoreSystemAudio(record: SystemAudioMuteRecord): Promise<string> {
     if (!this.isReady && !isAppQuitting()) await this.start().catch(() => {})
     return (await this.#ask('POST /system-audio/restore', { record })).result
   }
 
-  // Phones and watches
+  // Requests about phones and watches that serve as the microphone
 
   async configurePhoneMic(config: Asked<'POST /phone-mic/config'>) {
     await this.start()
@@ -350,7 +381,7 @@ export class RuntimeClient extends RuntimeEvents {
     await this.#ask('POST /phone-mic/session-state', state, { timeout: PHONE_STATE_TIMEOUT_MS })
   }
 
-  // Developer tools
+  // Requests of the developer tools
 
   async replayAsr(request: ReplayRequest): Promise<ReplayReply> {
     await this.start()
@@ -371,28 +402,28 @@ export class RuntimeClient extends RuntimeEvents {
     ...[asked, { sessionId = '', timeout = REQUEST_TIMEOUT_MS, isAnswerWhenRefused } = {}]: Question<Request>
   ): Promise<Answered<Request>> {
     const [method, template = ''] = request.split(' ') as [RuntimeCommand['method'], string]
-    // Some session ids come from pages: none may lead to another command.
+    // Session ids can come from pages. Encoded, they can't change the path to that of another command.
     const path = template.replace(':id', () => encodeURIComponent(sessionId))
     const { status, body } = await this.#program.send({ method, path, body: asked ?? undefined, timeout })
     if (isAnswerWhenRefused || (status >= 200 && status < 300)) {
       return runtimeRequests[request].answered.parse(JSON.parse(body)) as Answered<Request>
     }
-    // The failure's text ends with the program's own answer, a JSON object that says more.
+    // The message of the error ends with the program's answer, a JSON object with more details.
     const reason = body.trim()
     const failure = new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
-    // The log has no texts.
+    // The log contains no messages of errors, only their codes.
     throw Object.assign(failure, { code: parseEmbeddedErrorJson(reason).code })
   }
 }
 
-/** What is asked, unless the request says it all. */
+/** Arguments of a request. Its body can be left out when the request needs none. */
 type Question<Request extends RuntimeRequest> =
   Asked<Request> extends void
     ? [asked?: undefined, options?: AskOptions]
     : [asked: Asked<Request>, options?: AskOptions]
 
 interface AskOptions extends Partial<Pick<RuntimeCommand, 'timeout'>> {
-  /** For the path. */
+  /** Replaces `:id` in the path. */
   sessionId?: string
   isAnswerWhenRefused?: boolean
 }

@@ -30,7 +30,7 @@ test.each<[RuntimeEventName, object, unknown]>([
   ['phone-mic-listener', { listening: 'yes', port: 1.5 }, { listening: false, port: null }],
   ['phone-mic-capture-start', { deviceId: 'p', captureId: '' }, undefined],
   ['phone-mic-paired', { ...phone, key: '' }, undefined],
-])('%s %j is told as %j', (event, wire, payload) => {
+])('the event %s with %j is passed on as %j', (event, wire, payload) => {
   const events = new RuntimeEvents()
   const listener = vi.fn()
   events.on(event, listener)
@@ -38,7 +38,7 @@ test.each<[RuntimeEventName, object, unknown]>([
   expect(listener.mock.calls).toEqual(payload === undefined ? [] : [[payload]])
 })
 
-test('a listener that fails keeps no other from hearing', async () => {
+test('a listener that fails doesn’t keep the event from the others', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const events = new RuntimeEvents()
   const heard = vi.fn()

@@ -22,7 +22,10 @@ export function createRuntimeClient(app: Application): RuntimeClient {
   )
 }
 
-/** The program that users get is one executable; development builds run its script with their own Node. */
+/**
+ * Returns how to start the runtime program. Packaged builds contain it as an executable; development builds
+ * run its script with their own Node.
+ */
 export function runtimeSetup(app: Application): RuntimeSetup {
   const { isPackaged } = app
   const resources = app.folder('resources')
@@ -35,7 +38,7 @@ export function runtimeSetup(app: Application): RuntimeSetup {
   return { executable: path.join(resources, program), args: [], workingFolder: resources, ...place }
 }
 
-/** Told to every feature. */
+/** Functions that tell all features when the runtime program has started or exited. */
 export interface RuntimeNews {
   ready(): Promise<void>
   lost(end: { willRestart: boolean }): Promise<void>
@@ -82,7 +85,7 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
         devLog('runtime start failed', error)
       })
     },
-    // The running program doesn't notice what it may do now.
+    // The running program doesn't notice a new permission, so it has to be restarted.
     accessibilityGranted: () => runtime.restart(),
 
     stop() {
@@ -90,7 +93,8 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
       for (const remove of undo.splice(0)) remove()
     },
     async shutDown({ forUpdate, soundRestored }) {
-      // A program that doesn't get round to it still does so when it is told to leave, but not when it is killed.
+      // Wait until the program has restored the sound. If that takes too long, the program still does it when
+      // it is asked to exit, but it couldn't if it were killed.
       await endsWithin(forUpdate ? 400 : 1_000, soundRestored)
       await runtime.shutdown(forUpdate)
     },

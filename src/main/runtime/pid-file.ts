@@ -1,5 +1,6 @@
-// Names the runtime program that runs, so that the next start finds one that a crash left behind. The file is
-// tiny: reading and writing it at once keeps one start's record safe from the end of another.
+// A file with the process id of the running runtime program, so that the next start can end one that a crash
+// has left behind. The file is read and written synchronously: otherwise the end of one start could delete
+// the record of another.
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
@@ -16,7 +17,7 @@ export function runtimePidFilePath(userDataFolder: string): string {
   return path.join(userDataFolder, 'nuv-runtime.pid')
 }
 
-/** Null when there is no record that makes sense. */
+/** Returns the record; `null` when the file is missing or invalid. */
 export function readRuntimePidFile(file: string): RuntimePidRecord | null {
   try {
     return recordSchema.parse(JSON.parse(readFileSync(file, 'utf8')))

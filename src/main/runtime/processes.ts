@@ -1,9 +1,9 @@
-// What the system knows of a process that somebody else started.
+// Information about processes that this process hasn't started, and ways to end them.
 import { execFile } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
-/** What can't be found out is null, or false. */
+/** Questions about a process are answered by `null` or false when the system gives no answer. */
 export interface Processes {
   isAlive(pid: number): boolean
   commandOf(pid: number): Promise<string | null>
@@ -11,7 +11,7 @@ export interface Processes {
   /** Asks the process to end. */
   terminate(pid: number): void
   kill(pid: number): Promise<void>
-  /** Waits until the process is gone, or for this long. */
+  /** Resolves when the process has ended, or after the given time. */
   waitForEnd(pid: number, milliseconds: number): Promise<void>
 }
 
@@ -40,7 +40,7 @@ function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   }
 }
 
-/** Answers nothing when the tool fails. */
+/** Runs a command-line tool and returns its output; an empty text when it fails. */
 async function run(tool: string, ...args: string[]): Promise<string> {
   try {
     const { stdout } = await promisify(execFile)(tool, args, { timeout: 5_000, windowsHide: true })

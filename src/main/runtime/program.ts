@@ -4,7 +4,7 @@ export interface RuntimeCommand {
   method: 'GET' | 'POST'
   path: string
   body?: object
-  /** Milliseconds; with null the command may take as long as it takes. */
+  /** Time limit in milliseconds; `null` for none. */
   timeout: number | null
 }
 
@@ -13,18 +13,24 @@ export interface RuntimeAnswer {
   body: string
 }
 
-/** The program behind the client: the real one, or the fakes of the automation mode. */
+/**
+ * What the client needs of the runtime program. There is the real program, and a fake for the automation
+ * mode.
+ */
 export interface RuntimeProgram {
-  /** Takes commands. */
+  /** True while the program accepts commands. */
   readonly isReady: boolean
-  /** What runs, or would run. */
+  /** Path of the program, whether or not it is running. */
   readonly executable: string
   status(): RuntimeStatus
-  /** Makes sure that it runs and is ready. Fails when it ends before. */
+  /**
+   * Starts the program if it isn't running, and resolves when it accepts commands. Rejects when it exits
+   * before that.
+   */
   start(): Promise<void>
-  /** Ends it in an orderly way, or by force when it takes too long; `fast` has less patience. */
+  /** Asks the program to exit, and kills it when that takes too long. With `fast` it gets less time. */
   shutdown(fast?: boolean): Promise<void>
-  /** Ends it at once. */
+  /** Kills the program at once. */
   forceKillSync(): void
   send(command: RuntimeCommand): Promise<RuntimeAnswer>
 }

@@ -11,18 +11,18 @@ export interface RuntimeSetup {
   isPackaged: boolean
 }
 
-/** How long each step of the shutdown waits for the end, in milliseconds. */
+/** How long each step of the shutdown waits for the program to exit, in milliseconds. */
 const PATIENCE = {
   normal: { afterClose: 400, afterTerminate: 1_500, afterKill: 500 },
   fast: { afterClose: 150, afterTerminate: 0, afterKill: 200 },
 }
 
-/** One run of the runtime program, from its spawn to its end. */
+/** One process of the runtime program, from its spawn to its exit. */
 export class RuntimeRun {
   readonly token = randomUUID()
-  /** Where it takes commands, once it does. */
+  /** Port on which the program accepts commands; `null` until it does. */
   port: number | null = null
-  /** Says how the run ended. */
+  /** Resolves when the process has ended, with a text that says how. */
   readonly ended: Promise<string>
   readonly #child: ChildProcess
   #giveUp!: (message: string) => void
@@ -32,7 +32,8 @@ export class RuntimeRun {
       cwd: workingFolder,
       stdio: 'pipe',
       windowsHide: true,
-      // A group of its own: Ctrl+C in a terminal reaches only the application, which still needs it to end in order.
+      // In a process group of its own, the program doesn't get the Ctrl+C of a terminal. The application
+      // does, and needs the program until it has quit in an orderly way.
       detached: true,
       env: {
         ...process.env,
@@ -52,9 +53,9 @@ export class RuntimeRun {
       })
       child.on('error', error => resolve(error.message))
     })
-    // It may end before it has read everything.
+    // The program may exit before it has read all of its input.
     child.stdin?.on('error', () => {})
-    // A machine without free file handles gives none.
+    // When the computer has run out of file descriptors, the process has no output.
     if (!child.stdout) this.#giveUp('运行时标准输出管道不可用')
   }
 
@@ -79,7 +80,10 @@ export class RuntimeRun {
     })
   }
 
-  /** The end of its standard input tells the program to leave; the rest is for one that doesn't. */
+  /**
+   * Ends the process. Normally it exits as soon as its standard input is closed; otherwise it is terminated,
+   * and then killed.
+   */
   async end(fast: boolean): Promise<void> {
     const { afterClose, afterTerminate, afterKill } = PATIENCE[fast ? 'fast' : 'normal']
     this.#child.stdin?.end()
@@ -100,12 +104,14 @@ export class RuntimeRun {
     this.#killHelpers()
   }
 
-  /** A program that was killed leaves those running that it had started. */
+  /**
+   * Kills the processes that the program has started. They would go on running after the program was killed.
+   */
   #killHelpers(): void {
     try {
       if (this.pid) process.kill(-this.pid, 'SIGKILL')
     } catch {
-      // It had ended them itself.
+      // The program has ended them itself.
     }
   }
 }

@@ -9,19 +9,25 @@ import { sendCommand } from './send-command'
 import { reclaimStaleRuntime } from './stale-runtime'
 
 const SHUTTING_DOWN = 'Runtime shutting down'
-/** The program's own diagnostics begin so; other text on its standard error is for the user. */
+/**
+ * Prefix of the program's own diagnostics. Other text on its standard error is also shown to the user as the
+ * status.
+ */
 const DIAGNOSTICS_PREFIX = '[nuv-runtime]'
 
-/** Keeps one runtime program running, and tells what it prints. */
+/** Keeps one runtime program running, and emits the events that it prints. */
 export class RuntimeProcess implements RuntimeProgram {
   readonly #setup: RuntimeSetup
   readonly #events: RuntimeEvents
   #run: RuntimeRun | null = null
-  /** Also those that are on their way out. */
+  /** All processes that are still running, including those that were asked to exit. */
   readonly #alive = new Set<RuntimeRun>()
   #starting: Promise<void> | null = null
   #stopping: Promise<void> | null = null
-  /** Moves on with each end that was asked for: a start that was still preparing must not spawn after it. */
+  /**
+   * Increases each time the program is ended. A start that was still being prepared then must not spawn a
+   * process any more.
+   */
   #epoch = 0
   #version = EMPTY_RUNTIME_STATUS.version
   #message = EMPTY_RUNTIME_STATUS.message
@@ -157,7 +163,10 @@ export class RuntimeProcess implements RuntimeProgram {
     await run.end(fast)
   }
 
-  /** From here on nothing of the present run counts any more, and no start that began before it. */
+  /**
+   * Separates the current process from this object: its output is ignored from now on, and a start that is
+   * still being prepared will fail.
+   */
   #leaveRun(): RuntimeRun | null {
     const run = this.#run
     this.#epoch += 1
@@ -178,7 +187,7 @@ export class RuntimeProcess implements RuntimeProgram {
     this.#events.emit('unexpected-exit', { message })
   }
 
-  /** Another start may have written its own by now. */
+  /** Deletes the pid file, unless another start has already replaced it by its own. */
   #removePidFileOf({ pid }: RuntimeRun): void {
     const file = runtimePidFilePath(this.#setup.userDataFolder)
     if (readRuntimePidFile(file)?.pid === pid) removeRuntimePidFile(file)

@@ -3,8 +3,8 @@ import { text } from 'node:stream/consumers'
 import type { RuntimeAnswer, RuntimeCommand } from './program'
 
 /**
- * One request to the runtime program. Not by `fetch`: that gives up after five minutes without an answer, and a
- * long dictation may take longer.
+ * Sends a request to the runtime program. `fetch` can't be used: it gives up after five minutes without a
+ * response, and a long dictation may take longer.
  */
 export function sendCommand(
   { port, token }: { port: number; token: string },

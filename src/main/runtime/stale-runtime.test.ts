@@ -19,7 +19,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** One process that lives until it gets one of the signals it heeds. */
+/** Fakes one process that ignores the request to terminate and has to be killed. */
 function fakeProcesses({ command = 'nuv-runtime' as string | null, startTime = STARTED as number | null }) {
   const signals: string[] = []
   const processes: Processes = {
@@ -41,7 +41,7 @@ test.each([
   ['has no name', { command: null }, 'not-nuv-runtime', []],
   ['started at another time', { startTime: STARTED + 11_000 }, 'unverified-start-time', []],
   ['started nobody knows when', { startTime: null }, 'unverified-start-time', []],
-])('a process that %s', async (_, process, reason, signals) => {
+])('only the runtime program itself is killed: a process that %s', async (_, process, reason, signals) => {
   const file = runtimePidFilePath(folder)
   writeRuntimePidFile(file, {
     pid: 4711,
@@ -59,7 +59,7 @@ test.each([
   'no JSON',
   '{"pid":0,"startedAt":"","binaryPath":""}',
   '{"pid":"12","startedAt":"","binaryPath":""}',
-])('a record that makes no sense is dropped: %s', async content => {
+])('an invalid pid file is deleted, and no process is killed: %s', async content => {
   await writeFile(runtimePidFilePath(folder), content)
   const { signals, processes } = fakeProcesses({})
   expect((await reclaimStaleRuntime(folder, processes)).reason).toBe('no-pidfile')

@@ -1,5 +1,6 @@
-// A main process that crashed may have left its runtime program running, with the microphone and the keys in its
-// hands. Before the next one starts it is ended, but only when it surely is that program.
+// When the main process has crashed, its runtime program may still be running, with the microphone open and
+// the hotkeys registered. It is ended before the next one starts, but only if the process surely is that
+// program.
 import {
   logPidFile,
   type RuntimePidRecord,
@@ -27,7 +28,7 @@ export async function reclaimStaleRuntime(
   const record = readRuntimePidFile(file)
   const reason = record ? await examine(record, processes) : 'no-pidfile'
   if (record && reason === 'killed') await terminateProcess(record.pid, processes)
-  // Whom it names can't be told now: the next start looks again.
+  // If the process couldn't be identified, the file stays, so that the next start can try again.
   if (reason !== 'unverified-start-time') removeRuntimePidFile(file)
   return { reclaimed: reason === 'killed', pid: record?.pid ?? null, reason }
 }
@@ -54,13 +55,19 @@ async function examine(
   return 'killed'
 }
 
-/** The program gives itself this name, however it was started. */
+/**
+ * Tells whether a command is the runtime program. The program names its process "nuv-runtime", however it was
+ * started.
+ */
 export function isRuntimeCommand(command: string): boolean {
   const name = command.split(/[/\\]/).at(-1) ?? ''
   return name.toLowerCase().includes('nuv-runtime')
 }
 
-/** False when the recorded text is no time. */
+/**
+ * Compares the start time of a process with the recorded one. Returns false when the recorded text isn't a
+ * time.
+ */
 export function isStartTimeMatch(startTime: number, recorded: string): boolean {
   return Math.abs(startTime - Date.parse(recorded)) <= START_TIME_TOLERANCE_MS
 }

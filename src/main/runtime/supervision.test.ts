@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a program that keeps crashing is started again ever later, and then no more', async () => {
+test('a program that keeps crashing is restarted after ever longer delays, and finally not at all', async () => {
   const program = new FakeProgram()
   const runtime = new RuntimeClient(() => program)
   const lost = vi.fn()
@@ -39,7 +39,7 @@ test('a program that keeps crashing is started again ever later, and then no mor
   expect(program.isReady).toBe(false)
   expect(lost.mock.calls.map(([end]) => end.willRestart)).toEqual([true, true, true, true, true, false])
 
-  // Somebody needed it, and it stayed up.
+  // The program was started again by a request, and ran long enough to count as recovered.
   runtime.emit('ready', EMPTY_RUNTIME_STATUS)
   await vi.advanceTimersByTimeAsync(60_000)
   crash()

@@ -7,19 +7,19 @@ import type { RuntimeClient } from './client'
 const MOST_RESTARTS = 5
 const FIRST_RESTART_MS = 1_000
 const LAST_RESTART_MS = 16_000
-/** A program that stays up so long has recovered. */
+/** A program that has run for this long has recovered: its earlier crashes no longer count. */
 const RECOVERED_MS = 60_000
 
 /**
- * Starts the runtime program again when it ended by itself, each time later, and gives up when it keeps doing so.
- * `lost` hears of every such end before the restart.
+ * Restarts the runtime program when it has exited by itself. The delay grows with each crash, and after five
+ * restarts it gives up. `lost` is called for each exit, before the restart.
  */
 export function superviseRuntime(
   runtime: Pick<RuntimeClient, 'on' | 'start'>,
   lost: (end: { willRestart: boolean }) => void,
 ): Unsubscribe {
   let crashes = 0
-  /** Either of the next restart or of the recovery. */
+  /** Timer of the next restart, or of the time until the program counts as recovered. */
   let timer: NodeJS.Timeout | undefined
 
   const wait = (milliseconds: number, next: () => void) => {

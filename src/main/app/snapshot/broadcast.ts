@@ -28,9 +28,7 @@ export type SnapshotHost = Pick<
 >
 
 interface SnapshotShell {
-  /**
-   * Shows the main window if the last snapshot is the first one, or the first after a sign-in or sign-out.
-   */
+  /** Shows the main window once after the start, and once after each sign-in or sign-out. */
   revealMainWindow(): void
   /** Updates the HUD, the tray and the menus to match the snapshot. */
   follow(snapshot: AppSnapshot): void

@@ -13,7 +13,7 @@ export class FakeProgram implements RuntimeProgram {
   isReady = false
   readonly executable = 'nuv-runtime'
   starts = 0
-  /** By path. What is missing is answered by an empty object. */
+  /** Answers by the path of the request. Requests to other paths get an empty object. */
   readonly answers: Record<string, Answer>
   readonly asked: RuntimeCommand[] = []
 
