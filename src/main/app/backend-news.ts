@@ -22,7 +22,7 @@ export function tellOfBackend(news: BackendNews, messenger: Pick<Messenger, 'tel
     const folder = path.join(homedir(), '.nuvra')
     messenger.tellLater('本地服务无法启动', REMEDIES[news.whyAbsent] ?? UNKNOWN, { folder })
   } else {
-    logError('[nuv] the local accounts were damaged and begin anew')
+    logError('[nuv] the damaged file of the local accounts was replaced by an empty one')
     messenger.tellLater(
       '本地账号文件已损坏',
       '保存本地账号的文件已损坏，Nuvra 已改用新的文件。请重新创建账号；笔记和识别历史保存在另一个文件中。\n\n损坏的文件保留在这里：\n{{damagedFile}}',
