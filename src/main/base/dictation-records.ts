@@ -58,7 +58,7 @@ export interface RetryablePolishRecord {
   punctuationMode?: string
   profession: string
   expiresAt: number
-  /** The text that was inserted instead of the polished one. */
+  /** The recognised text without the polish. */
   fallbackText: string
   appContext?: AppContext | null
   selectedText?: string
