@@ -1,8 +1,8 @@
-// What the application may ask of the desktop shell that runs it. Everything above this file could run on
-// another shell: write another folder beside `chromium/` that gives a `Desktop`.
+// The interface between the application and the desktop shell that runs it: windows, menus, clipboard and so
+// on. To run on another shell, write another folder beside `chromium/` that implements `Desktop`.
 //
-// Unless a method answers with a promise it answers at once, from state that the shell keeps itself.
-// Every `on...` method gives back the function that removes the listener.
+// A method that returns no promise answers at once, from state that the shell keeps itself. Every `on...`
+// method returns the function that removes the listener.
 
 export type Unsubscribe = () => void
 
@@ -21,7 +21,7 @@ export interface Desktop {
   network: Network
   permissions: Permissions
   clipboard: Clipboard
-  /** Null where things can't be dragged from one application to another. */
+  /** `null` on desktops where content can't be dragged into other applications. */
   drags: Drags | null
   vault: Vault
   images: Images
@@ -38,58 +38,72 @@ export interface CancellableEvent {
   readonly defaultPrevented: boolean
 }
 
-/** Why no window can be shown any more, until a new start. */
+/** Why all windows were lost. No window can be shown until the application restarts. */
 export interface WindowsLoss {
-  /** For the log. */
+  /** Why the windows are gone, in words for the log. */
   reason: string
-  /** The display is gone: a new start would find none. */
+  /** True when the display itself is gone: the application wouldn't find one after a restart either. */
   isDisplayGone: boolean
 }
 
 /**
- * What should show the windows is not installed, doesn't answer, or ends at once: then the error's message is what it said.
- * Or there is no display for them.
+ * Why the application can't show windows: the browser isn't installed, doesn't answer, or exits during its
+ * start (then the error's message is the browser's last output), or there is no display.
  */
 export type StartFailure = 'BROWSER_MISSING' | 'BROWSER_SILENT' | 'BROWSER_ENDED' | 'DISPLAY_MISSING'
 
 export type FolderName = 'app-data' | 'user-data' | 'logs' | 'temp' | 'resources' | 'desktop'
 
 export interface Application {
-  /** True for the program that a user starts, false for the development start. Known before anything runs. */
+  /** True for the program that users start, false for a development start. Known before `whenReady`. */
   readonly isPackaged: boolean
   readonly name: string
   readonly version: string
-  /** How to start this same version again, as a second process with an environment of its own. */
+  /** The command that starts this same version as a second process, with an environment of its own. */
   readonly executable: { path: string; args: string[] }
 
   folder(name: FolderName): string
-  /** Only before ready. Creates nothing. */
+  /** Sets the folder for the user's data, without creating it. Must be called before `whenReady`. */
   setUserDataFolder(folder: string): void
 
-  /** False when another process with the same user-data folder runs already; that one gets the event. */
+  /**
+   * Returns false when another process already runs with the same user-data folder. That process gets
+   * `onSecondInstance`.
+   */
   requestSingleInstance(): boolean
   onSecondInstance(listener: () => void): Unsubscribe
 
-  /** Rejects when no window can be shown; the `code` of the error is a `StartFailure` where the reason is known. */
+  /**
+   * Resolves when windows can be opened. Rejects when none can be shown; the `code` of the error is a
+   * `StartFailure` where the reason is known.
+   */
   whenReady(): Promise<void>
   /**
-   * Asks for a quit, in strict order: `onQuitRequested` (a listener may hold it: everything goes on running),
-   * then every window's close, then `onQuitting` (windows are gone, synchronous work only), then `onQuit`.
-   * A code other than 0 tells whoever started the application that it failed.
+   * Quits in this order: `onQuitRequested` (a listener can prevent the quit, and everything keeps running),
+   * the close event of every window (which can prevent it, too), `onQuitting` (all windows are closed,
+   * synchronous work only), `onQuit`. An exit code other than 0 tells the program that started the
+   * application that it failed.
    */
   quit(exitCode?: number): void
-  /** Gives up a quit that a listener has held, and whatever was to follow it. */
+  /** Cancels a quit that a listener has prevented, together with its exit code and a requested restart. */
   stay(): void
-  /** Marks a new start for after the exit; follow it by `quit`. Not when the system has asked for an end meanwhile. */
+  /**
+   * Makes the application start again after its exit. Call `quit` afterwards. Has no effect when a signal has
+   * asked the application to end in the meantime.
+   */
   relaunch(): void
   onQuitRequested(listener: (event: CancellableEvent) => void): Unsubscribe
   onQuitting(listener: () => void): Unsubscribe
   onQuit(listener: (exitCode: number) => void): Unsubscribe
-  /** With a listener here the process stays alive without windows; without one it quits. */
+  /**
+   * Called when the last window has closed. With a listener the process stays alive without windows; without
+   * one it quits.
+   */
   onLastWindowClosed(listener: () => void): Unsubscribe
   /**
-   * What shows the windows has ended by itself, and all of them are closed. The listener decides what follows and ends
-   * with `quit`; without one the application quits as failed.
+   * Called when the browser that shows the windows has exited by itself, which closes all of them. The
+   * listener decides what follows and has to end with `quit`; without a listener the application quits with
+   * an error code.
    */
   onWindowsLost(listener: (loss: WindowsLoss) => void): Unsubscribe
   onReactivated(listener: () => void): Unsubscribe
@@ -100,7 +114,7 @@ export interface Application {
   /** The user's languages, most wanted first; may be empty. */
   preferredLanguages(): string[]
   locale(): string
-  /** Kept for systems that group windows by it; without effect elsewhere. */
+  /** Sets the id by which Windows groups an application's windows. Has no effect on other systems. */
   setUserModelId(id: string): void
   /** The dock of macOS; null elsewhere. */
   readonly dock: { show(): void; setIcon(path: string): void; setMenu(items: MenuItem[]): void } | null
@@ -116,7 +130,7 @@ export interface Rectangle {
   height: number
 }
 
-/** Its corners are round where it has a radius. */
+/** A rectangle whose corners are rounded when it has a `radius`. */
 export interface RoundedRectangle extends Rectangle {
   radius?: { top: number; bottom: number }
 }
@@ -134,13 +148,14 @@ export interface WindowOptions {
   height: number
   minWidth?: number
   minHeight?: number
-  /** The size is that of the page, without the frame. */
+  /** True when `width` and `height` are the size of the page, without the window frame. */
   useContentSize?: boolean
   show?: boolean
   center?: boolean
   /**
-   * Without a frame a window that is always on top is an overlay: above all others, and focused only when `focus` says so.
-   * One that isn't lies among the others, and takes views.
+   * False for a window without a frame. With `alwaysOnTop` such a window is an overlay: above all others, and
+   * never focused by the window manager. Without `alwaysOnTop` it is stacked like any other window, and can
+   * hold views.
    */
   frame?: boolean
   transparent?: boolean
@@ -158,9 +173,15 @@ export interface WindowOptions {
   icon?: string
   parent?: AppWindow
   modal?: boolean
-  /** Hidden when the page has a title bar of its own: what it marks as `app-region: drag` moves the window. */
+  /**
+   * `hidden` for a window whose page draws its own title bar: dragging an element with `app-region: drag`
+   * then moves the window.
+   */
   titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
-  /** Wishes that only some systems know: kept, and carried out where they mean something. */
+  /**
+   * The options from here to `backgroundMaterial` apply only on systems that know them, and are ignored
+   * elsewhere.
+   */
   type?: 'panel'
   thickFrame?: boolean
   titleBarOverlay?: boolean | TitleBarOverlay
@@ -176,12 +197,18 @@ export interface TitleBarOverlay {
 }
 
 export interface PageOptions {
-  /** Name of a script in the bridge folder of the build, run in its own world before the page's first script. */
+  /**
+   * Name of a script in the bridge folder of the build. It runs in an isolated JavaScript world before the
+   * page's first script, and connects the page with the application.
+   */
   bridge?: string
   backgroundThrottling?: boolean
-  /** The language, such as "en", in which a page of the web is asked for; else that of the browser. */
+  /** The language in which websites are requested, such as "en". Without it, the browser's language. */
   language?: string
-  /** What its sites remember lies there; without one they share what the application's own pages use. */
+  /**
+   * Stores the cookies and other data of the page's sites. Without a profile, sites share the storage of the
+   * application's own pages.
+   */
   profile?: Profile
   userAgent?: string
 }
@@ -196,7 +223,7 @@ export interface AppWindow {
   readonly id: number
   readonly page: Page
 
-  /** Rejects when the page can't be loaded or the window is gone. */
+  /** Loads an address. Rejects when the page can't be loaded or the window is gone. */
   loadUrl(url: string): Promise<void>
 
   show(): void
@@ -208,14 +235,14 @@ export interface AppWindow {
   minimize(): void
   unmaximize(): void
   leaveFullScreen(): void
-  /** Of the pages that stand in it, its own one gets the keys. */
+  /** Moves the keyboard focus from a view to the window's own page. */
   focusPage(): void
   moveToTop(): void
   moveToBottom(): void
   center(): void
-  /** Asks the window to close: its close event may be refused. */
+  /** Closes the window, unless a listener of `onClose` prevents it. */
   close(): void
-  /** Closes without asking. */
+  /** Closes the window without asking the listeners of `onClose`. */
   destroy(): void
 
   isDestroyed(): boolean
@@ -238,62 +265,73 @@ export interface AppWindow {
   setSkipTaskbar(skip: boolean): void
   setFocusable(focusable: boolean): void
   /**
-   * Clicks go through to what lies below. With `forwardMoves` the page still sees the pointer move, where the
-   * system can do that.
+   * Lets clicks pass through the window to whatever is below it. With `forwardMoves` the page still receives
+   * pointer movements, where the system can do that.
    */
   setIgnoreMouse(ignore: boolean, options?: { forwardMoves?: boolean }): void
-  /** The parts of a transparent window that show something, in page pixels; null for all of it. */
+  /** Sets the visible parts of a transparent window, in page pixels; `null` for the whole window. */
   setShape(boxes: RoundedRectangle[] | null): void
   setTitleBarOverlay(overlay: TitleBarOverlay): void
   /** The system's own handle of the window, for native add-ons. */
   nativeHandle(): Uint8Array
   /**
-   * Puts another page above the window's own one and above the views that it has. It ends with the window. Only for
-   * windows without a frame that aren't overlays.
+   * Adds another page to the window, above the window's own page and its other views. The view closes with
+   * the window. Only for windows without a frame that aren't overlays.
    */
   addView(options: ViewOptions): View
 
-  /** Once, when the page has painted something, or has nothing to paint. */
+  /** Called once, when the page has painted its first content, or turns out to have none. */
   onReadyToShow(listener: () => void): Unsubscribe
   onClose(listener: (event: CancellableEvent) => void): Unsubscribe
-  /** Exactly once, however the window went. */
+  /** Called exactly once, whether the application, the user or a crash closed the window. */
   onClosed(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
   onBlur(listener: () => void): Unsubscribe
   /**
-   * Of an overlay that has taken the focus: the user turns to something else, by a press beside it or by the keyboard, or
-   * another window opens. Where the focus follows the mouse, the overlay loses it to windows on the pointer's way: that
-   * isn't meant.
+   * Called when the user leaves a focused overlay: they click outside it or switch windows by keyboard,
+   * another window opens, or the screen is locked. Where the focus follows the mouse, an overlay that loses
+   * the focus to windows under the moving pointer isn't dismissed.
    */
   onDismissed(listener: () => void): Unsubscribe
-  /** Of an overlay: the desktop shows clear windows now, but only those that are made from now on. */
+  /**
+   * Called for an overlay when the desktop has begun to support transparent windows. Only windows opened from
+   * now on can be transparent: close this one and open a new one.
+   */
   onOutdated(listener: () => void): Unsubscribe
 }
 
 export interface ViewOptions {
-  /** Within the window, in page pixels. */
+  /** Position and size of the view within its window, in page pixels. */
   bounds: Rectangle
   show?: boolean
-  /** Seen while the page has no picture, such as "#FFFFFF". Without one, or with a clear one, what lies below is seen. */
+  /**
+   * The colour shown until the page has painted, such as "#FFFFFF". Without a colour, or with a transparent
+   * one, the content below the view stays visible.
+   */
   backgroundColor?: string
-  /** False for one that takes clicks, and leaves the keys where they are. */
+  /** False for a view that doesn't take the keyboard focus when the user clicks in it. */
   focusable?: boolean
   page: PageOptions
 }
 
-/** A page that lives in a part of a window. */
+/** A page that fills a part of a window. */
 export interface View {
   readonly page: WebPage
   bounds(): Rectangle
   setBounds(bounds: Rectangle): void
-  /** Where it really is on the screen, as the system has it; null while it is hidden or not there yet. */
+  /**
+   * The view's actual position and size on the screen, as reported by the system; `null` while the view is
+   * hidden or not open yet.
+   */
   screenBounds(): Rectangle | null
   show(): void
   hide(): void
   moveToTop(): void
   setBackgroundColor(color: string): void
   setCornerRadius(pixels: number): void
-  /** The parts that are there: clicks beside them reach what lies below. Null for all of it. */
+  /**
+   * Sets the visible parts of the view; `null` for all of it. Clicks outside them reach whatever is below.
+   */
   setShape(boxes: RoundedRectangle[] | null): void
   close(): void
 }
@@ -303,7 +341,7 @@ export type PageGoneReason =
 
 export interface KeyInput {
   type: 'keyDown' | 'keyUp'
-  /** Letters are Latin ones, whatever the layout. */
+  /** The name of the key. Letters are Latin, whatever the keyboard layout. */
   key: string
   /** The physical key, such as "KeyR". */
   code: string
@@ -311,14 +349,17 @@ export interface KeyInput {
   control: boolean
   alt: boolean
   shift: boolean
-  /** The user is writing: there keys such as Control with an arrow move through the text. */
+  /** True while a text field has the focus: there, keys such as Ctrl+Arrow move the cursor. */
   isInText: boolean
 }
 
-/** One page for the whole life of its window: a stable identity through reloads and crashes. */
+/** The page of a window or view. The same object stays valid through reloads and crashes. */
 export interface Page {
   readonly id: number
-  /** Values cross as a structured clone: absent members stay absent, bytes stay bytes, order is kept. */
+  /**
+   * Sends a message to the page. Messages keep their order. Arguments are copied as by a structured clone:
+   * byte arrays stay byte arrays, undefined members are left out.
+   */
   send(channel: string, ...args: unknown[]): void
   url(): string
   isDestroyed(): boolean
@@ -326,23 +367,29 @@ export interface Page {
   isLoading(): boolean
   reload(): void
   insertStyleSheet(css: string): Promise<void>
-  /** Settles when what the page was sent before can be seen; in a hidden window not before it is shown. */
+  /**
+   * Resolves when everything that was sent to the page before is visible on the screen. In a hidden window
+   * that is only after it is shown.
+   */
   drawn(): Promise<void>
   /** Whether text that is typed or pasted now lands in a field. */
   takesText(): Promise<boolean>
   toggleDeveloperTools(): void
   /**
-   * Shows a document that has no address, and settles when its pictures are there. From then on no script of the page
-   * runs.
+   * Replaces the page's document by this HTML, and resolves when its images are loaded. From then on the page
+   * runs no scripts.
    */
   setContent(html: string): Promise<void>
-  /** Backgrounds are printed; the page's style sheet gives the paper size. */
+  /** Prints the page with its backgrounds to a PDF. The page's style sheet sets the paper size. */
   printToPdf(): Promise<Uint8Array>
 
-  /** Before the page's first request reaches the application. */
+  /**
+   * Called when the page starts to load a document, before the application gets a message from the new
+   * document.
+   */
   onLoadStarted(listener: () => void): Unsubscribe
   onLoadFinished(listener: () => void): Unsubscribe
-  /** Code -3 means that the load was cancelled. */
+  /** Called when a load fails. Code -3 means that it was cancelled. */
   onLoadFailed(
     listener: (failure: { code: number; description: string; url: string; isMainFrame: boolean }) => void,
   ): Unsubscribe
@@ -357,67 +404,84 @@ export interface Page {
     }) => void,
   ): Unsubscribe
   /**
-   * Keys pressed together with Control, Alt or the command key. A prevented one doesn't reach the page. Listen
-   * before the first load.
+   * Called for keys pressed together with Control, Alt or the command key. `preventDefault` keeps the key
+   * from the page. The listener must be added before the page's first load.
    */
   onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe
-  /** A page-initiated move of the main frame, or a redirect; not the shell's own loads nor hash changes. */
+  /**
+   * Called when the page navigates its main frame by itself, or is redirected; not for loads by the
+   * application, nor when only the hash changes.
+   */
   onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe
-  /** The user wants another window there. None is opened: the listener may hand the address on. */
+  /**
+   * Called with the address when the user opens a link in a new window, or the page wants one. No window
+   * opens: the listener may open the address elsewhere.
+   */
   onWindowWanted(listener: (url: string) => void): Unsubscribe
 }
 
-/** A page of the outside web, with which its user does what they like. */
+/** The page of a view. Usually it shows an outside site, in which the user browses freely. */
 export interface WebPage extends Page {
-  /** Rejects when the page can't be loaded or is gone. */
+  /** Loads an address. Rejects when the page can't be loaded or is gone. */
   loadUrl(url: string): Promise<void>
   title(): string
   canGoBack(): boolean
   canGoForward(): boolean
   goBack(): void
   goForward(): void
-  /** Of the pages in its window it is the one that gets the keys. Whoever works in another window goes on there. */
+  /**
+   * Gives this page the keyboard focus within its window. If the user works in another window, the focus
+   * stays there.
+   */
   focus(): void
-  /** What its menu does with the selection and the field that has the focus. Resolves when the page has done it. */
+  /**
+   * Runs an editing command on the selection or the focused text field. Resolves when the page has done it.
+   */
   edit(command: EditCommand): Promise<void>
   /**
-   * Runs in the page's own world and settles with the script's value. The page may do nothing then that takes a click of its
-   * user, such as to play sound.
+   * Runs a script in the page's own world and resolves to the script's value. The script doesn't count as a
+   * click of the user: what needs one, such as playing sound, may fail.
    */
   run(script: string): Promise<unknown>
-  /** What it shows now, as a JPEG picture; quality from 0 to 100. */
+  /** Takes a screenshot of the page, as a JPEG. `quality` is from 0 to 100. */
   capture(quality: number): Promise<Uint8Array>
 
-  /** Everything from the first request to the last picture; a page may go on loading after its document is done. */
+  /**
+   * Called when the page starts and stops loading, from the first request to the last image. A page may go on
+   * loading after its document is complete.
+   */
   onLoadingChanged(listener: (isLoading: boolean) => void): Unsubscribe
-  /** The main frame is on its way to another address, or only to another place of the same document. */
+  /** Called when the main frame starts to navigate, to another address or within the same document. */
   onNavigationStarted(
     listener: (to: { url: string; isRedirect: boolean; isSameDocument: boolean }) => void,
   ): Unsubscribe
-  /** It has arrived there. */
+  /** Called when the main frame has arrived at the new address. */
   onNavigated(listener: (to: { url: string; isSameDocument: boolean }) => void): Unsubscribe
   onDocumentReady(listener: () => void): Unsubscribe
   onTitleChanged(listener: (title: string) => void): Unsubscribe
-  /** It answers again. */
+  /** Called when the page answers again after it was unresponsive. */
   onResponsive(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
-  /** Instead of the browser's own menu, which never shows in a view. */
+  /** Called when the user opens the context menu. The browser's own menu never shows in a view. */
   onMenuWanted(listener: (target: MenuTarget) => void): Unsubscribe
   /**
-   * Its user has clicked, and it goes on working with a window of its own, such as one to sign in. That stands above the
-   * page and goes with it. Only pages with a profile have such windows.
+   * Called when a site has opened a pop-up after a click of the user and keeps working with it, as for a
+   * sign-in. The pop-up stays above the page and closes with it. Only pages with a profile can open one.
    */
   onPopUp(listener: (popUp: AppWindow) => void): Unsubscribe
-  /** A file has come from there, and lies at this path. */
+  /** Called with the path of a file that the page has downloaded. */
   onDownloaded(listener: (file: string) => void): Unsubscribe
-  /** Not by the application: an advert can close the page around it once its user has clicked there. */
+  /**
+   * Called when the page was closed, but not by the application: an advert can close the page around it once
+   * the user has clicked there.
+   */
   onClosed(listener: () => void): Unsubscribe
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll'
 
 export interface MenuTarget {
-  /** On the display. */
+  /** Where the user opened the context menu, in screen coordinates. */
   point: { x: number; y: number }
   selectionText: string
   linkUrl: string
@@ -425,46 +489,64 @@ export interface MenuTarget {
 }
 
 // ---------------------------------------------------------------------------------------------------------
-// What web sites remember
+// Cookies and other data of websites
 
 export interface Profiles {
-  /** The same one for the same name, also after a new start. Names have small letters, digits and "_". */
+  /**
+   * Returns the profile with this name, which is the same one after a restart. Names consist of small
+   * letters, digits and "_".
+   */
   open(name: string): Profile
 }
 
 /**
- * Cookies, storage and sign-ins of some pages, apart from those of all others. Its sites get nothing for which a browser
- * asks its user: no camera, microphone, place or notifications.
+ * Cookies, storage and sign-ins of some pages, separate from those of all others. Its sites are refused
+ * everything for which a browser asks the user, such as camera, microphone, location and notifications.
  */
 export interface Profile {
   readonly name: string
-  /** Asked before each request of its pages and of all frames in them. Null lets everything through again. */
+  /**
+   * Sets the filter that decides about every request of the profile's pages and their frames. `null` lets all
+   * requests through again.
+   */
   filterRequests(filter: RequestFilter | null): void
-  /** For all documents of all frames from now on, in those that are open too. */
+  /**
+   * Runs a script in every document of the profile's pages and their frames, including documents that are
+   * already open.
+   */
   addFrameScript(script: FrameScript): Unsubscribe
-  /** Forgets everything; open pages notice it with their next request. */
+  /** Deletes all cookies and other data. Open pages notice it with their next request. */
   clear(): Promise<void>
 }
 
 export interface WebRequest {
   url: string
   type: 'document' | 'frame' | 'script' | 'style' | 'image' | 'font' | 'media' | 'fetch' | 'ping' | 'other'
-  /** The document that asks for it; for a document the one that it replaces. */
+  /**
+   * The address of the document that makes the request. For a request of type `document`: of the document
+   * that it replaces.
+   */
   documentUrl: string
 }
 
 export interface RequestFilter {
-  /** An answer in its place: `blocked`, or an address that is loaded instead. Null lets it through. */
+  /**
+   * Decides whether a request is blocked or another address is loaded instead. `null` lets the request
+   * through.
+   */
   decide(request: WebRequest): { outcome: 'blocked' } | { outcome: 'redirected'; url: string } | null
-  /** Directives that a document has to follow beside its own. Null adds none. */
+  /** Returns a Content Security Policy for a document, in addition to its own one. `null` adds none. */
   contentSecurityPolicy?(request: WebRequest): string | null
 }
 
-/** Runs in a world of its own before the document's first script, and may ask the application by `askShell(message)`. */
+/**
+ * A script that runs in an isolated JavaScript world before a document's first script. It can send questions
+ * to the application by `askShell(message)`.
+ */
 export interface FrameScript {
-  /** Its name in the bridge folder of the build. */
+  /** Name of the script in the bridge folder of the build. */
   bridge: string
-  /** Messages and answers are plain JSON. */
+  /** Answers a question of the script. Messages and answers are plain JSON. */
   answer(message: unknown, frame: { url: string; isMainFrame: boolean }): unknown
 }
 
@@ -472,30 +554,33 @@ export interface FrameScript {
 // Messages from pages
 
 export interface Messages {
-  /** One handler a channel. What it throws rejects the page's call with the error's message in it. */
+  /** Sets the only handler of a channel. When it throws, the page's call rejects with the error's message. */
   handle(channel: string, handler: (sender: Page, ...args: unknown[]) => unknown): Unsubscribe
-  /** One-way messages. */
+  /** Listens to messages that expect no answer. */
   on(channel: string, listener: (sender: Page, ...args: unknown[]) => void): Unsubscribe
-  /** The page waits, blocked, until the handler has answered; everything else goes on. */
+  /**
+   * Sets the handler of a synchronous call: the page is blocked until the handler has answered. Other pages
+   * and the application go on.
+   */
   handleSync(channel: string, handler: (sender: Page, ...args: unknown[]) => unknown): Unsubscribe
 }
 
 // ---------------------------------------------------------------------------------------------------------
-// Addresses that the application answers itself
+// URL schemes that the application answers itself
 
 export interface SchemeRequest {
-  /** As the page wrote it: the letter case after "://" is kept. */
+  /** The requested address as the page wrote it, with the original letter case after "://". */
   url: string
   method: string
   headers: Headers
 }
 
 export interface UrlSchemes {
-  /** Only before ready. */
+  /** Registers a URL scheme of the application. Must be called before `whenReady`. */
   register(scheme: string): void
   /**
-   * Answers the scheme's requests. `fileResponse` of the shell gives a file with its content type and byte
-   * ranges, so that a player can seek.
+   * Sets the handler that answers the scheme's requests. To answer with a file, use `fileResponse`: it sets
+   * the content type and supports byte ranges, so that a player can seek.
    */
   handle(scheme: string, handler: (request: SchemeRequest) => Response | Promise<Response>): Unsubscribe
   fileResponse(request: SchemeRequest, file: string, contentType?: string): Promise<Response>
@@ -524,7 +609,7 @@ export interface MenuItem {
   label?: string
   role?: MenuRole
   type?: 'normal' | 'separator' | 'submenu'
-  /** Shown beside the label; the shortcut is not registered. */
+  /** The keyboard shortcut shown beside the label of a menu item. It is only shown, not registered. */
   accelerator?: string
   enabled?: boolean
   submenu?: MenuItem[]
@@ -535,16 +620,22 @@ export interface Menus {
   setApplicationMenu(items: MenuItem[] | null): void
   applicationMenu(): MenuItem[] | null
   createTray(options: { icon: string; template?: boolean; tooltip?: string }): Tray
-  /** Shows a flat menu above the window at a point of the display; one at a time. Escape and a click beside it close it. */
+  /**
+   * Shows a menu without submenus above the window, at a point of the screen. Only one menu is open at a
+   * time. Escape or a click outside closes it.
+   */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
-  /** The first menu above this window is going to open as fast as later ones. */
+  /**
+   * Opens the menu's hidden window ahead, so that the first menu above this window shows as fast as later
+   * ones.
+   */
   preparePopUp(window: AppWindow): void
 }
 
 export interface Tray {
   setTooltip(text: string): void
   setMenu(items: MenuItem[]): void
-  /** The items as they stand, also where the desktop has no place to show them. */
+  /** The current menu items, also where the desktop has no place to show them. */
   menu(): MenuItem[]
   onClick(listener: () => void): Unsubscribe
   destroy(): void
@@ -579,31 +670,32 @@ export interface Dialogs {
       title?: string
       message: string
       detail?: string
-      /** Closes the dialog, which counts as its cancel button. */
+      /** Aborting this signal closes the dialog as if the user had pressed the cancel button. */
       signal?: AbortSignal
     },
     parent?: AppWindow | null,
   ): Promise<number>
-  /** Asks for a line of text; null when the user gives none. */
+  /** Asks the user for a line of text; `null` when they cancel. */
   prompt(
     options: {
       title?: string
       message: string
-      /** Stands in the field already. */
+      /** The initial text of the dialog's field. */
       text?: string
-      /** Closes the dialog. */
+      /** Aborting this signal closes the dialog. */
       signal?: AbortSignal
     },
     parent?: AppWindow | null,
   ): Promise<string | null>
-  /** Usable before ready; answers once the user has pressed the button. */
+  /** Shows an error and resolves when the user has pressed the button. Can be called before `whenReady`. */
   error(title: string, text: string, button: string): Promise<void>
 }
 
 export interface GlobalShortcuts {
   /**
-   * False when the keyboard can't send the keys or they are registered already. That another program holds them
-   * shows only a moment later: then it is logged, and they stay free to be registered again.
+   * Registers a keyboard shortcut that works in all applications. Returns false when the keyboard can't send
+   * the keys or the shortcut is already registered. Only a moment later it is known whether another program
+   * uses the keys: then a warning is logged, and the shortcut can be registered again.
    */
   register(accelerator: string, callback: () => void): boolean
   unregister(accelerator: string): void
@@ -611,7 +703,7 @@ export interface GlobalShortcuts {
 }
 
 // ---------------------------------------------------------------------------------------------------------
-// The machine
+// Screen, power, permissions, clipboard
 
 export interface Display {
   id: number
@@ -625,9 +717,15 @@ export interface Screen {
   displays(): Display[]
   displayNearest(point: { x: number; y: number }): Display
   onDisplaysChanged(listener: () => void): Unsubscribe
-  /** True when the desktop draws in another scale than at the start. Windows keep the old one until a new start. */
+  /**
+   * True when the desktop's scale factor has changed since the application started. Windows keep the old one
+   * until a restart.
+   */
   isScaleOutdated(): boolean
-  /** Called once the desktop has settled on another scale, as after a laptop was docked. */
+  /**
+   * Called when the desktop's scale factor has changed and stays at the new value, as after a laptop was
+   * docked.
+   */
   onScaleOutdated(listener: () => void): Unsubscribe
 }
 
@@ -635,19 +733,22 @@ export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'
 
 export interface Power {
   on(event: PowerEvent, listener: () => void): Unsubscribe
-  /** Nobody at the computer sees the user's windows: the screen is locked, or shows the session of somebody else. */
+  /** True while the screen is locked or shows the session of another user. */
   isScreenLocked(): boolean
-  /** Keeps the machine from suspending the application; answers an id for `stop`. */
+  /** Keeps the computer awake and the screen unlocked; returns an id for `stopBlocker`. */
   startBlocker(): number
   isBlockerStarted(id: number): boolean
   stopBlocker(id: number): void
-  /** Has the desktop ask its user before it ends the session, and tell them why. Not every desktop does. */
+  /**
+   * Makes the desktop ask the user before it ends the session, and show them this reason. Not every desktop
+   * does.
+   */
   holdSession(reason: string): Unsubscribe
 }
 
 export interface Theme {
   source(): 'system' | 'light' | 'dark'
-  /** Every page's `prefers-color-scheme` follows at once. */
+  /** Chooses the theme. It applies to all pages at once, by `prefers-color-scheme`. */
   setSource(source: 'system' | 'light' | 'dark'): void
   isDark(): boolean
   onChanged(listener: () => void): Unsubscribe
@@ -661,11 +762,20 @@ export interface Permissions {
   microphone(): 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown'
   requestMicrophone(): Promise<boolean>
   isTrustedForAccessibility(prompt: boolean): boolean
-  /** What its user lacks on a desktop where no program can hear keys and type in all applications; null on others. */
+  /**
+   * What is missing on a desktop where the application can't receive hotkeys and insert text in other
+   * applications: a newer GNOME, or another desktop. `null` where nothing is missing.
+   */
   missingForAccessibility(): 'newer-gnome' | 'other-desktop' | null
-  /** What a desktop that asks its user about that shows them, in its order. */
+  /**
+   * The questions by which the desktop asks the user to allow hotkeys and text insertion, in the order in
+   * which they appear.
+   */
   questionsForAccessibility(): DesktopQuestion[]
-  /** Then a modifier key looks as if it were pressed alone whenever somebody types with it. */
+  /**
+   * True when the desktop hides typed keys from the application. Then a modifier key seems to be pressed
+   * alone whenever the user types with it, such as Shift for a capital letter.
+   */
   hidesTyping(): boolean
   /** The user's input methods consume these hotkeys before Nuvra gets them. */
   hotkeysOfInputMethods(): string[]
@@ -673,14 +783,17 @@ export interface Permissions {
   onInputMethodsChanged(listener: () => void): Unsubscribe
 }
 
-/** By what it asks for: that keys work everywhere, or that text can be typed, as GNOME and as KDE ask about it. */
+/**
+ * A question of the desktop to the user. GNOME asks whether hotkeys may work everywhere (`add-shortcuts`) and
+ * whether the application may type text (`remote-desktop`), KDE only the latter (`control-input`).
+ */
 export type DesktopQuestion = 'add-shortcuts' | 'remote-desktop' | 'control-input'
 
-/** Every format that lies on the clipboard, by its system name, to be put back as it was. */
+/** Everything on the clipboard, by the system name of each format, so that it can be restored later. */
 export type ClipboardContents = Map<string, Uint8Array>
 
 export interface Clipboard {
-  /** Their system names. */
+  /** The system names of the formats on the clipboard. */
   formats(): Promise<string[]>
   readText(): Promise<string>
   writeText(text: string): Promise<void>
@@ -689,7 +802,10 @@ export interface Clipboard {
   readPng(): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
   writeAll(contents: ClipboardContents): Promise<void>
-  /** Keeps what was copied in a process that is about to end, or in one of its children. */
+  /**
+   * Takes over the clipboard's content from a process that is about to exit, or from one of its children:
+   * otherwise it would be lost.
+   */
   takeOver(pid: number): Promise<void>
 }
 
@@ -698,25 +814,31 @@ export interface Clipboard {
 
 export interface Drags {
   /**
-   * Follows the user, who pulls something out of the window with the left button down. Settles when they let go; null
-   * when they have given up, or are back above that window.
+   * Drags content out of the window while the user holds the left mouse button. Resolves when they release
+   * it; to `null` when they have cancelled the drag or released the button above the same window.
    */
   startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null>
 }
 
 export interface DraggedContent {
   text: string
-  /** The same text with its formatting; may be empty. */
+  /** The dragged text as HTML, with its formatting; may be empty. */
   html: string
-  /** Their paths. */
+  /** The paths of the dragged files. */
   files: string[]
-  /** The parts of the window that show it, in page pixels: their picture follows the pointer. */
+  /**
+   * The parts of the window that show the dragged content, in page pixels. A picture of them follows the
+   * pointer.
+   */
   picture: RoundedRectangle[]
-  /** Asked where text is refused: whether the files may be dropped there without it. */
+  /**
+   * Called when the application at this point refuses the dragged text: returns whether the files may be
+   * dropped there without it.
+   */
   mayDropFilesAlone(point: DropPoint): Promise<boolean>
 }
 
-/** In pixels of the display. */
+/** A point of the screen, in device pixels. */
 export interface DropPoint {
   x: number
   y: number
@@ -724,29 +846,36 @@ export interface DropPoint {
 
 export interface Drop {
   point: DropPoint
-  /** The application there may take its time. */
+  /**
+   * Resolves when the application at the point of the drop has taken or refused the content, which may take a
+   * while.
+   */
   reception: Promise<DropReception>
 }
 
 /**
- * `to-be-pasted`: it could take the text, but hasn't. Old applications know nothing of drops; and what has text as well
- * as files is never dropped where text is wanted, since editors would open the files.
+ * What the application did with the dropped content. `to-be-pasted`: it may accept the text, but has to get
+ * it from the clipboard. Old applications don't support drops; and content with both text and files is never
+ * dropped on a text field, since editors would open the files.
  */
 export type DropReception = 'taken' | 'to-be-pasted' | 'refused'
 
-/** Seals short texts so that only this user on this machine can read them. */
+/** Encrypts short texts so that only this user on this computer can read them. */
 export interface Vault {
-  /** May throw: counts as no. */
+  /** Whether texts can be encrypted. An exception counts as no. */
   isAvailable(): boolean
   seal(text: string): Uint8Array
-  /** Throws on foreign data. */
+  /** Decrypts a text. Throws when the data wasn't encrypted by this vault. */
   open(sealed: Uint8Array): string
 }
 
 export interface Images {
-  /** Null when the data is no picture. */
+  /** Decodes a picture from a `data:` address; `null` when the data is no picture. */
   fromDataUrl(dataUrl: string): { size: Size; toPng(): Uint8Array } | null
-  /** What the system shows for a file or an application, as a PNG of this width and height; null where it has nothing. */
+  /**
+   * The icon that the system shows for a file or an application, as a PNG of this width and height; `null`
+   * when it has none.
+   */
   iconOfFile(path: string, edge: number): Promise<Uint8Array | null>
 }
 
@@ -764,40 +893,55 @@ export interface Outside {
 
 export interface Updates {
   /**
-   * The newest version on offer; null when the running one is as new, or when there is none for this system. Rejects with
-   * an `UpdateRefusal` as `code` when it can't run here. One that has failed here before gets another chance when the user
-   * has asked for it.
+   * Resolves to the newest version on offer; to `null` when the running version is as new, or when there is
+   * none for this system. Rejects with an `UpdateRefusal` as `code` when the new version can't run here. A
+   * version that has failed here before is only offered again when the user has asked for the check
+   * (`isAskedFor`).
    */
   check(options?: { isAskedFor?: boolean }): Promise<Update | null>
-  /** Quits and starts the version that lies ready. Rejects when it is gone; then nothing has happened. */
+  /**
+   * Quits and starts the newer version that is already installed. Rejects when that version is gone; the
+   * application then keeps running.
+   */
   install(): Promise<void>
   /**
-   * The system has installed another version over the running one, or removed it: then the version is null. Whatever that
-   * hasn't loaded yet is gone or doesn't fit: it should start anew soon, or end.
+   * Called when the system's package manager has installed another version over the running one, or removed
+   * it (`null`). Files that the application hasn't loaded yet are then gone or don't match: it should restart
+   * soon, or quit.
    */
   onReplaced(listener: (version: string | null) => void): Unsubscribe
 
-  /** Until `passTrial` a new version may have the one before it at its back, which takes over when it quits as failed. */
+  /**
+   * True while a new version is on trial: if it quits with an error before `passTrial`, the version before it
+   * takes over.
+   */
   isOnTrial(): boolean
-  /** The windows are there. Gives the newer version that could not run and in whose place this one does, once. */
+  /**
+   * Ends the trial, once the windows are open. Returns the newer version that failed to start and that this
+   * one replaces; `null` when there is none, and on every later call.
+   */
   passTrial(): string | null
 }
 
 export interface Update {
   readonly version: string
   /**
-   * Settles when the version can be started; every start of the application does so from then on. One that was
-   * downloaded before is there at once. A package that can't be trusted rejects with an `UpdateRefusal` as `code`.
+   * Downloads and installs the version. Resolves when it can be started; from then on every start of the
+   * application runs it. Resolves at once when it was downloaded before. Rejects with an `UpdateRefusal` as
+   * `code` when the package can't be trusted.
    */
   download(options: {
     signal: AbortSignal
-    /** Told of each piece that arrives; 0 when the size is unknown, 100 when nothing more has to come. */
+    /**
+     * Called for each piece that arrives. `percent` is 0 while the size is unknown, and 100 when the download
+     * is complete.
+     */
     onProgress(percent: number): void
   }): Promise<void>
 }
 
 /**
- * The package isn't what the feed announced, or the feed isn't the maker's; the system is too old for it, or it has been
- * started here in vain.
+ * Why an update is refused: the package isn't what the feed announced, the feed isn't signed by the maker,
+ * the system is too old for the version, or the version has failed to start here.
  */
 export type UpdateRefusal = 'damaged' | 'unsigned' | 'too-new' | 'failed-before'

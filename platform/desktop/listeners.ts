@@ -1,6 +1,6 @@
 import type { CancellableEvent, Unsubscribe } from './contract'
 
-/** The listeners of one event, told in the order of their registration. */
+/** The listeners of one event, called in the order of their registration. */
 export class Listeners<Payload extends unknown[] = []> {
   readonly #registrations = new Set<{ listener: (...payload: Payload) => void }>()
 
@@ -8,7 +8,7 @@ export class Listeners<Payload extends unknown[] = []> {
     return this.#registrations.size
   }
 
-  /** A listener registered twice is told twice. */
+  /** A listener that is added twice is called twice. */
   add(listener: (...payload: Payload) => void): Unsubscribe {
     const registration = { listener }
     this.#registrations.add(registration)
@@ -20,7 +20,7 @@ export class Listeners<Payload extends unknown[] = []> {
   }
 }
 
-/** Tells the listeners and answers whether one of them stopped the event. */
+/** Emits an event and returns whether a listener has prevented its default outcome. */
 export function isPrevented<Rest extends unknown[]>(
   listeners: Listeners<[CancellableEvent, ...Rest]>,
   ...rest: Rest

@@ -22,7 +22,7 @@ async function expectNothingLeft(shell: TestShell, socket: string): Promise<void
   expect(existsSync(socket)).toBe(false)
 }
 
-test('a quit runs in its order, once nobody holds it, and leaves nothing behind', async () => {
+test('a quit emits its events in order once no listener prevents it, and leaves no process or lock behind', async () => {
   const shell = await TestShell.start()
   const { app } = shell.desktop
   const socket = await socketFolder(shell)
@@ -59,7 +59,7 @@ test('a quit runs in its order, once nobody holds it, and leaves nothing behind'
   await shell.stop()
 })
 
-test('without its browser the application says why it ends, after its own clean-up', async () => {
+test('when the browser is killed, the application logs the reason and exits after its own clean-up', async () => {
   const shell = await TestShell.start()
   const socket = await socketFolder(shell)
   const window = await shell.open()

@@ -12,7 +12,10 @@ import { hasLoginItem, leadsToProgram, setLoginItem } from '../system/login-item
 import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
-/** Sooner than that nobody has given up waiting. */
+/**
+ * The same signal again after this time ends the application at once: the sender has lost patience. Sooner,
+ * both signals belong to one request.
+ */
 const IMPATIENCE_MS = 1_000
 
 export interface ApplicationOptions {
@@ -22,7 +25,9 @@ export interface ApplicationOptions {
   script?: string
   launcher?: string
   start(): Promise<void>
-  /** Ends the browser and gives back what the system lent. */
+  /**
+   * Closes the browser and releases the system's services, such as shortcuts and the single-instance lock.
+   */
   stop(): Promise<void>
   exit(code: number): void
 }
@@ -93,7 +98,7 @@ export class ChromiumApplication implements Application {
 
   quit(exitCode = 0): void {
     this.#exitCode ||= exitCode
-    // After the current event: a window's close handler may ask for the quit while its window still stands.
+    // Quit after the current event: a window's close handler may call this while its window is still open.
     queueMicrotask(() => this.#requestQuit())
   }
 
@@ -105,8 +110,8 @@ export class ChromiumApplication implements Application {
   }
 
   /**
-   * The system wants the application to end, whatever was to follow. A session that ends sends several signals at once. Who
-   * sends the same one again later means at once.
+   * Quits because of a signal, even if a restart was requested. An ending session sends several signals at
+   * once, which count as one request. The same signal again after `IMPATIENCE_MS` exits at once.
    */
   quitOnSignal(signal: NodeJS.Signals): void {
     const now = performance.now()
@@ -163,13 +168,15 @@ export class ChromiumApplication implements Application {
 
   hasLoginItem(): boolean {
     const hasOne = hasLoginItem(this.name)
-    // On a new computer the home folder may have another name.
+    // On a new computer the home folder may have another path: then write the login item again, or it would
+    // start nothing.
     if (hasOne && !leadsToProgram(this.name)) this.setLoginItem(true)
     return hasOne
   }
 
   setLoginItem(openAtLogin: boolean): void {
-    // What the user started lasts longer than an update, and brings the back end with it.
+    // The login item starts the program that the user started, not the script of this version: that program
+    // stays the same through updates, and also starts the back end.
     const { launcher } = this.#options
     const command = launcher
       ? [launcher]

@@ -7,12 +7,12 @@ import { type FrameDisplay, words } from './x11-frame'
 
 const NO_FRAME = 0
 const EVERY_FUNCTION = 1
-/** Resize, move, minimise and close. */
+/** The functions that a window manager may offer for a window: resize, move, minimise and close. */
 const ALL_BUT_MAXIMIZE = 2 | 4 | 8 | 32
 
 /**
- * A window among the others whose page has the title bar. The desktop draws nothing around it: asked for a border alone,
- * some window managers would add their title bar all the same.
+ * A normal window whose page draws the title bar. The desktop draws no frame at all: asked for a border
+ * alone, some window managers would add their title bar, too.
  */
 export class BareFrame extends ManagedFrame {
   readonly #drag: ManagerDrag
@@ -35,7 +35,8 @@ export class BareFrame extends ManagedFrame {
 
   override pull({ x, y }: { x: number; y: number }): void {
     const { client, connection, handle } = this
-    // The browser holds the pointer until it sees the button go up.
+    // Tell the browser that the mouse button was released: until then it grabs the pointer, which the window
+    // manager needs for the drag.
     sendRelease(connection, handle)
     const inWindow = this.toDisplay({ x, y, width: 0, height: 0 })
     connection

@@ -4,13 +4,13 @@ import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { Browser } from './browser'
 
-/** Answers once there is a file "go" beside it. */
+/** A fake browser that answers once there is a file "go" beside it. */
 const PROGRAM = `#!/bin/sh
 until [ -e "$(dirname "$0")/go" ]; do sleep 0.05; done
 printf '{"id":1,"result":{}}\\0' >&4
 sleep 100`
 
-test('a browser that takes its time to start is waited for, one that never answers or opens no page is given up', async () => {
+test('a browser may take 50 seconds to start, but the start fails when the browser never answers or opens no page', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'browser-'))
   await writeFile(path.join(folder, 'chromium'), PROGRAM, { mode: 0o755 })
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
@@ -40,7 +40,7 @@ test('a browser that takes its time to start is waited for, one that never answe
   await rm(folder, { recursive: true })
 })
 
-test('a browser that ends at once has the last word, without what it always complains of', async () => {
+test('when the browser exits at once, the error holds its last output without the usual noise', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'browser-'))
   const said = `[1:2:0101/1.2:ERROR:dbus/bus.cc:405] Failed to connect to the bus
 [1:1:0101/1.2:FATAL:content/browser/zygote_host/zygote_host_impl_linux.cc:128] No usable sandbox!

@@ -21,17 +21,24 @@ import { DevToolsConnection } from './devtools-connection'
 import { markProfile, prepareSiteProfile, socketFolder } from './profile'
 
 /**
- * A busy machine has it answer within a second or two. But after a login, from a slow disk, or unpacked at its first use,
- * it may take half a minute: a start that would succeed must not be given up.
+ * Time for the browser to answer after its start. Even on a busy computer it takes only a second or two, but
+ * half a minute after a login, from a slow disk, or when it is unpacked at its first use: a start that would
+ * succeed must not be given up.
  */
 const START_PATIENCE_MS = 60_000
-/** Where a company wants its people to sign in to the browser first, it answers, but never opens a page. */
+/**
+ * Time for the browser to open its first page. Where a company requires people to sign in to the browser
+ * first, it answers, but never opens one.
+ */
 const FIRST_PAGE_PATIENCE_MS = 30_000
-/** Between the end of a browser and the last that is heard of it. */
+/**
+ * Longest wait for the rest of the browser's output after its exit, and for its exit after it has closed the
+ * connection.
+ */
 const FAREWELL_MS = 1_000
 const MOST_SAID = 10_000
 
-/** One running browser. It ends by itself when this process is gone, since the pipe ends with it. */
+/** A running browser. It exits by itself when this process ends, since that closes the pipe between them. */
 export class Browser {
   readonly connection: DevToolsConnection
   readonly exited: Promise<{ code: number | null; signal: string | null }>
@@ -45,7 +52,7 @@ export class Browser {
     this.#process = browser
     this.#profileFolder = profileFolder
     const [, , words, input, output] = browser.stdio
-    // All of it is read, or one day the browser would wait for that.
+    // Read all of the browser's output: it would block once the pipe is full.
     this.#words = words as Readable
     this.#words.on('data', chunk => (this.#said = (this.#said + chunk).slice(-MOST_SAID)))
     this.connection = new DevToolsConnection(input as Writable, output as Readable)
@@ -60,12 +67,13 @@ export class Browser {
     if (!program) throw startFailure('BROWSER_MISSING', `No browser was found (${PROGRAMS.join(', ')})`)
     const child = spawn(program, browserArguments(options), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // A group of its own: Ctrl+C in a terminal reaches only the application, which then ends it in order.
+      // In a process group of its own: Ctrl+C in a terminal reaches only the application, which then closes
+      // the browser properly.
       detached: true,
       env: {
         ...process.env,
         ...(options.display ? { DISPLAY: options.display } : {}),
-        // Reports of crashes would otherwise lie among those of the user's own browser.
+        // Otherwise crash reports would be stored among those of the user's own browser.
         [CRASH_REPORTS_VARIABLE]: path.join(options.profileFolder, 'Crash Reports'),
       },
     })
@@ -77,18 +85,18 @@ export class Browser {
     await this.#inTime(this.connection.browser.send('Browser.getVersion'), START_PATIENCE_MS)
   }
 
-  /** Of a browser that has started. */
+  /** Waits for the browser's first page. Rejects when the browser exits or opens none in time. */
   firstPage<Page>(opened: Promise<Page>): Promise<Page> {
     return this.#inTime(opened, FIRST_PAGE_PATIENCE_MS)
   }
 
-  /** Rejects when the browser ends instead of answering, or does neither. */
+  /** Waits for an answer of the browser. Rejects when the browser exits or doesn't answer in time. */
   #inTime<Answer>(answered: Promise<Answer>, patienceMs: number): Promise<Answer> {
     const ended = this.exited.then(async ({ code, signal }) => {
       await finished(this.#words, { signal: AbortSignal.timeout(FAREWELL_MS) }).catch(() => {})
       throw startFailure('BROWSER_ENDED', lastWords(this.#said) || (signal ?? `exit code ${code}`))
     })
-    // One that ends hangs up first.
+    // A browser that exits closes the connection first: wait for the exit, whose error tells more.
     const answeredOrEnded = answered.catch(async error => {
       await Promise.race([ended, delay(FAREWELL_MS, undefined, { ref: false })])
       throw error
@@ -106,11 +114,11 @@ export class Browser {
   }
 
   /**
-   * Opens a window in a profile of its own. Only a second start of the program can ask for one: we say what it would say
-   * to the running browser, which takes a hundredth of the time.
+   * Opens a window in a profile of its own. The browser accepts this request only from a second start of its
+   * program: sending the same message to the running browser takes a hundredth of the time.
    */
   async openInProfile(name: string, url: string): Promise<void> {
-    // From then on the browser writes there itself.
+    // Write the profile's settings only before its first window: from then on the browser itself writes them.
     if (!this.#siteProfiles.has(name)) prepareSiteProfile(this.#profileFolder, name)
     this.#siteProfiles.add(name)
     const browser = connect(path.join(socketFolder(this.#profileFolder) ?? '', SINGLETON_SOCKET))
@@ -126,7 +134,8 @@ export class Browser {
     const deadline = setTimeout(() => this.kill(), 2000)
     await this.exited
     clearTimeout(deadline)
-    // Killed on its way out, it has already forgotten the folder that it was about to remove.
+    // A browser that was killed while it closed may leave the folder of its socket behind, but not the link
+    // to it in the profile: delete the folder here.
     if (socket) rmSync(socket, { recursive: true, force: true })
   }
 
@@ -135,7 +144,7 @@ export class Browser {
     try {
       process.kill(-this.#process.pid, 'SIGKILL')
     } catch {
-      // It went by itself just now.
+      // The browser has exited by itself just now.
     }
   }
 }

@@ -5,12 +5,18 @@ interface FixesExtension {
   SelectSelectionInput(window: number, selection: number, eventMask: number): void
 }
 
-/** A new owner, or the end of the old one. */
+/**
+ * Mask of the events that report a new owner of a selection, or the end of the old one. A running compositor
+ * owns a selection.
+ */
 const ALL_CHANGES = 1 | 2 | 4
 
-/** The program that draws the screen itself, where there is one: only then can windows be clear in parts. */
+/**
+ * Tells whether a compositor is running: the program that draws all windows onto the screen. Only with one
+ * can windows be partly transparent.
+ */
 export class Compositor {
-  /** One has come or gone. */
+  /** Emitted when a compositor has started or ended. */
   readonly changed = new Listeners()
   #isRunning = false
 
@@ -22,7 +28,7 @@ export class Compositor {
     ])
     const compositor = new Compositor()
     connection.onEvent(event => {
-      // The answer to a request for a selection has the same name, but no such time.
+      // The event that answers a request for a selection has the same name, but no `selectionTimestamp`.
       const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
       if (isChange && event.selection === selection) compositor.#setRunning(event.owner !== 0)
     })

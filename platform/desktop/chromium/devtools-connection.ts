@@ -23,11 +23,11 @@ interface Waiting {
 }
 
 /**
- * Speaks with the browser over its DevTools pipe: JSON messages, each ended by a zero byte. Written out here
- * because the whole client library costs more time at every start than the browser's first window.
+ * Talks to the browser over its DevTools pipe: JSON messages, each ended by a zero byte. Written by hand
+ * because loading a whole client library takes longer at every start than opening the browser's first window.
  */
 export class DevToolsConnection {
-  /** Speaks with the browser itself, not with one page. */
+  /** The session with the browser itself, not with a page. */
   readonly browser: DevToolsSession
   readonly closed: Promise<void>
   readonly #input: Writable
@@ -52,7 +52,7 @@ export class DevToolsConnection {
     if (known) return known
     const session = new DevToolsSession(this, id)
     this.#sessions.set(id, session)
-    // Of its frames a page hears itself.
+    // The end of a frame's session is reported to the session of its page.
     session.on('Target.detachedFromTarget', gone => this.#forget(gone.sessionId))
     return session
   }
@@ -75,7 +75,7 @@ export class DevToolsConnection {
     })
   }
 
-  /** The message ends with its parameters: the body becomes the last of them. */
+  /** Appends the body to the parameters, which are the last part of the message. */
   #writeWithBody(message: string, body: Buffer[]): void {
     this.#input.cork()
     this.#input.write(`${message.slice(0, -2)},"body":"`)
@@ -89,7 +89,7 @@ export class DevToolsConnection {
     this.#giveUp('the browser is gone', () => true)
   }
 
-  /** The browser answers nothing for a page that has gone meanwhile. */
+  /** Rejects calls that will never get an answer: the browser doesn't answer for a page that is gone. */
   #giveUp(reason: string, isLost: (waiting: Waiting) => boolean): void {
     for (const [id, waiting] of this.#waiting) {
       if (!isLost(waiting)) continue
@@ -125,7 +125,7 @@ export class DevToolsConnection {
 
 export class DevToolsSession {
   readonly id: string | undefined
-  /** What it spoke with is gone. */
+  /** Emitted when the page, frame or browser at the other end of this session is gone. */
   readonly ended = new Listeners()
   readonly #connection: DevToolsConnection
   readonly #listeners = new Map<string, Set<(params: never) => void>>()
@@ -146,17 +146,23 @@ export class DevToolsSession {
     return this.#connection.browser
   }
 
-  /** One that the browser has opened for a part of what this one speaks with. */
+  /** Returns the session of a part, such as a frame of this session's page. */
   child(id: string): DevToolsSession {
     return this.#connection.session(id)
   }
 
-  /** For wishes whose failure can only mean that the page or the browser has gone meanwhile. */
+  /**
+   * Sends a command without waiting for the answer. For commands that can only fail because the page or the
+   * browser is gone.
+   */
   post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
     this.send(method, ...params).catch(() => {})
   }
 
-  /** `body` is in base64. Large ones would hold up everything else if they had to become one string. */
+  /**
+   * Answers a request of a page. `body` is in base64, in pieces: joining a large one into a single string
+   * would block the main thread.
+   */
   fulfilRequest(params: Commands['Fetch.fulfillRequest']['paramsType'][0], body: Buffer[]): void {
     this.#connection.send('Fetch.fulfillRequest', params, this.id, body).catch(() => {})
   }
@@ -172,7 +178,8 @@ export class DevToolsSession {
       try {
         listener(params as never)
       } catch (error) {
-        // The application's failure, to be told as such: the messages behind this one must still be read.
+        // Report an error of the listener as an uncaught error: the messages behind this one must still be
+        // read.
         queueMicrotask(() => {
           throw error
         })

@@ -2,19 +2,20 @@ import { Listeners } from '../listeners'
 import type { DevToolsSession } from './devtools-connection'
 
 /**
- * Has the browser tell where files lie that its pages have brought, those of all profiles. To be said before there is one: it
- * gives up its own care in the profile that was used last.
+ * Makes the browser report the paths of downloaded files, for the pages of all profiles. To be called before
+ * a site's profile is opened: in the profile that was used last, this switches off the browser's own limits
+ * on downloads.
  */
 export const hearOfDownloads = (browser: DevToolsSession): void =>
   browser.post('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
 
 /**
- * The files that a site brings to the computer. The browser lets it bring one by itself, and would then ask a user who can't
- * see the question. From their first press on we see to it that files don't come by the dozen: after a second one the site
- * has to wait for the next press.
+ * The files that a site downloads. The browser lets a site download one file by itself, and would then ask
+ * the user, who can't see that question. So once the user has clicked in the page, this class limits the
+ * downloads: after a second file the site has to wait for the next click.
  */
 export class Downloads {
-  /** Where the file lies. */
+  /** Emitted with the path of a file that has been downloaded. */
   readonly arrived = new Listeners<[file: string]>()
   readonly #page: DevToolsSession
   readonly #awaited = new Set<string>()
@@ -30,7 +31,7 @@ export class Downloads {
     page.ended.add(stop)
   }
 
-  /** Also a frame of the page, which may be gone before its file is there. */
+  /** Also follows the downloads of a frame. The frame may be gone before its file is complete. */
   follow(frame: DevToolsSession): void {
     frame.on('Page.downloadWillBegin', ({ guid }) => {
       this.#awaited.add(guid)
@@ -39,7 +40,10 @@ export class Downloads {
     })
   }
 
-  /** The user has pressed something there, which may be a link to a file. */
+  /**
+   * Called when the user has clicked in the page or pressed a key there, perhaps on a link to a file: allows
+   * downloads again.
+   */
   takePress(): void {
     this.#countSincePress = 0
     this.#allow(true)

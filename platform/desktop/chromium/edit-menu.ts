@@ -1,13 +1,13 @@
 import type { EditCommand, MenuItem } from '../contract'
 
-/** What a page says when somebody wants a menu where text is. */
+/** A page's request for a menu with editing commands, after a right click on text. */
 export interface EditMenuWish {
-  /** On the display. */
+  /** Where the menu opens, in screen coordinates. */
   point: { x: number; y: number }
-  /** In a field, rather than in a text that is only shown. */
+  /** True in a text field, false in text that can only be read. */
   isEditable: boolean
   hasSelection: boolean
-  /** That of the page. */
+  /** The language of the page. */
   language: string
 }
 
@@ -18,7 +18,10 @@ const COMMANDS: { command: EditCommand; label: string; chineseLabel: string }[] 
   { command: 'selectAll', label: 'Select all', chineseLabel: '全选' },
 ]
 
-/** What any desktop offers for the text in a field; of a text that is only shown, a part can be copied. */
+/**
+ * Builds the usual context menu of a text field. For text that can only be read it offers nothing but
+ * copying.
+ */
 export function editMenu(
   { isEditable, hasSelection, language }: EditMenuWish,
   edit: (command: EditCommand) => void,

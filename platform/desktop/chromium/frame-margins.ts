@@ -18,7 +18,7 @@ export function withoutFrame({ width, height }: Size, { left, right, top, bottom
   return { width: Math.max(1, width - left - right), height: Math.max(1, height - top - bottom) }
 }
 
-/** The place of the page in a window with these bounds. */
+/** Returns the position and size of the page in a window with these bounds. */
 export function pageBounds({ bounds, margins }: { bounds: Rectangle; margins: FrameMargins }): Rectangle {
   return { x: bounds.x + margins.left, y: bounds.y + margins.top, ...withoutFrame(bounds, margins) }
 }

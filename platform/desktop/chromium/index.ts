@@ -21,16 +21,19 @@ export interface DesktopOptions {
   version: string
   /** True for the program that a user starts, false for the development start. */
   isPackaged: boolean
-  /** The script of this version. */
+  /** The entry script of this version. */
   script?: string
-  /** What the user starts, if that isn't the script: an older version, which hands over. */
+  /**
+   * The program that the user starts, if that isn't `script`: an older installed version, which then starts
+   * this one.
+   */
   launcher?: string
   updates: UpdateSource
   /** The build, with `bridge`, `renderer` and `resources` in it. */
   buildFolder: string
-  /** The X display; null runs without any. */
+  /** The X display, such as ":0"; `null` runs without a display. */
   display?: string | null
-  /** A port for tools that look into the pages. */
+  /** A port on which external developer tools can inspect the pages. */
   debuggingPort?: number
   standIns?: StandIns
   exit?: (code: number) => void
@@ -38,13 +41,16 @@ export interface DesktopOptions {
 
 interface ChromiumDesktop extends Desktop {
   /**
-   * Sends the browser on its way, which takes longer than all else at a start: whoever has more to prepare does it
-   * between this and `app.whenReady`, which also tells of a failure.
+   * Starts the browser, which takes longer than everything else during a start. Prepare the rest between this
+   * call and `app.whenReady`, which also reports a failed launch.
    */
   launchBrowser(): Promise<void>
 }
 
-/** A desktop shell whose windows are those of one Chromium. Nothing starts before it is asked for. */
+/**
+ * Creates a desktop shell whose windows all belong to one Chromium. Starts nothing before `launchBrowser` or
+ * `app.whenReady` is called.
+ */
 export function createDesktop(
   options: DesktopOptions,
   createSystemServices: CreateSystemServices,
@@ -130,12 +136,13 @@ export function createDesktop(
     const firstPage = await browser.firstPage(windows.start(browser, frames))
     void browser.exited.then(({ signal, code }) => {
       if (isStopping) return
-      // The browser goes with its display, and hears of that no sooner than we do.
+      // The browser exits when its display is gone, and doesn't notice that earlier than this process:
+      // `isDisplayGone` is already right.
       const isDisplayGone = frames?.isDisplayGone ?? false
       const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
       app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })
     })
-    // Pages may copy and paste without asking.
+    // The application's pages may copy and paste without a question to the user.
     browser.connection.browser.post('Browser.grantPermissions', {
       origin: PAGE_HOST,
       permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],

@@ -1,4 +1,4 @@
-/** The numbers that belong to the browser's names of failed loads, as the application knows them. */
+/** The application's error codes for failed loads, by the names that the browser gives them. */
 const CODES: Record<string, number> = {
   'net::ERR_FAILED': -2,
   'net::ERR_ABORTED': -3,

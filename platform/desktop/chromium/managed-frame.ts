@@ -5,14 +5,14 @@ import type { FrameState } from './window-frame'
 import { LARGEST_PROPERTY, withdraw, words, X11Frame } from './x11-frame'
 import { readMargins } from './x11-margins'
 
-/** Types of properties, by the numbers that every X server knows. */
+/** Predefined atoms for the types of properties, the same on every X server. */
 const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
 
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
 const ALL_DESKTOPS = 0xffffffff
 const OWN_CHANGE_MS = 250
-/** More than any window shows. */
+/** Longer titles are cut: no window shows more characters. */
 const LONGEST_TITLE = 300
 
 /** A window with the desktop's own frame. */
@@ -41,7 +41,7 @@ export class ManagedFrame extends X11Frame {
     if (!this.#isMapped) return
     if (changed.has('isMinimized') && !changed.has('isVisible')) this.#minimize(state.isMinimized)
     for (const [name, ...atoms] of this.#managedStates()) {
-      // The window manager forgets what it was told about a window when that is hidden.
+      // Window managers forget these states while a window is hidden: set them again when it appears.
       if (changed.has(name) || (changed.has('isVisible') && state[name]))
         this.#set(Boolean(state[name]), atoms)
     }
@@ -68,11 +68,14 @@ export class ManagedFrame extends X11Frame {
   }
 
   focus(): void {
-    // 2 is the word of a task bar: the user's own wish, which no window manager holds back.
+    // Ask for the focus as a task bar does (2), on behalf of the user: no window manager refuses that.
     this.#tell(this.handle, this.atoms._NET_ACTIVE_WINDOW, [2, 0, 0])
   }
 
-  /** From another of the user's desktops to the one that they look at. */
+  /**
+   * Moves the window from another virtual desktop to the one that the user sees. Resolves to false when it
+   * was there already.
+   */
   protected async comeToUser(): Promise<boolean> {
     const { _NET_CURRENT_DESKTOP, _NET_WM_DESKTOP } = this.atoms
     const [current, own] = await Promise.all([
@@ -95,8 +98,8 @@ export class ManagedFrame extends X11Frame {
     super.receive(event)
     if (event.name === 'FocusIn' && this.#mayMissFocus) this.#repeatFocus().catch(() => {})
     if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
-    // The window manager has let go of a hidden window. What it was told meanwhile it took for its own affair, and the
-    // page would get its new size only when its user sees it.
+    // The window manager has released a hidden window. Until now it kept changes of position and size to
+    // itself, and the page would get its new size only when the window is shown: set them again.
     if (event.name === 'ReparentNotify' && !this.#isMapped && this.#page) this.place(this.#page)
     const { WM_STATE, _NET_WM_STATE, _NET_WM_NAME, _NET_FRAME_EXTENTS } = this.atoms
     if (event.atom === _NET_WM_NAME && this.#host) this.#takeTitle().catch(() => {})
@@ -104,12 +107,11 @@ export class ManagedFrame extends X11Frame {
       this.#takeFrame().catch(() => {})
     }
     if (event.name === 'PropertyNotify' && (event.atom === WM_STATE || event.atom === _NET_WM_STATE)) {
-      // The window may have gone meanwhile.
       this.#tellWhenRead(this.#readState())
     }
   }
 
-  /** The browser writes it anew with each document. */
+  /** Puts the host in front of the title again: the browser writes a new title with each document. */
   async #takeTitle(): Promise<void> {
     const { client, connection, handle, atoms } = this
     const { data } = await connection.ask<{ data: Buffer }>(reply =>
@@ -139,18 +141,19 @@ export class ManagedFrame extends X11Frame {
   #show(state: FrameState): void {
     const { atoms, client, handle } = this
     if (state.isVisible) {
-      // "Not because of the user": whether the window also gets the focus is said apart.
+      // A user time of 0 tells the window manager not to focus the window: `focus` asks for that separately.
       client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
-      // The browser takes a new window for the one that its user works in, until it has seen the focus come and go.
+      // The browser believes that a new window is focused until it has seen the focus come and go: send it
+      // both events.
       this.tellBrowser('FocusIn')
       this.tellBrowser('FocusOut')
       this.place(pageBounds(state))
       this.#rereadLater()
     } else {
-      // The browser takes no notice of a focus that is lost by the unmapping: the page would go on as if its user
-      // were there.
+      // The browser ignores the loss of focus when a window is hidden: without this event the page would go
+      // on as if it were focused.
       this.tellBrowser('FocusOut')
       withdraw(this.connection, handle)
     }
@@ -185,8 +188,9 @@ export class ManagedFrame extends X11Frame {
   }
 
   /**
-   * The browser sleeps through the focus that comes while it takes its window for minimised: it is told again. The focus
-   * may come before the window manager says that the window is back, or after.
+   * Sends the focus to the browser again after the window was minimised. The browser ignores a focus event
+   * while it still believes the window to be minimised. That event may come before the window manager reports
+   * that the window is back, or after.
    */
   async #repeatFocus(): Promise<void> {
     const { focus } = await this.connection.ask<{ focus: number }>(reply => this.client.GetInputFocus(reply))
@@ -196,7 +200,10 @@ export class ManagedFrame extends X11Frame {
     this.tellBrowser('FocusIn')
   }
 
-  /** While the window manager carries out our own wish, what it reports on the way there is old news. */
+  /**
+   * Reads the window's bounds after a delay: while the window manager applies a change of the application, it
+   * reports outdated bounds.
+   */
   #rereadLater(delay = OWN_CHANGE_MS): void {
     clearTimeout(this.#rereading)
     this.#rereading = setTimeout(() => {
@@ -205,7 +212,7 @@ export class ManagedFrame extends X11Frame {
     }, delay).unref()
   }
 
-  /** The window may go before its answer comes. */
+  /** Reports a change once it has been read, unless the window closes before the display answers. */
   #tellWhenRead(read: Promise<Partial<FrameState>>): void {
     read.then(
       change => this.#isMapped && this.events.changed.emit(change),

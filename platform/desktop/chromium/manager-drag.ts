@@ -6,7 +6,9 @@ export interface DisplayPoint {
   y: number
 }
 
-/** The numbers below are the sides and corners of the window, from the top left one clockwise. */
+/**
+ * Directions of a drag. 0 to 7 are the corners and sides of the window, clockwise from the top left corner.
+ */
 export const MOVE = 8
 const CANCEL = 11
 
@@ -18,12 +20,15 @@ const GRABBED = 0
 const ASYNCHRONOUS = 1
 const NOW = 0
 
-/** Whoever holds the pointer lets go of it at once, or not at all. */
+/** Longest wait for a program that has grabbed the pointer: it releases it at once, or not at all. */
 const PATIENCE_MS = 1000
 const PAUSE_MS = 5
 const TAKEOVER_MS = 100
 
-/** Hands a pull of the user's over to the window manager, which knows screen edges and other windows. */
+/**
+ * Hands a drag by the user over to the window manager, which moves or resizes the window: it knows screen
+ * edges and other windows.
+ */
 export class ManagerDrag {
   readonly #connection: X11Connection
   readonly #window: number
@@ -36,18 +41,22 @@ export class ManagerDrag {
     this.#message = message
   }
 
-  /** `start` is where the button was pressed. Nothing happens when it is up again. */
+  /** `start` is where the mouse button was pressed. Does nothing when the button is already up. */
   async begin(direction: number, start: DisplayPoint): Promise<void> {
     if (!(await this.#isPointerFree(PATIENCE_MS)) || !(await this.#isButtonDown())) return
     this.#tell(direction, start)
-    // Released in between, the button would leave the window hanging on the pointer until the next click.
+    // If the user has released the button in the meantime, the window would follow the pointer until the next
+    // click: cancel the drag.
     await delay(TAKEOVER_MS)
     if ((await this.#isButtonDown()) || (await this.#isPointerFree(0))) return
     this.#tell(CANCEL, start)
     await this.#repeatRelease()
   }
 
-  /** Some window managers hear nothing but the mouse while they move a window. */
+  /**
+   * Reports the release of the mouse button to the window manager: some listen only to the mouse while they
+   * move a window.
+   */
   async #repeatRelease(): Promise<void> {
     const { client } = this.#connection
     const { parent } = await this.#connection.ask<{ parent: number }>(reply =>
@@ -69,7 +78,7 @@ export class ManagerDrag {
     return (keyMask & LEFT_BUTTON_DOWN) !== 0
   }
 
-  /** The window manager can take the pointer only when nobody else has it. */
+  /** Resolves to true once no program has grabbed the pointer: only then can the window manager grab it. */
   async #isPointerFree(patience: number): Promise<boolean> {
     const { client, root } = this.#connection
     const deadline = Date.now() + patience
@@ -77,7 +86,7 @@ export class ManagerDrag {
       const grabbed = this.#connection.ask<number>(reply =>
         client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, NOW, reply),
       )
-      // Without waiting for the answer: meanwhile a click would be lost.
+      // Release the pointer without waiting for the answer: otherwise a click in between would be lost.
       client.UngrabPointer(NOW)
       if ((await grabbed) === GRABBED) return true
       if (Date.now() >= deadline) return false
@@ -86,7 +95,7 @@ export class ManagerDrag {
   }
 }
 
-/** Tells the program to which a window belongs that the button is up. */
+/** Tells the program that owns a window that the left mouse button was released. */
 export function sendRelease({ client, root }: X11Connection, window: number): void {
   const released = { name: 'ButtonRelease', keycode: LEFT_BUTTON, root, wid: window }
   client.SendEvent(window, 0, 0, { ...released, buttons: LEFT_BUTTON_DOWN, sameScreen: 1 })

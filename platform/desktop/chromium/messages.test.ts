@@ -12,7 +12,7 @@ afterAll(() => shell.stop())
 
 const run = (script: string) => shell.run(window.page, script)
 
-test('values cross both ways as they are', async () => {
+test('values arrive unchanged in both directions between page and application', async () => {
   const received: unknown[][] = []
   shell.desktop.messages.handle('echo', (_page, ...args) => {
     received.push(args)
@@ -50,7 +50,7 @@ test('a failing handler and a missing one reject the call of the page', async ()
   await expect(run(`shell.invoke('gone', { nested: () => 1 })`)).rejects.toThrow('plain data')
 })
 
-test('messages arrive in order, and a subscription ends alone', async () => {
+test('messages arrive in order, and ending one subscription keeps the other', async () => {
   await run(`{
     globalThis.heard = []
     const listener = value => heard.push(value)
@@ -65,7 +65,7 @@ test('messages arrive in order, and a subscription ends alone', async () => {
   expect(await run('heard')).toEqual(['last'])
 })
 
-test('a blocking question holds its page, and nothing else', async () => {
+test('a synchronous call blocks its own page and nothing else', async () => {
   const other = await shell.open()
   let answer = (_value: string) => {}
   const asked = new Promise<void>(resolve => {

@@ -3,7 +3,7 @@ import { Listeners } from '../listeners'
 
 type Handler = (sender: Page, ...args: unknown[]) => unknown
 
-/** Who in the application answers which channel. */
+/** The application's handlers and listeners for messages from pages, by channel. */
 export class MessageRouter implements Messages {
   readonly #handlers = new Map<string, Handler>()
   readonly #blockingHandlers = new Map<string, Handler>()

@@ -8,12 +8,12 @@ const CARDINAL_TYPE = 6
 const [CLEAR, SOLID] = [0, -1]
 
 /**
- * The display of a Wayland desktop crashes, and takes the session with it, when a window changes its size that has nothing left
- * of its outline.
+ * The shape of a closed overlay on a Wayland desktop. Its X server crashes, and takes the session with it,
+ * when a window with an empty shape changes its size.
  */
 const ONE_PIXEL = [{ x: 0, y: 0, width: 1, height: 1 }]
 
-/** How much of an overlay is to be seen. It has smooth edges where the desktop can show them. */
+/** Cuts an overlay to its visible parts, with smooth edges where the desktop supports transparency. */
 export class OverlayOutline {
   readonly #window: number
   readonly #display: FrameDisplay
@@ -23,7 +23,10 @@ export class OverlayOutline {
   #shape: RoundedRectangle[] | null = null
   #size: Size = { width: 1, height: 1 }
 
-  /** `outdated` is called when a new window would have smooth edges, and this one can't. */
+  /**
+   * `outdated` is called when the desktop has begun to support smooth edges, but only a new window can have
+   * them.
+   */
   constructor(window: number, display: FrameDisplay, outdated: () => void) {
     const { compositor, connection } = display
     this.#window = window
@@ -39,7 +42,7 @@ export class OverlayOutline {
     })
   }
 
-  /** The size is that of the window on the display. */
+  /** Applies a new shape and size. The size is that of the window, in device pixels. */
   follow(shape: RoundedRectangle[] | null, { width, height }: Size): void {
     const hasMovedOnly = shape === this.#shape && width === this.#size.width && height === this.#size.height
     if (hasMovedOnly) return
@@ -48,7 +51,7 @@ export class OverlayOutline {
     this.#apply()
   }
 
-  /** What has been taken away, or could look better now. */
+  /** Applies the shape once more, after the browser has removed it or a compositor has started or ended. */
   repeat(): void {
     if (this.#shape) this.#apply()
   }
@@ -62,17 +65,20 @@ export class OverlayOutline {
       const outline = this.#shape && wholePixels(outlineOf(this.#shape, this.#display.scale))
       this.#cut(isClosed && isInsideWayland() ? ONE_PIXEL : outline)
     }
-    // GNOME draws the whole window there, whatever its outline.
+    // GNOME draws the whole window on Wayland, whatever its shape: make a closed one transparent.
     if (isInsideWayland()) this.#setOpacity(isClosed ? CLEAR : SOLID)
   }
 
-  /** The browser believes that it fills the window: what lies below would not be drawn. */
+  /**
+   * Deletes the browser's claim that the window is opaque: the desktop wouldn't draw anything below the
+   * transparent parts.
+   */
   admitClearness(): void {
     const { connection, atoms } = this.#display
     if (this.#edge) connection.client.DeleteProperty(this.#window, atoms._NET_WM_OPAQUE_REGION)
   }
 
-  /** The window has gone. */
+  /** Cleans up after the window has closed. */
   end(): void {
     this.#stop()
     void this.#opening.then(edge => edge?.end())

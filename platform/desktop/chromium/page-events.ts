@@ -7,7 +7,7 @@ type ConsoleMessage = Parameters<Parameters<Page['onConsoleMessage']>[0]>[0]
 type FailedLoad = Parameters<Parameters<Page['onLoadFailed']>[0]>[0]
 type Gone = { reason: PageGoneReason; exitCode: number }
 
-/** What the application can hear of a page. */
+/** The events of a page that the application can listen to. */
 export class PageEvents {
   protected readonly loadStarted = new Listeners()
   protected readonly loadFinished = new Listeners()
@@ -34,7 +34,7 @@ export class PageEvents {
   onWindowWanted = (listener: (url: string) => void): Unsubscribe => this.windowWanted.add(listener)
   onFirstPaint = (listener: () => void): Unsubscribe => this.firstPaint.add(listener)
 
-  /** What the page's scripts log, and what they fail with. */
+  /** Reports what the page's scripts log, and their uncaught errors. */
   protected listenToConsole(session: DevToolsSession): void {
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const [frame] = stackTrace?.callFrames ?? []
@@ -47,7 +47,7 @@ export class PageEvents {
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
       const { text, exception, stackTrace, url = '', lineNumber } = exceptionDetails
-      // One that a page reports itself comes without the error.
+      // Errors that a page reports by `reportError` come without the exception.
       const description =
         exception?.description ?? text + (stackTrace?.callFrames ?? []).map(describeFrame).join('')
       this.consoleMessage.emit({ level: 'error', text: description, line: lineNumber + 1, source: url })

@@ -2,7 +2,7 @@ import type { AppWindow, Dialogs } from '../contract'
 import type { PageAnswer, PageQuestion } from './page'
 import { PAGE_HOST } from './page-scripts'
 
-/** Below a longer one, the buttons of the dialog would lie outside the screen. */
+/** Longer messages are cut: the buttons of the dialog would be outside the screen. */
 const MOST_LINES = 20
 const MOST_LETTERS = 1000
 
@@ -12,14 +12,16 @@ interface Surroundings {
   window: AppWindow
 }
 
-/** Puts what a page asks to its user, in a dialog of the desktop. */
+/**
+ * Shows an alert, confirm or prompt of a page in a dialog of the desktop, and resolves to the user's answer.
+ */
 export async function askUser(
   { type, message, defaultPrompt, url, signal }: PageQuestion,
   { dialogs, language, window }: Surroundings,
 ): Promise<PageAnswer> {
   await untilUserIsThere(window, signal)
   if (signal.aborted) return { accept: false }
-  // Of several sites in a window the user has to know which one speaks.
+  // The dialog names the site that asks, since a window can show several sites.
   const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
   const common = { message: shorten(withoutZeros(message)), signal, ...asker }
   if (type === 'prompt') {
@@ -37,7 +39,10 @@ export async function askUser(
   return { accept: (await dialogs.message(options, window)) === 0 }
 }
 
-/** Whoever writes elsewhere would answer it with keys that were meant for another window. */
+/**
+ * Waits until the window is focused: a user who is typing in another window would answer the dialog by
+ * accident.
+ */
 function untilUserIsThere(window: AppWindow, signal: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     if (window.isFocused() || signal.aborted) return resolve()
@@ -54,5 +59,5 @@ function shorten(text: string): string {
   return start === text ? text : `${start}…`
 }
 
-/** No program takes one among its arguments. */
+/** Removes zero bytes: the dialog is a program of its own, and program arguments can't contain any. */
 const withoutZeros = (text: string) => text.replaceAll('\0', '')

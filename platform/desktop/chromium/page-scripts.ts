@@ -4,18 +4,27 @@ import frameHost from './page/frame-host.js?raw'
 import messageText from './page/message-text.js?raw'
 import pageWorld from './page/page-world.js?raw'
 
-/** The host that pages are loaded from. Nothing listens there: the layer answers each request itself. */
+/** The host that pages are loaded from. No server listens there: this shell answers each request itself. */
 export const PAGE_HOST = 'http://nuv.localhost'
 const ANSWER_PATH = '/.shell/answer'
-/** A page may always ask its own host. */
+/**
+ * Matches the requests by which pages wait for the answer to a synchronous call. Each page sends them to its
+ * own host, which needs no permission.
+ */
 export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`
-/** A page without content, for what the layer itself draws. */
+/** A page without content, for windows that the shell itself fills, such as a pop-up menu. */
 export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
-/** What the window of a profile shows first, with a number. It comes without an opener, and is known by that. */
+/**
+ * The first address of a window in a profile, followed by a number. The browser names no opener for such a
+ * window: it is recognised by this address.
+ */
 export const PROFILE_START_ADDRESS = 'data:text/html,profile'
 
-/** Scripts of an injected page can't import: the few modules are put one after the other. */
+/**
+ * Removes a module's imports and exports: injected scripts can't import, so the modules are joined into one
+ * script.
+ */
 const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')
 
 const onlyInMainFrame = (script: string) => `if (window === window.top) {\n${script}\n}`
@@ -36,7 +45,7 @@ export function bridgeWorldScript(options: BridgeHostOptions, bridge: string): s
   )
 }
 
-/** For all frames of a page of the web. */
+/** The script that runs in all frames of an outside site. */
 export function outsideWorldScript(watchesKeys: boolean, isPopUp = false): string {
   const installation = JSON.stringify({ watchesKeys, isOutside: true, isPopUp })
   return `{

@@ -23,14 +23,14 @@ import type { ApplicationRequests } from './requests'
 export const BRIDGE_WORLD = 'shell-bridge'
 const CONTENT_PATIENCE_MS = 10_000
 
-/** What every page of the application works with. */
+/** The services that all pages of the application share. */
 export interface PageServices {
   messages: MessageRouter
   requests: ApplicationRequests
   environment: Record<string, string>
   readBridge(name: string): Promise<string>
   colorScheme(): 'light' | 'dark'
-  /** That of the desktop. */
+  /** The language of the desktop. */
   language(): string
 }
 
@@ -39,37 +39,44 @@ export interface PageSetup {
   language?: string
   userAgent?: string
   title?: string
-  /** A site, whose user does there what they like. */
+  /** True for an outside site, in which the user browses freely. */
   isOutside?: boolean
-  /** A site has opened it. */
+  /** True for a pop-up that a site has opened. */
   isPopUp?: boolean
-  /** Answers whether the window may go when its user closes it. */
+  /** Returns whether the window may close when the user closes it. */
   mayClose(): boolean
-  /** The user pressed a mouse button in the page. */
+  /** Called when the user clicks in the page, or presses Enter or Space in an outside site. */
   onPressed(): void
-  /** For a page with the window's title bar: the user pulls it, from this point of the page on. */
+  /**
+   * Called when the user drags the title bar that the page draws for its window. `start` is the point of the
+   * page where the drag began.
+   */
   onTitleBarPulled?: ((start: { x: number; y: number }) => void) | undefined
-  /** It has room for the browser's own search. */
+  /** True when the window has room for the browser's own search in the page. */
   hasSearch?: boolean
   onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
-  /** The page is about to ask its user something. */
+  /**
+   * Called before the page opens an alert, confirm or prompt. The page is blocked until the promise settles.
+   */
   onQuestion?: () => Promise<void>
-  /** Answers what the page asks its user, holding the page meanwhile. */
+  /**
+   * Shows an alert, confirm or prompt of the page to the user. The page is blocked until it has the answer.
+   */
   ask(question: PageQuestion): Promise<PageAnswer>
 }
 
-/** The text is that of a prompt. */
+/** The user's answer. `promptText` is what they have typed into a prompt. */
 export type PageAnswer = { accept: boolean; promptText?: string }
 
 export interface PageQuestion {
   type: 'alert' | 'confirm' | 'prompt'
   message: string
-  /** Stands in the field of a prompt already. */
+  /** The initial text of a prompt's field. */
   defaultPrompt: string
-  /** Of the document that asks. */
+  /** The address of the document that asks. */
   url: string
-  /** Nobody waits for the answer any more. */
+  /** Aborted when the page no longer needs the answer. */
   signal: AbortSignal
 }
 
@@ -84,7 +91,7 @@ export class ChromiumPage extends PageEvents implements Page {
   readonly id: number
   protected readonly setup: PageSetup
   readonly #services: PageServices
-  /** The page's session, once it is ready to load something. */
+  /** Resolves to the page's session once the page is ready to load a document. */
   protected readonly ready: Promise<DevToolsSession>
   protected session: DevToolsSession | null = null
   protected mainFrame = ''
@@ -115,7 +122,8 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#requireAlive()
     if (this.#state === 'crashed') {
       this.#state = 'alive'
-      // What it was loading is still on its way: the browser would take the same address for the same wish.
+      // The load during which the page crashed is still pending: the browser would ignore a second load of
+      // the same address.
       session.post('Page.stopLoading')
     }
     this.#ownNavigation = true
@@ -127,7 +135,7 @@ export class ChromiumPage extends PageEvents implements Page {
       this.reportFailure(failure, loaderId)
       throw failure
     }
-    // A change of the hash alone loads nothing.
+    // When only the hash of the address has changed, there is no load to wait for.
     if (!loaderId || loaderId === this.#lastLoaded) return
     await this.#loadOf(loaderId, url)
   }
@@ -144,7 +152,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   reload(): void {
-    // A lost page gets a new process with it.
+    // A reload gives a crashed page a new process.
     if (this.#state === 'crashed') this.#state = 'alive'
     this.#ownNavigation = true
     this.session?.post('Page.reload', {})
@@ -179,7 +187,8 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async drawn(): Promise<void> {
-    // An idle page has taken in what it was sent; with the second frame from there the first is on the screen.
+    // When the page is idle, it has processed everything that was sent to it before. When its second frame
+    // begins after that, the first one is on the screen.
     await this.evaluate(`new Promise(done => {
       const afterFrame = run => requestAnimationFrame(() => requestAnimationFrame(() => run()))
       requestIdleCallback(() => afterFrame(done), { timeout: 100 })
@@ -187,7 +196,8 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async takesText(): Promise<boolean> {
-    // A text that has lost the focus keeps its cursor, but takes nothing.
+    // `queryCommandEnabled` alone isn't enough: it stays true for an editable text that has lost the focus,
+    // since that keeps its cursor.
     return (
       (await this.evaluate(`{
       let focused = document.activeElement
@@ -218,7 +228,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
-  /** The browser says that the page's process has ended. */
+  /** Called when the page's process has ended. */
   reportGone(reason: PageGoneReason, exitCode: number): void {
     if (this.#state !== 'alive') return
     this.#state = 'crashed'
@@ -271,7 +281,7 @@ export class ChromiumPage extends PageEvents implements Page {
     return session
   }
 
-  /** What runs in each document before its own scripts. */
+  /** Returns the scripts that run in each document before the document's own scripts. */
   #documentScripts(bridge: string): DocumentScript[] {
     const { environment, requests } = this.#services
     const { isOutside, isPopUp, title = '', onTitleBarPulled, hasSearch } = this.setup
@@ -316,7 +326,7 @@ export class ChromiumPage extends PageEvents implements Page {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name !== BRIDGE_WORLD || context.auxData.frameId !== this.mainFrame) return
       this.#world = context.id
-      // The close of a window can only be refused in a page that its user has touched.
+      // A page can only refuse to be closed after the user has clicked in it: simulate a click.
       if (!this.setup.isOutside) {
         session.post('Runtime.evaluate', { expression: '0', contextId: context.id, userGesture: true })
       }
@@ -331,13 +341,14 @@ export class ChromiumPage extends PageEvents implements Page {
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== this.mainFrame || this.#url.startsWith('about:blank')) return
       if (name === 'firstContentfulPaint') this.firstPaint.emit()
-      // A page may have nothing to show but its colour.
+      // A page may paint nothing but its background colour: after `CONTENT_PATIENCE_MS` it counts as painted.
       if (name === 'firstPaint') setTimeout(() => this.firstPaint.emit(), CONTENT_PATIENCE_MS).unref()
       if (name === 'load') this.#finishLoad(loaderId)
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt = '', url }) => {
       const isLeaving = type === 'beforeunload'
-      // The window of a pop-up has room for the browser's own form.
+      // The window of a pop-up is large enough for the browser's own dialog: leave the question to the
+      // browser.
       if (this.setup.isPopUp && !isLeaving) return
       const question = new AbortController()
       const { signal } = question
@@ -348,7 +359,7 @@ export class ChromiumPage extends PageEvents implements Page {
       if (!signal.aborted) session.post('Page.handleJavaScriptDialog', answer)
     })
     session.on('Page.javascriptDialogClosed', () => this.#question?.abort())
-    // A download or an empty answer leaves the document where it is.
+    // A download or an empty response loads no new document: send the queued messages to the current one.
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.mainFrame || !this.#isLoading || this.#world === undefined) return
       this.#isLoading = false
@@ -357,7 +368,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.listenToConsole(session)
   }
 
-  // Only sites tell of these.
+  // Only outside sites report menus and titles: see `ChromiumWebPage`.
   protected offerMenu(_target: MenuTarget): void {}
   protected takeTitle(_title: string): void {}
 
@@ -371,7 +382,7 @@ export class ChromiumPage extends PageEvents implements Page {
       const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
       return fulfil(session, requestId, new Response(text), '*')
     }
-    // Nothing can come before the first document of a new window.
+    // Before the main frame is known, the request can only be for the first document of a new window.
     const isMainDocument = resourceType === 'Document' && (!this.mainFrame || frameId === this.mainFrame)
     if (isMainDocument) {
       const isOwn = this.#ownNavigation && !paused.redirectedRequestId
@@ -440,7 +451,10 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 }
 
-/** Pages of the web get no look at what is the application's own: `readers` is an origin, or "*" for all. */
+/**
+ * Answers a request of a page. `readers` is the origin that may read the response, or "*" for all: outside
+ * sites must not read the application's files.
+ */
 export async function fulfil(
   session: DevToolsSession,
   requestId: string,
@@ -448,7 +462,7 @@ export async function fulfil(
   readers = PAGE_HOST,
 ): Promise<void> {
   const body = await toBase64(response.body).catch(() => null)
-  // A file can vanish while it is read.
+  // `body` is `null` when a file was deleted while it was read.
   if (!body || sizeOf(body) > LARGEST_BODY)
     return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
@@ -456,7 +470,7 @@ export async function fulfil(
   session.fulfilRequest({ requestId, responseCode: response.status, responseHeaders }, body)
 }
 
-/** A page that gets no answer stands still for ever. */
+/** Cancels a dialog that couldn't be shown: without an answer the page would stay blocked for ever. */
 function refuse(failure: unknown): PageAnswer {
   console.error(`A page can't ask its user: ${failureText(failure)}`)
   return { accept: false }
@@ -464,13 +478,13 @@ function refuse(failure: unknown): PageAnswer {
 
 const sizeOf = (pieces: Buffer[]) => pieces.reduce((size, piece) => size + piece.length, 0)
 
-/** Piece by piece as they come, so that the application goes on meanwhile. */
+/** Converts the content piece by piece as it arrives, so that the main thread isn't blocked. */
 async function toBase64(content: ReadableStream<Uint8Array> | null): Promise<Buffer[]> {
   const pieces: Buffer[] = []
   let rest: Uint8Array = new Uint8Array()
   for await (const chunk of content ?? []) {
     const bytes = Buffer.concat([rest, chunk])
-    // Three bytes make four characters: what is left over goes with the next piece.
+    // Three bytes make four characters: bytes that are left over go into the next piece.
     const end = bytes.length - (bytes.length % 3)
     pieces.push(Buffer.from(bytes.toString('base64', 0, end), 'latin1'))
     rest = bytes.subarray(end)

@@ -10,7 +10,7 @@ afterAll(() => shell.stop())
 
 const url = 'http://nuv.localhost/index.html'
 
-test('a page that reloads itself is told before its first request, and goes on', async () => {
+test('the reload of a page is reported before the first message of the new document', async () => {
   const window = await shell.open()
   const events: string[] = []
   window.page.onLoadStarted(() => events.push('started'))
@@ -28,7 +28,7 @@ test('a crashed page is reported, and its window can be loaded again', async () 
   const window = await shell.open()
   const other = await shell.open()
   const gone = new Promise(resolve => window.page.onGone(resolve))
-  // A process that ends itself the hard way.
+  // This address makes the page's process crash.
   await expect(window.loadUrl('chrome://crash')).rejects.toThrow()
   expect(await gone).toMatchObject({ reason: 'crashed' })
   expect(window.page.isCrashed()).toBe(true)
@@ -40,7 +40,7 @@ test('a crashed page is reported, and its window can be loaded again', async () 
   other.destroy()
 })
 
-test('a page that hangs holds up no other', async () => {
+test('a page that hangs blocks no other page', async () => {
   const [hanging, other] = await Promise.all([shell.open(), shell.open()])
   const hangs = new Promise(resolve => shell.desktop.messages.on('hangs', resolve))
   shell.run(hanging.page, `shell.send('hangs'); for (;;);`)
@@ -63,7 +63,7 @@ test('a load that fails rejects and is reported', async () => {
   await expect(window.loadUrl(url)).rejects.toThrow()
 })
 
-/** What the application hears when a page wants to go somewhere. */
+/** Records where the page wants to navigate and which windows it wants to open. No navigation happens. */
 function watchWishes(window: AppWindow): string[] {
   const wishes: string[] = []
   window.page.onNavigation((event, wanted) => {
@@ -82,7 +82,7 @@ test.each([
     `link.target = '_blank'; link.href = 'https://example.com/terms'; link.click()`,
     'open https://example.com/terms',
   ],
-])('%s stays a wish', async (script, wish) => {
+])('%s only tells the application about the address', async (script, wish) => {
   const window = await shell.open()
   const wishes = watchWishes(window)
   await shell.run(
@@ -112,7 +112,7 @@ test('every page follows the theme at once', async () => {
   next.destroy()
 })
 
-test('a page knows whether it takes text', async () => {
+test('a page takes text only while a text field has the focus', async () => {
   const window = await shell.open()
   expect(await window.page.takesText()).toBe(false)
   await shell.run(
@@ -130,7 +130,7 @@ test('a page knows whether it takes text', async () => {
   window.destroy()
 })
 
-test('a page with a title bar is pulled where it says so, not by its controls', async () => {
+test('a window can be dragged by the title bar that its page draws, but not by the controls in it', async () => {
   const script = `
     document.body.innerHTML = \`
       <header style="app-region: drag"><h1>title</h1><button><i>close</i></button>
@@ -154,7 +154,7 @@ test('a question to a busy page fails when its window is closed', async () => {
   await expect(window.page.takesText()).rejects.toThrow('the page is gone')
 })
 
-test('pages print with their backgrounds, take style sheets and tell what they log', async () => {
+test('pages print to PDF, take style sheets and report what they log', async () => {
   const window = await shell.open()
   const logged: unknown[] = []
   window.page.onConsoleMessage(({ level, text }) => logged.push([level, text]))
@@ -172,7 +172,7 @@ test('pages print with their backgrounds, take style sheets and tell what they l
   window.destroy()
 })
 
-test('a page that is given its content shows it with its pictures, however long it is, and runs none of it', async () => {
+test('setContent shows a long document, waits for its images and runs none of its scripts', async () => {
   const asked: string[] = []
   let answer = (_picture: Response) => {}
   shell.desktop.schemes.handle('picture', ({ url }) => {
@@ -203,7 +203,7 @@ test('a page that is given its content shows it with its pictures, however long 
   await expect(next).rejects.toThrow()
 })
 
-test('a picture that is too much for the browser is left out', async () => {
+test('an image that is too large for the browser is left out', async () => {
   const picture = new Response(new Uint8Array(80 * 1024 * 1024))
   shell.desktop.schemes.handle('picture', () => picture)
   const window = shell.desktop.windows.create({ width: 800, height: 600, show: false, page: {} })

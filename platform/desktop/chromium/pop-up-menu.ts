@@ -32,8 +32,8 @@ interface OpenMenu {
 type Point = Parameters<Menus['popUp']>[2]
 
 /**
- * A menu in a window of its own, above all others. The window stays for the next menu, with nothing left of its outline,
- * since the browser takes longer to open one than a user waits for a menu.
+ * A menu in a window of its own, above all others. A closed menu's window stays for the next menu, with an
+ * empty shape: the browser takes longer to open a window than a user waits for a menu.
  */
 export class PopUpMenu {
   readonly #services: Services
@@ -87,7 +87,8 @@ export class PopUpMenu {
     })
     window.setShape([])
     window.showInactive()
-    // At once, while it is still known who had the keys before.
+    // Close the menu as soon as it loses the focus: the overlay still knows which window had the focus
+    // before.
     window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
     window.onOutdated(() => window.destroy())
@@ -101,7 +102,7 @@ export class PopUpMenu {
     this.#owner = owner
     this.#window = window
     this.#loaded = window.loadUrl(EMPTY_ADDRESS)
-    // Without its page there is no menu; the next one gets a new window.
+    // If the page can't be loaded, the next menu gets a new window.
     this.#loaded.catch(() => window.destroy())
     window.page.onGone(() => window.destroy())
   }
@@ -124,7 +125,7 @@ export class PopUpMenu {
   #choose(index: number): void {
     const item = this.#open?.items[index]
     const owner = this.#owner
-    // The item may need the focus where it was.
+    // Close the menu first: the item may need the keyboard focus where it was before.
     this.#close()
     item?.click?.(owner)
   }
@@ -137,7 +138,7 @@ export class PopUpMenu {
   }
 }
 
-/** At the pointer, and to its other side where the screen ends. */
+/** Places the menu at the pointer, or on the pointer's other side where it would leave the screen. */
 function placeMenu({ x, y }: Point, { width, height }: Size, area: Rectangle): Point {
   return {
     x: x + width <= area.x + area.width ? x : Math.max(area.x, x - width),

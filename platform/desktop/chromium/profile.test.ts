@@ -6,7 +6,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { markProfile, prepareProfile } from './profile'
 
-test('the browser of an older version learns what is new and keeps the rest', async () => {
+test('new settings are added to the profile of an older version, and a damaged file is replaced', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'profile-'))
   const file = path.join(folder, 'Default/Preferences')
   const preferences = async () => JSON.parse(await readFile(file, 'utf8'))
@@ -30,7 +30,7 @@ test('the browser of an older version learns what is new and keeps the rest', as
   await rm(folder, { recursive: true })
 })
 
-test('a start waits for the browser of a killed application, which has yet to lock the profile', async () => {
+test('a start waits for the browser of a killed application to exit, even if it has not locked the profile yet', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'profile-'))
   await prepareProfile(folder)
   const lastAct = 'read -r line; touch "$0/ended"'

@@ -4,7 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { PREFERENCES, SINGLETON_FILES, SINGLETON_SOCKET, SITE_PREFERENCES } from './browser-habits'
 
-/** Holds the number of the browser's process. */
+/** A file in the profile folder with the process id of the browser. */
 const PROCESS_FILE = 'Process'
 const PATIENCE_MS = 2000
 
@@ -15,33 +15,38 @@ export async function prepareProfile(folder: string): Promise<void> {
   writePreferences(path.join(folder, 'Default'), PREFERENCES)
 }
 
-/** For a part of the browser's folder that is a site's own. To be called before the browser first opens it. */
+/**
+ * Writes the settings for the profile of an outside site, a folder within the browser's own. To be called
+ * before the browser first opens that profile.
+ */
 export function prepareSiteProfile(folder: string, name: string): void {
   writePreferences(path.join(folder, name), SITE_PREFERENCES)
 }
 
 type Values = Record<string, unknown>
 
-/** The browser keeps much more there, which stays. */
+/** Merges these values into the profile's settings, where the browser keeps many more. */
 function writePreferences(folder: string, values: Values): void {
   const file = path.join(folder, 'Preferences')
   const stored = readPreferences(file)
   const wanted = withValues(stored ?? {}, values)
   if (isDeepStrictEqual(wanted, stored)) return
   mkdirSync(folder, { recursive: true })
-  // Whole or not at all, whatever happens meanwhile.
+  // Write a new file and rename it: a crash in between leaves the old settings whole.
   const unfinished = `${file}.new`
   try {
     writeFileSync(unfinished, JSON.stringify(wanted), { mode: 0o600, flush: true })
     renameSync(unfinished, file)
   } catch (error) {
     rmSync(unfinished, { force: true })
-    // On a full disk the browser runs all the same, with what it had.
+    // On a full disk the browser can still run with its old settings.
     if (!stored) throw error
   }
 }
 
-/** Null where the browser would begin anew as well. */
+/**
+ * `null` when the file is missing or damaged, in which case the browser would start with new settings, too.
+ */
 function readPreferences(file: string): Values | null {
   try {
     const stored = JSON.parse(readText(file))
@@ -62,16 +67,20 @@ function withValues(stored: Values, values: Values): Values {
 const isRecord = (value: unknown): value is Values =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Tells the next start whose the folder is: a browser that is just starting has yet to lock it. */
+/**
+ * Stores the browser's process id for the next start of the application: a browser that is just starting
+ * hasn't locked its profile yet.
+ */
 export function markProfile(folder: string, browser: number): void {
   try {
     writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
   } catch {
-    // On a full disk the browser runs all the same, and somebody has to look after its windows.
+    // On a full disk the browser runs all the same. An error here would leave it without an application that
+    // manages its windows.
   }
 }
 
-/** Takes away what a killed browser leaves behind: its lock, and the folder of its socket. */
+/** Deletes what a killed browser leaves behind: its lock files, and the folder of its socket. */
 export function releaseProfile(folder: string): void {
   const socket = socketFolder(folder)
   if (socket) rmSync(socket, { recursive: true, force: true })
@@ -80,7 +89,10 @@ export function releaseProfile(folder: string): void {
   }
 }
 
-/** Outside the profile, whose path may be too long for a socket; null while no browser has locked it. */
+/**
+ * Returns the folder of the running browser's socket; `null` while no browser has locked the profile. It is
+ * outside the profile, whose path may be too long for a socket.
+ */
 export function socketFolder(folder: string): string | null {
   try {
     return path.dirname(readlinkSync(path.join(folder, SINGLETON_SOCKET)))
@@ -89,7 +101,10 @@ export function socketFolder(folder: string): string | null {
   }
 }
 
-/** When its application has just been killed it is on its way out; the next one would be sent to it, and end. */
+/**
+ * Waits until the browser of a killed application has exited, and kills it if it doesn't. A new browser would
+ * hand its work over to the old one and exit.
+ */
 async function previousBrowserEnded(folder: string): Promise<void> {
   const browser = Number(readText(path.join(folder, PROCESS_FILE)))
   if (!browser) return

@@ -2,11 +2,14 @@ const SPACING_MS = 5000
 const PATIENCE_MS = 15_000
 const PATIENCE_FOR_NEXT_DOCUMENT_MS = 60_000
 
-/** Asks a page again and again whether it still answers: a site is sent nothing else whose answer could fail to come. */
+/**
+ * Asks the page of an outside site regularly whether it still answers. The application sends a site nothing
+ * else, so that it wouldn't notice otherwise that the page hangs.
+ */
 export class Pulse {
   readonly #page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }
   #timer: NodeJS.Timeout | undefined
-  /** Answers to the questions before don't count any more. */
+  /** The number of the current question. Answers to earlier ones are ignored. */
   #round = 0
   #isBeating = false
   #isSilent = false
@@ -32,7 +35,10 @@ export class Pulse {
     clearTimeout(this.#timer)
   }
 
-  /** While the page waits for its next document the browser asks it nothing: a slow site is not a page that hangs. */
+  /**
+   * Called when the page starts to load another document. Until that arrives, the browser doesn't pass
+   * questions on, so the page gets more time: a slow site is not a page that hangs.
+   */
   awaitDocument(): void {
     if (this.#isSilent) return
     clearTimeout(this.#timer)
@@ -53,7 +59,7 @@ export class Pulse {
       this.#isSilent = false
       this.#timer = setTimeout(() => this.#beat(), SPACING_MS).unref()
     }
-    // A document that goes while it is asked has moved on: it isn't silent.
+    // Asking also fails when the page has moved on to another document, which means that it responds.
     this.#page.ask().then(settle, settle)
   }
 }

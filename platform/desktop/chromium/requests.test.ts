@@ -31,7 +31,7 @@ function unreadable(): ReadableStream {
   return new ReadableStream({ start: controller => controller.error(new Error('The file is gone')) })
 }
 
-/** Seconds of a loud 440 Hz, as 16-bit mono. */
+/** A WAV file with a loud tone of 440 Hz, as 16-bit mono. */
 function tone(seconds: number): Buffer {
   const rate = 16_000
   const wav = Buffer.alloc(44 + seconds * rate * 2)
@@ -53,7 +53,7 @@ function tone(seconds: number): Buffer {
   return wav
 }
 
-test('a page plays and seeks a recording of the application, and hears it through an audio graph', async () => {
+test('a page plays a recording of the application, seeks in it and can analyse its sound', async () => {
   const heard = await shell.run(
     window.page,
     `(async () => {
@@ -81,19 +81,19 @@ test('a page plays and seeks a recording of the application, and hears it throug
   expect(asked[0]).toMatch(/^nuv-recording:\/\/Tone.wav bytes=0-/)
 })
 
-test('a page reads the bytes of a file from a scheme of the application', async () => {
+test('a page can fetch a file from a scheme of the application', async () => {
   const read = `fetch('nuv-recording://Dot.png').then(async response => [response.status, (await response.blob()).type])`
   expect(await shell.run(window.page, read)).toEqual([200, 'image/png'])
 })
 
-test('a page of a scheme of the application is shown, and has that address', async () => {
+test('a document from a scheme of the application is shown, and keeps its address', async () => {
   const other = await shell.open()
   await other.loadUrl('nuv-recording://Dot.png')
   expect([other.page.url(), asked.at(-1)]).toEqual(['nuv-recording://Dot.png', 'nuv-recording://Dot.png'])
   other.destroy()
 })
 
-test('pictures show, and a refusal is a failed load', async () => {
+test('images load from a scheme of the application, and fail when the application refuses them', async () => {
   const load = (address: string) =>
     shell.run(
       window.page,
@@ -117,19 +117,22 @@ test.each([
   ['bytes=5-99', 206, 'bytes 5-9/10', '56789'],
   ['bytes=10-', 416, 'bytes */10', ''],
   ['', 200, null, '0123456789'],
-])('the range "%s" of a file', async (range, status, contentRange, text) => {
-  const file = path.join(shell.folder, 'digits.txt')
-  await writeFile(file, '0123456789')
-  const request = { url: '', method: 'GET', headers: new Headers(range ? { range } : {}) }
-  const response = await shell.desktop.schemes.fileResponse(request, file)
-  expect([response.status, response.headers.get('content-range'), await response.text()]).toEqual([
-    status,
-    contentRange,
-    text,
-  ])
-})
+])(
+  'a request for the range "%s" of a file is answered with status %s',
+  async (range, status, contentRange, text) => {
+    const file = path.join(shell.folder, 'digits.txt')
+    await writeFile(file, '0123456789')
+    const request = { url: '', method: 'GET', headers: new Headers(range ? { range } : {}) }
+    const response = await shell.desktop.schemes.fileResponse(request, file)
+    expect([response.status, response.headers.get('content-range'), await response.text()]).toEqual([
+      status,
+      contentRange,
+      text,
+    ])
+  },
+)
 
-test('a page from elsewhere reads nothing of the application', async () => {
+test("an outside page can't read files of the application", async () => {
   const outcome = new Promise(resolve => shell.desktop.messages.on('tried', (_page, told) => resolve(told)))
   const address = `http://nuv.localhost/.shell/media/${encodeURIComponent('nuv-recording://Dot.png')}`
   const script = `fetch('${address}').then(() => shell.send('tried', 'read'), () => shell.send('tried', 'refused'))`
@@ -139,7 +142,7 @@ test('a page from elsewhere reads nothing of the application', async () => {
   foreign.destroy()
 })
 
-test('a page gets nothing from outside its folder', async () => {
+test('a page gets no file from outside its folder', async () => {
   await writeFile(path.join(shell.folder, 'secret.txt'), 'secret')
   const statuses = await shell.run(
     window.page,

@@ -12,7 +12,10 @@ const HTML = { 'Content-Type': 'text/html; charset=utf-8' }
 
 type SchemeHandler = (request: SchemeRequest) => Response | Promise<Response>
 
-/** Answers what pages ask of the application: its own page files, and the schemes that it registered. */
+/**
+ * Answers the requests of pages to the application: for its own page files, and for the URL schemes that it
+ * has registered.
+ */
 export class ApplicationRequests implements UrlSchemes {
   readonly #pageFolder: string
   readonly #standIns: StandIns
@@ -58,7 +61,10 @@ export class ApplicationRequests implements UrlSchemes {
     return new Response(body, { status: range ? 206 : 200, headers })
   }
 
-  /** The browser shows no document of a scheme that it doesn't know: it gets an address that it does. */
+  /**
+   * Converts an address with a scheme of the application into one with the host of its pages: the browser
+   * shows no documents with a scheme that it doesn't know.
+   */
   addressForBrowser(url: string): string {
     return this.#schemes.has(schemeOf(url)) ? MEDIA_ADDRESS + encodeURIComponent(url) : url
   }
@@ -67,7 +73,7 @@ export class ApplicationRequests implements UrlSchemes {
     return url.startsWith(MEDIA_ADDRESS) ? decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) : url
   }
 
-  /** Null for an address that is not the application's own. */
+  /** Returns `null` for an address that the application doesn't answer. */
   answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
     const request = { url, method, headers: new Headers(headers) }
     if (url.startsWith(MEDIA_ADDRESS)) return this.#answerMedia(request)
@@ -102,12 +108,16 @@ function pageContentType(file: string): string {
 }
 
 /**
- * A page gets each answer as one message. Players ask for all that follows and would wait for the last minute of a
- * recording before they begin with the first; a shorter answer makes them ask again.
+ * The longest part of a file, in bytes, that a request without an end gets. Players ask for the whole rest of
+ * a recording, and a page gets each answer as one message: playback would only start once the last minute is
+ * there. After a shorter answer the player asks again.
  */
 const LARGEST_PART = 256 * 1024
 
-/** Null when the whole is asked for; a player seeks with one range at a time. */
+/**
+ * Returns the requested part of a file; `null` when the request is for the whole file. Supports one range at
+ * a time, as players use it.
+ */
 function requestedRange(
   header: string | null,
   size: number,

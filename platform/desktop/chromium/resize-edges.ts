@@ -12,7 +12,10 @@ const CORNER = 8
 const BLACK: XColor = { R: 0, G: 0, B: 0 }
 const WHITE: XColor = { R: 0xffff, G: 0xffff, B: 0xffff }
 
-/** Where each lies across and down, and its pointer in the font of pointers; in the window manager's order. */
+/**
+ * The edges and corners of a window, in the order in which window managers number them. Each has its
+ * horizontal and vertical side, and its pointer in the X server's cursor font.
+ */
 const EDGES = [
   [-1, -1, 134],
   [0, -1, 138],
@@ -24,7 +27,7 @@ const EDGES = [
   [-1, 0, 70],
 ] as const
 
-/** Unseen strips along the inside of a window, by which the user takes hold of it where it has no frame. */
+/** Invisible strips along the inner edges of a window without a frame, by which the user can resize it. */
 export class ResizeEdges {
   readonly #connection: X11Connection
   readonly #edges: number[]
@@ -47,7 +50,7 @@ export class ResizeEdges {
     })
   }
 
-  /** The size is that of the window on the display. */
+  /** Fits the strips to a window of this size, in device pixels. */
   fit({ width, height }: Size): void {
     const corner = Math.round(CORNER * this.#scale)
     const thickness = Math.round(THICKNESS * this.#scale)
@@ -72,13 +75,16 @@ export class ResizeEdges {
     }
   }
 
-  /** They go with their window. */
+  /** Called when the window has closed. The strips close with it. */
   forget(): void {
     this.#stop()
   }
 }
 
-/** Where an edge begins and how long it is; between the corners it takes what they leave. */
+/**
+ * Returns where a strip begins and how long it is, along one axis. Between two corners it takes the rest of
+ * the length.
+ */
 function extent(side: -1 | 0 | 1, length: number, depth: number, corner: number): [number, number] {
   if (side === 0) return [corner, Math.max(1, length - 2 * corner)]
   return [side < 0 ? 0 : length - depth, depth]

@@ -7,8 +7,8 @@ import { ANSWERS_TO_ANY_PAGE, outsidePageScript, outsideWorldScript } from './pa
 type Point = MenuTarget['point']
 
 /**
- * A site may show frames of other sites. They have processes of their own, and each process a session: what their user
- * does there has to be heard as well.
+ * Follows what the user does in a site's frames of other sites, such as clicks, keys and menus. Such frames
+ * have processes of their own, each with its own DevTools session.
  */
 export function followFrames(
   page: DevToolsSession,
@@ -58,7 +58,7 @@ function hear(frame: DevToolsSession, handler: PageMessageHandler, watchesKeys: 
   frame.post('Fetch.enable', { patterns: [{ urlPattern: ANSWERS_TO_ANY_PAGE }] })
 }
 
-/** Where the frame begins in the page around it. */
+/** Returns the position of a frame in the page around it. */
 async function placeOf(frameId: string, page: DevToolsSession): Promise<Point> {
   await page.send('DOM.enable', {})
   const { backendNodeId } = await page.send('DOM.getFrameOwner', { frameId })

@@ -26,8 +26,9 @@ const ALPHA_DEPTH = 8
 const REPAINT_MS = 40
 
 /**
- * The browser fills its windows, however clear they could be. Where an outline crosses pixels, a window above the page shows
- * the colours beside them, as clear as each pixel has to be. Clicks go through it.
+ * Gives a window smooth edges, since the browser always paints its windows opaque. Another window above the
+ * page covers the pixels through which the outline runs: it shows the colours beside them, each pixel as
+ * transparent as it has to be. Clicks pass through it.
  */
 export class SmoothEdge {
   readonly #connection: X11Connection
@@ -39,7 +40,7 @@ export class SmoothEdge {
   readonly #pageDamage: number
   readonly #stop: () => void
   #mask = 0
-  /** Those that get their colours from the same side. */
+  /** The pixels of the edge, grouped by the side from which they copy their colour. */
   #parts: { picture: number; inwards: EdgePixel['inwards'] }[] = []
   #size: Size = { width: 0, height: 0 }
   #repainting: NodeJS.Timeout | undefined
@@ -66,7 +67,10 @@ export class SmoothEdge {
     })
   }
 
-  /** Null for a window without clear pixels: the browser gives them to those only that it opens under a compositor. */
+  /**
+   * Resolves to `null` for a window that can't be transparent. The browser only makes windows transparent
+   * that it opens while a compositor is running.
+   */
   static async above(page: number, connection: X11Connection): Promise<SmoothEdge | null> {
     const [{ depth }, ...extensions] = await Promise.all([
       connection.ask<{ depth: number }>(reply => connection.client.GetGeometry(page, reply)),
@@ -77,7 +81,7 @@ export class SmoothEdge {
     return depth === 32 ? new SmoothEdge(page, connection, extensions) : null
   }
 
-  /** The size is that of the page's window, in pixels of the display. */
+  /** Shows these pixels of the edge. The size is that of the page's window, in device pixels. */
   show(pixels: EdgePixel[], { width, height }: Size): void {
     const { client } = this.#connection
     this.#size = { width, height }
@@ -100,7 +104,7 @@ export class SmoothEdge {
     this.#forgetParts()
   }
 
-  /** Its windows go with the page's. */
+  /** Called when the page's window has closed, which also closes the window of the edge. */
   end(): void {
     clearTimeout(this.#repainting)
     this.#stop()
@@ -112,7 +116,7 @@ export class SmoothEdge {
     this.#parts = []
   }
 
-  /** Says how clear each pixel is. */
+  /** Creates the mask that says how opaque each pixel of the edge is. */
   #createMask(pixels: EdgePixel[]): number {
     const { client } = this.#connection
     if (this.#mask) this.#render.FreePicture(this.#mask)
@@ -132,14 +136,14 @@ export class SmoothEdge {
   #paint(): void {
     clearTimeout(this.#repainting)
     this.#repainting = undefined
-    // The browser may have opened a window for its own drawing.
+    // The browser may have opened a window for its own drawing, which would cover the edge.
     this.#connection.client.RaiseWindow(this.#edge)
     const { width, height } = this.#size
     for (const { picture, inwards } of this.#parts) {
       const places = [inwards.x, inwards.y, 0, 0, 0, 0, width, height]
       this.#render.Composite(REPLACE, this.#pagePicture, this.#mask, picture, ...places)
     }
-    // Not before: what is painted here is damage, too.
+    // Reset the damage only now: this painting is reported as damage, too, and would start the next one.
     this.#damage.Subtract(this.#pageDamage, 0, 0)
   }
 }

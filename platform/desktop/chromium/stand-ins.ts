@@ -1,7 +1,10 @@
-/** Origins that no host answers, each with the origin that answers for it. */
+/** Origins that no server answers, each with the origin that answers in its place. */
 export type StandIns = Record<string, string>
 
-/** Null when the address has no stand-in. A page that can't be fetched doesn't exist. */
+/**
+ * Fetches an address from the origin that stands in for it; `null` when there is none. A page that can't be
+ * fetched counts as not found.
+ */
 export function answerOfStandIn(url: string, headers: Headers, standIns: StandIns): Promise<Response> | null {
   const { origin, pathname, search } = new URL(url)
   const standIn = standIns[origin]

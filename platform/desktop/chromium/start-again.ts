@@ -1,7 +1,10 @@
 import { spawn } from 'node:child_process'
 import { endTrial } from '../updater/trial'
 
-/** A program that started this one, and keeps more running for it, is asked to do so again. */
+/**
+ * Starts the application again. If another program has started this process and runs more beside it, such as
+ * the back end, that program is asked to do it.
+ */
 export async function startAgain(launcher?: string): Promise<void> {
   await endTrial()
   if (process.connected) {

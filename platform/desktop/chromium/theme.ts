@@ -4,7 +4,10 @@ import type { DevToolsSession } from './devtools-connection'
 
 const DARK = '(prefers-color-scheme: dark)'
 
-/** The desktop's own choice is read from a page that nobody tells another one. */
+/**
+ * Decides whether pages are light or dark. The desktop's own setting is read from a hidden page, whose theme
+ * the application never changes.
+ */
 export class ChromiumTheme implements Theme {
   readonly #changed = new Listeners()
   #source: 'system' | 'light' | 'dark' = 'system'
@@ -17,7 +20,7 @@ export class ChromiumTheme implements Theme {
     page.post('Runtime.enable')
     page.post('Runtime.addBinding', { name: 'tellDark' })
     page.post('Page.enable')
-    // Also in the page that takes the place of a lost one.
+    // The script also runs in later documents, since the hidden page is loaded again after a crash.
     await page.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{
         const dark = matchMedia('${DARK}')

@@ -8,22 +8,22 @@ const INPUT_OUTPUT = 1
 const INCLUDE_INFERIORS = 1
 const WHITE = 0xffffff
 const ATOM_TYPE = 4
-/** Whoever slides a view moves it with every picture. */
+/** A view that hasn't moved for this time has reached its place: an animation moves it with every frame. */
 const AT_REST_MS = 100
-/** So long the browser's form can still be seen in the page after its question. */
+/** Time for which the browser's own dialog can still be seen in the page after the question was answered. */
 const DRAWN_AGAIN_MS = 500
-/** How the server calls it when the keys pass a window to reach one in it. */
+/** How the X server marks focus events of a window when the focus goes to a window within it. */
 const ON_ITS_WAY = [1, 4]
 const isClear = (color: string) => /^#.{6}00$/.test(color)
 
 /**
- * One of the browser's windows in a part of another window. A window of our own holds it: that one keeps its outline
- * whatever the size, and shows a colour until the page has a picture.
+ * A window of the browser that fills a part of another window. Another window holds it: the holder keeps the
+ * view's shape whatever the size, and shows a colour until the page has painted.
  */
 export class ViewFrame extends X11Frame {
-  /** The keys are to go there, as soon as its window has them. */
+  /** Emitted when the view gets the keyboard focus within its window. */
   readonly chosen = new Listeners()
-  /** The application wants it to get them. */
+  /** Emitted when the application wants the view to get the keyboard focus. */
   readonly wanted = new Listeners()
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
@@ -31,11 +31,14 @@ export class ViewFrame extends X11Frame {
   #size = { width: 0, height: 0 }
   #hasPicture = false
   #hasStill = false
-  /** That of a question which has just been answered. */
+  /** Removes the still image of the page a moment after its question was answered. */
   #lastStill: NodeJS.Timeout | undefined
   #color = WHITE
   #isFullScreen = false
-  /** The server gives the keys to windows only that can be seen. */
+  /**
+   * True while the holder has the keyboard focus. It takes the focus until the browser's window is visible:
+   * X11 gives it only to visible windows.
+   */
   #holdsKeys = false
   #resting: NodeJS.Timeout | undefined
 
@@ -49,7 +52,8 @@ export class ViewFrame extends X11Frame {
       eventMask: x11.eventMask.StructureNotify! | x11.eventMask.FocusChange!,
     })
     client.ReparentWindow(window, this.#holder, 0, 0)
-    // The browser believes that each of its windows gets the keys when it opens.
+    // The browser believes that a new window is focused until it has seen the focus come and go: send it both
+    // events.
     this.tellBrowser('FocusIn')
     this.tellBrowser('FocusOut')
     const stop = connection.onEvent(event => {
@@ -74,10 +78,10 @@ export class ViewFrame extends X11Frame {
     if (changed.has('bounds')) this.place(state.bounds)
     if (changed.has('shape')) this.cut(this.shape.Kind.Bounding, state.shape)
     if (changed.has('isStill') && state.isStill && !this.#hasStill) this.takeStill().catch(() => {})
-    // Without a colour what lies below is seen for as long.
+    // Without a colour, the content below stays visible until the page has painted.
     if (changed.has('backgroundColor')) {
       this.#fill(state.backgroundColor)
-      // It counts only for what comes to light from now on.
+      // X11 applies a new background only to newly exposed areas: clear the window to repaint it.
       client.ClearArea(this.#holder, 0, 0, 0, 0, 0)
     }
     if (changed.has('hasPicture') || changed.has('isStill')) {
@@ -103,7 +107,7 @@ export class ViewFrame extends X11Frame {
     this.wanted.emit()
   }
 
-  /** It fills the view behind the browser's window. */
+  /** Takes a still image of the view and shows it behind the browser's window. */
   async takeStill(): Promise<void> {
     const { client, connection } = this
     this.#hasStill = true
@@ -117,36 +121,40 @@ export class ViewFrame extends X11Frame {
     client.CreatePixmap(still, this.#holder, connection.display.screen[0]!.root_depth, width, height)
     const foreground = this.#color
     client.CreateGC(pen, still, { foreground, subwindowMode: INCLUDE_INFERIORS, graphicsExposures: 0 })
-    // What other windows cover can't be copied.
+    // Fill the image with the background colour first: parts that other windows cover can't be copied.
     client.PolyFillRectangle(still, pen, [0, 0, width, height])
     client.CopyArea(this.#holder, still, pen, 0, 0, 0, 0, width, height)
     client.ChangeWindowAttributes(this.#holder, { backgroundPixmap: still })
     client.FreeGC(pen)
     client.FreePixmap(still)
-    // Now it is there, whatever the browser draws next.
+    // Wait for any answer of the X server: then the image is complete, whatever the browser draws next.
     await connection.ask(reply => client.GetInputFocus(reply))
   }
 
-  /** The keys that go to this window of the display are its own. */
+  /**
+   * Whether this window of the display belongs to the view, so that the view has the focus when this window
+   * does.
+   */
   owns(window: number): boolean {
     return window === this.handle || window === this.#holder
   }
 
   override repeatSize(): void {
     const { width, height } = this.#size
-    // What changes nothing the browser keeps to itself.
+    // The browser tells the page only about a size that has changed: make the window one pixel higher for a
+    // moment.
     this.client.ConfigureWindow(this.handle, { width, height: height + 1 })
     this.#resize()
   }
 
   protected override receive(event: XEvent): void {
     super.receive(event)
-    // The browser has a place of its own in mind for a new window.
+    // The browser moves a new window to a position of its own choice: move it back.
     if (event.name === 'ConfigureNotify' && (event.x !== 0 || event.y !== 0)) {
       this.client.ConfigureWindow(this.handle, { x: 0, y: 0 })
     }
-    // On a busy machine the window manager got hold of the window first. It lets go of it only now, and puts it among all
-    // others.
+    // On a busy computer the window manager may take the window over before the application does. It releases
+    // it only now, among all other windows: put it back into the holder.
     if (event.name === 'ReparentNotify' && event.parent !== this.#holder) {
       this.client.ReparentWindow(this.handle, this.#holder, 0, 0)
     }
@@ -164,11 +172,14 @@ export class ViewFrame extends X11Frame {
     super.place(bounds)
   }
 
-  /** The browser knows its place within the holder only, and opens the menus of its pages by it. */
+  /**
+   * Tells the browser where on the screen its window is. The browser only knows the position within the
+   * holder, and would open the menus of its pages in the wrong place.
+   */
   tellPlace(): void {
     clearTimeout(this.#resting)
     this.#resting = setTimeout(() => {
-      // The view may go meanwhile.
+      // Reading the position of the window fails when the view closes in the meantime.
       this.#tellPlace().catch(() => {})
     }, AT_REST_MS).unref()
   }
@@ -182,8 +193,8 @@ export class ViewFrame extends X11Frame {
   }
 
   /**
-   * What a site shows on the full screen fills its view. The browser waits to be told so by a window manager, which knows
-   * nothing of this window.
+   * Answers the browser's request for full screen. The browser waits for a window manager to answer, but none
+   * knows of this window. What a site shows in full screen fills only its view.
    */
   #answerWish([isWanted, ...states]: number[]): void {
     const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.atoms
@@ -207,7 +218,7 @@ export class ViewFrame extends X11Frame {
 
   #resize(): void {
     const { width, height } = this.#size
-    // Its page believes in the change only with another size.
+    // The page notices full screen only when its size changes, too: make the window one pixel higher.
     const beyond = this.#isFullScreen ? 1 : 0
     this.client.ConfigureWindow(this.handle, { x: 0, y: 0, width, height: height + beyond })
   }

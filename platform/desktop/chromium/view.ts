@@ -2,17 +2,20 @@ import type { Rectangle, RoundedRectangle, Size, View, ViewOptions } from '../co
 import type { ChromiumWebPage } from './web-page'
 import { applyWhole, type FrameState, plainState, takeOver, type WindowFrame } from './window-frame'
 
-/** What a view asks of the window that it lies in. */
+/** What a view needs from the window that it lies in. */
 export interface ViewKeeper {
   /** The place of the window's page on the screen. */
   origin(): { x: number; y: number }
   onRaised(view: ChromiumView): void
   onClosed(view: ChromiumView): void
-  /** Takes the page out of the browser. */
+  /** Closes the page in the browser. */
   discard(view: ChromiumView): void
 }
 
-/** Like a window it answers from its own record; the desktop follows. */
+/**
+ * A page in a part of a window. Its state is read and changed here at once, and applied to the desktop
+ * afterwards.
+ */
 export class ChromiumView implements View {
   readonly page: ChromiumWebPage
   readonly #keeper: ViewKeeper
@@ -29,7 +32,7 @@ export class ChromiumView implements View {
     this.page = page
     this.#keeper = keeper
     this.#state = { ...plainState(bounds), isVisible: show, backgroundColor, hasPicture: false }
-    // A whole page may have little to show, such as an empty field.
+    // A page that has loaded counts as painted, too: it may have little to show, such as an empty field.
     for (const hear of [page.onFirstPaint, page.onLoadFinished])
       hear(() => this.#change({ hasPicture: true }))
     page.onGone(() => this.#change({ hasPicture: false }))
@@ -68,7 +71,7 @@ export class ChromiumView implements View {
     return { ...this.#seenBounds, x: x + this.#seenBounds.x, y: y + this.#seenBounds.y }
   }
 
-  /** A point of the page on the screen. */
+  /** Converts a point of the page into a point of the screen. */
   toDisplay(point: { x: number; y: number }): { x: number; y: number } {
     const { x, y } = this.#keeper.origin()
     return { x: x + this.#state.bounds.x + point.x, y: y + this.#state.bounds.y + point.y }
@@ -87,7 +90,7 @@ export class ChromiumView implements View {
     this.raise()
   }
 
-  /** Its place among the others is known already. */
+  /** Raises the view without changing the stored order of the views. */
   raise(): void {
     this.#frame?.raise()
   }
@@ -106,25 +109,25 @@ export class ChromiumView implements View {
     this.#change({ shape: this.#outline(this.#state.bounds) })
   }
 
-  /** Its user has turned to it. */
+  /** Called when the user has clicked in the view: gives it the keyboard focus. */
   focus(): void {
     this.#frame?.focus()
   }
 
-  /** The application wants it to get the keys. */
+  /** Called when the application wants the view to get the keyboard focus. */
   lead(): void {
     this.#isLeading = true
     this.#frame?.lead()
   }
 
-  /** Of what its user sees now. */
+  /** Takes a still image of what the view shows now. */
   async takeStill(): Promise<void> {
     await this.#frame?.takeStill?.()
   }
 
   /**
-   * The browser puts its own form of a question above the page, wider than most views: its buttons are out of reach. The
-   * user sees the page as it was, to which the question belongs.
+   * Shows a still image of the page while the user answers its question. The browser would show its own
+   * dialog above the page, wider than most views, so that the buttons are out of reach.
    */
   async standStillWhile<T>(asked: Promise<T>): Promise<T> {
     this.#change({ isStill: true })
@@ -133,13 +136,13 @@ export class ChromiumView implements View {
 
   close(): void {
     if (this.#isClosed) return
-    // The browser takes its time to close it.
+    // The browser takes a while to close the page: hide it until then.
     this.hide()
     this.#keeper.discard(this)
     this.#forget()
   }
 
-  /** The page is gone, and it wasn't the application that closed it. */
+  /** Called when the page was closed, but not by the application. */
   markClosed(): void {
     if (this.#isClosed) return
     this.#forget()

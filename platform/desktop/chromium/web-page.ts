@@ -12,9 +12,9 @@ import { Pulse } from './pulse'
 import { followFrames } from './site-frames'
 
 export interface WebPageSetup extends PageSetup {
-  /** Brings the keys there. */
+  /** Requests the keyboard focus for the page. */
   focus(): void
-  /** From the page to the display. */
+  /** Converts a point of the page into a point of the screen. */
   toDisplay(point: Point): Point
 }
 
@@ -24,18 +24,24 @@ type Arrival = Parameters<Parameters<WebPage['onNavigated']>[0]>[0]
 
 const NOWHERE = { currentIndex: 0, entries: [] as Protocol.Page.NavigationEntry[] }
 
-/** The page of a view. With a bridge it is the application's own; without one it is a site. */
+/** The page of a view. With a bridge it is a page of the application; without one it is an outside site. */
 export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #setup: WebPageSetup
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
-  /** A page with a dialog of the browser open answers only after its user. */
+  /**
+   * True while a dialog of the browser is open in the page: until the user has closed it, the page answers
+   * nothing.
+   */
   #awaitsUser = false
   #downloads: Downloads | null = null
   #history = NOWHERE
   #arrival: Promise<void> | null = null
-  /** Somebody wants it to end: nobody else needs to hear of it. */
+  /**
+   * Called once the page's process has ended because the application wanted that: it isn't reported as a
+   * crash.
+   */
   #onProcessEnded: (() => void) | null = null
   #wasLost = false
 
@@ -147,10 +153,11 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#closed.emit()
   }
 
-  /** The keys go there now. */
+  /** Called when the page has got the keyboard focus. */
   reportFocus(): void {
     this.#focused.emit()
-    // The browser passes them on to no page that has come in the place of a lost one, until it is sent one.
+    // After a crash, the browser passes no keys on to the new page until it has been sent one by the
+    // application.
     if (this.#wasLost) this.session?.post('Input.dispatchKeyEvent', { type: 'keyUp' })
     this.#wasLost = false
   }
@@ -205,7 +212,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || frame.url.startsWith(PROFILE_START_ADDRESS)) return
       this.#awaitsUser = false
-      // Why a link or a reload has failed, the browser tells only its user.
+      // The browser tells only the user why a link or a reload has failed: report a general error.
       if (frame.unreachableUrl) {
         this.reportFailure(new LoadFailure('net::ERR_FAILED', frame.unreachableUrl), frame.loaderId)
       }
@@ -234,10 +241,11 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     else this.#pulse.start()
   }
 
-  /** A page that hangs doesn't make way for another document: it has to go with its process. */
+  /** Ends the process of a page that hangs: it couldn't load another document. */
   #endProcess(): Promise<void> {
     this.#pulse.stop()
-    // The browser ends no process whose page is on its way to another document. It has not arrived: nobody hears of it.
+    // The browser doesn't end the process of a page that is loading another document: stop that first.
+    // `onLoadingChanged` isn't called, since no document has loaded.
     this.#isLoading = false
     this.session?.post('Page.stopLoading')
     return new Promise(resolve => {
@@ -253,11 +261,15 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#loadingChanged.emit(isLoading)
   }
 
-  /** Whoever hears of it may ask at once where the page can go from there. */
+  /**
+   * Reports a navigation once the history is known: a listener may ask at once whether the page can go back
+   * or forward.
+   */
   async #arrive(at: Arrival): Promise<void> {
     this.#history = await this.#readHistory()
     const { currentIndex, entries } = this.#history
-    // A busy browser may have shown it before it could be stopped. There is no way back to it.
+    // A busy browser may have loaded the profile's start address before that could be stopped: remove it from
+    // the history, so that the user can't go back to it.
     if (currentIndex > 0 && entries[0]?.url.startsWith(PROFILE_START_ADDRESS)) {
       await this.session?.send('Page.resetNavigationHistory').catch(() => {})
       this.#history = await this.#readHistory()
@@ -265,7 +277,10 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#navigated.emit(at)
   }
 
-  /** A page that has just gone to another site changes its process, and for a moment there is no answer. */
+  /**
+   * Reads the history of the page. A page that has just navigated to another site changes its process, and
+   * can't answer for a moment: then ask again.
+   */
   async #readHistory(attempts = 50): Promise<typeof NOWHERE> {
     const history = await this.session?.send('Page.getNavigationHistory').catch(() => null)
     if (history || !attempts || this.isDestroyed()) return history ?? NOWHERE
@@ -276,7 +291,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   #neighbour(distance: -1 | 1): Protocol.Page.NavigationEntry | undefined {
     const { currentIndex, entries } = this.#history
     const entry = entries[currentIndex + distance]
-    // Each page begins empty.
+    // Every page begins with an empty document, to which the user must not go back.
     return entry?.url.startsWith('about:blank') ? undefined : entry
   }
 

@@ -3,18 +3,22 @@ import { Listeners } from '../listeners'
 import { type FrameMargins, NO_MARGINS } from './frame-margins'
 
 /**
- * `bare`: its page has the title bar. `overlay`: above all others, and the window manager knows nothing of it. `stage`: one
- * without a frame that takes views. `view`: a page in a part of a stage.
+ * `common`: has the desktop's frame. `bare`: has no frame, its page draws the title bar. `overlay`: above all
+ * others, and unknown to the window manager. `stage`: has no frame and holds views. `view`: a page in a part
+ * of a stage.
  */
 export type WindowKind = 'common' | 'bare' | 'overlay' | 'stage' | 'view'
 
-/** What the desktop should show of a window; the layer's own record, from which all questions are answered. */
+/**
+ * The wanted state of a window, which the desktop should show. The application's questions about a window are
+ * answered from it.
+ */
 export interface FrameState {
-  /** With the frame. */
+  /** Position and size of the window, including its frame. */
   bounds: Rectangle
   margins: FrameMargins
   isVisible: boolean
-  /** Not every locker lies above an overlay. */
+  /** Overlays are hidden while the screen is locked: some lock screens would lie below them. */
   isScreenLocked: boolean
   isMinimized: boolean
   isMaximized: boolean
@@ -27,14 +31,14 @@ export interface FrameState {
   isFocusable: boolean
   ignoresMouse: boolean
   shape: RoundedRectangle[] | null
-  /** Seen on a stage and in a view while the page has no picture. */
+  /** The colour that a stage or a view shows until its page has painted. */
   backgroundColor: string | null
   hasPicture: boolean
-  /** Of a view: a still of its page stands in the place of the browser's window. */
+  /** True while a view shows a still image of its page instead of the browser's window. */
   isStill: boolean
 }
 
-/** A common window, visible. */
+/** The state of a normal, visible window. */
 export function plainState(bounds: Rectangle): FrameState {
   return {
     bounds,
@@ -62,7 +66,7 @@ export function applyWhole(frame: WindowFrame, state: FrameState): void {
   frame.apply(state, new Set(Object.keys(state) as (keyof FrameState)[]))
 }
 
-/** Puts the wanted values into the record and names those that are new. */
+/** Writes the wanted values into the state, and returns the names of those that have changed. */
 export function takeOver(state: FrameState, wanted: Partial<FrameState>): Set<keyof FrameState> {
   const changed = (Object.keys(wanted) as (keyof FrameState)[]).filter(
     key => !isSame(state[key], wanted[key]),
@@ -71,49 +75,55 @@ export function takeOver(state: FrameState, wanted: Partial<FrameState>): Set<ke
   return new Set(changed)
 }
 
-/** All values are plain records. */
+/** Compares two values of the state, which are all plain data. */
 const isSame = (one: unknown, other: unknown) =>
   one === other || JSON.stringify(one) === JSON.stringify(other)
 
-/** What the user or the desktop did to the window. */
+/** Reports what the user or the desktop did to the window. */
 export class FrameEvents {
   readonly changed = new Listeners<[Partial<FrameState>]>()
-  /** The window has got a frame, not always the foreseen one. */
+  /** Emitted when the window has got its frame, whose margins may differ from the expected ones. */
   readonly framed = new Listeners<[FrameMargins]>()
   readonly focused = new Listeners()
   readonly blurred = new Listeners()
   readonly dismissed = new Listeners()
-  /** A new window would have smooth edges. */
+  /** Emitted when a new window would have smooth edges, but this one can't have them. */
   readonly outdated = new Listeners()
 }
 
-/** The window on a screen, if there is a screen. */
+/** A window on the screen, or a substitute when there is no display. */
 export interface WindowFrame {
   readonly events: FrameEvents
   readonly handle: number
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
-  /** Stays above another window; a modal one holds it. */
+  /** Keeps the window above its owner. A modal window also blocks the owner. */
   follow(owner: number, isModal: boolean): void
-  /** Takes a view in, above all others. */
+  /** Adds a view to the window, above its other views. */
   hold(view: WindowFrame): void
-  /** For a page that has just begun: the browser doesn't always tell it how large its window became meanwhile. */
+  /**
+   * Sends the page its size once more, after it has loaded: the browser doesn't always tell a new page that
+   * its window has changed its size.
+   */
   repeatSize(): void
-  /** Begins the title with it, whatever the page calls itself. */
+  /** Puts a host in front of the window's title, whatever title the page has. */
   nameHost(host: string): void
   focus(): void
-  /** Within the window the keys go to its own page, not to a view. */
+  /** Moves the keyboard focus from a view to the window's own page. */
   focusPage(): void
-  /** For a view: it gets the keys of its window, as soon as that has them. */
+  /** For a view: gives it the keyboard focus as soon as its window has the focus. */
   lead(): void
-  /** Of a view: keeps what is to be seen now for the time in which the page stands still. */
+  /** For a view: takes a still image of its page, to be shown while the page is blocked. */
   takeStill?(): Promise<void>
-  /** The user pulls the page's title bar from this point of the page on: the window follows until the button is up. */
+  /**
+   * Lets the window follow the pointer until the mouse button is up. `start` is the point of the page where
+   * the user began to drag its title bar.
+   */
   pull(start: { x: number; y: number }): void
   raise(): void
   lower(): void
 }
 
-/** Without a display the focus goes where the application puts it. */
+/** A window without a display. It gets the focus whenever the application asks for that. */
 export class HeadlessFrame implements WindowFrame {
   static #focused: HeadlessFrame | null = null
   readonly events = new FrameEvents()

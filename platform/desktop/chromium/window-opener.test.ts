@@ -17,7 +17,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-test('when the page that nobody sees is lost, windows still open and the theme of the desktop is followed', async () => {
+test('after a crash of the hidden page, windows still open and the theme of the desktop is followed', async () => {
   const opener = await WindowOpener.start(browser, null)
   const prefer = (value: string) => {
     const features = [{ name: 'prefers-color-scheme', value }]
@@ -31,7 +31,7 @@ test('when the page that nobody sees is lost, windows still open and the theme o
 
   for (const value of ['light', 'dark']) {
     opener.origin.post('Page.crash')
-    // One is asked for before anybody has heard of the loss, the other one after it.
+    // The first window is requested before the application has noticed the crash, the second one after it.
     expect((await open()).targetId).not.toBe((await open()).targetId)
     prefer(value)
     await expect.poll(() => theme.isDark()).toBe(value === 'dark')

@@ -4,7 +4,7 @@ import type { ChromiumPage } from './page'
 import { ChromiumWindow, type WindowKeeper } from './window'
 import { FrameEvents, type FrameState, plainState, type WindowFrame } from './window-frame'
 
-/** Counts what would go to the desktop. */
+/** Records the changes that would be applied to the desktop. */
 class CountingFrame implements WindowFrame {
   readonly events = new FrameEvents()
   readonly handle = 1
@@ -36,7 +36,7 @@ function openWindow() {
   return { window, frame, state }
 }
 
-test('a window answers from its own record, and sends only what changes something', () => {
+test('a window answers from its own state, and applies only real changes to the desktop', () => {
   const { window, frame } = openWindow()
   window.attach(frame)
   frame.applied.length = 0
@@ -55,7 +55,7 @@ test('a window answers from its own record, and sends only what changes somethin
   expect(frame.applied).toHaveLength(2)
 })
 
-test('what was asked before the window stood on the desktop is done then', () => {
+test('changes to a window that is still opening are applied once it is open', () => {
   const { window, frame } = openWindow()
   window.setBounds({ width: 500 })
   window.show()
@@ -65,7 +65,7 @@ test('what was asked before the window stood on the desktop is done then', () =>
   expect([window.bounds().width, window.isVisible(), window.isFocused()]).toEqual([500, true, true])
 })
 
-test('a window that isn’t to be maximised comes back when its user does it all the same', () => {
+test('a window that must not be maximised is restored when the user maximises it all the same', () => {
   const { window, frame, state } = openWindow()
   window.attach(frame)
   frame.events.changed.emit({ isMaximized: true })

@@ -14,17 +14,20 @@ import { withFrame, withoutFrame } from './frame-margins'
 import type { ChromiumPage } from './page'
 import { applyWhole, type FrameState, takeOver, type WindowFrame } from './window-frame'
 
-/** What a window asks of the one that keeps them all. */
+/** What a window needs from `ChromiumWindows`, which manages all windows. */
 export interface WindowKeeper {
   workArea(): Rectangle
   onFocused(window: ChromiumWindow): void
   onClosed(window: ChromiumWindow): void
   addView(window: ChromiumWindow, options: ViewOptions): View
-  /** Takes the page out of the browser. */
+  /** Closes the page in the browser. */
   discard(window: ChromiumWindow): void
 }
 
-/** The application reads and changes the state here, at once; the desktop follows. */
+/**
+ * A window of the application. Its state is read and changed here at once, and applied to the desktop
+ * afterwards.
+ */
 export class ChromiumWindow implements AppWindow {
   readonly id: number
   readonly page: ChromiumPage
@@ -55,7 +58,7 @@ export class ChromiumWindow implements AppWindow {
     })
   }
 
-  /** The browser has opened the window: from here on the desktop follows the state. */
+  /** Called when the browser has opened the window: from now on the state is applied to the desktop. */
   attach(frame: WindowFrame): void {
     this.#frame = frame
     frame.events.focused.add(() => this.#setFocused(true))
@@ -64,7 +67,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.outdated.add(() => this.#outdated.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
-      // Some window managers maximise whatever their user asks them to.
+      // Some window managers let the user maximise any window.
       if (!this.#state.isMaximizable) this.unmaximize()
     })
     frame.events.framed.add(margins => this.#change({ margins }))
@@ -144,26 +147,29 @@ export class ChromiumWindow implements AppWindow {
 
   destroy(): void {
     if (this.#isDestroyed) return
-    // The browser takes its time to close it.
+    // The browser takes a while to close the window: hide it until then.
     this.hide()
     this.#keeper.discard(this)
     this.markClosed()
   }
 
-  /** Asks the application; also for the close button of the window's frame. */
+  /**
+   * Asks the application whether the window may close, also when the user has pressed the close button of its
+   * frame.
+   */
   mayClose(): boolean {
     return !this.#isDestroyed && !isPrevented(this.#close)
   }
 
-  /** Its user closes it; false when the application keeps it. */
+  /** Called when the user closes the window. Returns false when the application keeps it open. */
   leave(): boolean {
     const mayClose = this.mayClose()
-    // The keys go on to another window only from one that is put away before it ends.
+    // Hide the window before it closes: otherwise the keyboard focus wouldn't go on to another window.
     if (mayClose) this.hide()
     return mayClose
   }
 
-  /** The window is gone, whoever closed it. */
+  /** Called when the window is gone, whether the application, the user or the browser has closed it. */
   markClosed(): void {
     if (this.#isDestroyed) return
     this.#setFocused(false)
@@ -231,7 +237,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setVisibleOnAllWorkspaces(): void {
-    // Overlays are on all of them as it is.
+    // Overlays are on all workspaces anyway.
   }
 
   setExcludedFromWindowsMenu(): void {
@@ -273,7 +279,7 @@ export class ChromiumWindow implements AppWindow {
     if (!this.#isFocused) this.focus()
   }
 
-  /** The user pulls the title bar of the window's page. */
+  /** Called when the user drags the title bar of the window's page. */
   pull(start: { x: number; y: number }): void {
     this.#frame?.pull(start)
   }
@@ -312,7 +318,7 @@ export class ChromiumWindow implements AppWindow {
     return this.#outdated.add(listener)
   }
 
-  /** Tells the desktop what is new; what changes nothing costs nothing. */
+  /** Changes the state and applies the difference to the desktop. Without a difference nothing is sent. */
   #change(wanted: Partial<FrameState>): void {
     if (this.#isDestroyed) return
     const changed = takeOver(this.#state, wanted)

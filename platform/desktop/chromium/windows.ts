@@ -26,18 +26,21 @@ import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
 
 const FIRST_PICTURE_MS = 1500
-/** Room for any page on which somebody signs in. */
+/** Large enough for any page on which a user signs in. */
 const POP_UP_SIZE = { width: 600, height: 700 }
 
-/** Keeps all windows, each of them a window of the one browser. */
+/** Manages all windows of the application. They all belong to one browser. */
 export class ChromiumWindows implements Windows {
   readonly #services: PageServices
   readonly #system: Pick<Desktop, 'dialogs' | 'menus' | 'power' | 'screen'>
   readonly #windows = new Map<ChromiumWindow, Promise<OpenedWindow>>()
-  /** From the lowest to the one on top. */
+  /** All views with their windows, from the lowest view to the topmost one. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
   readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
-  /** The windows that sites have opened, each with the view in which that began. */
+  /**
+   * The pop-ups that sites have opened, each with the view from which it came, directly or by way of another
+   * pop-up.
+   */
   readonly #popUps = new Map<ChromiumWindow, ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
   readonly #lastClosed = new Listeners()
@@ -50,7 +53,7 @@ export class ChromiumWindows implements Windows {
     this.#system = system
   }
 
-  /** Gives the page that no one sees. */
+  /** Resolves to the session of the browser's hidden page. */
   async start(browser: Browser, frames: X11Frames | null): Promise<DevToolsSession> {
     const { browser: session } = browser.connection
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
@@ -67,7 +70,7 @@ export class ChromiumWindows implements Windows {
     return this.#opener.origin
   }
 
-  /** Settles when the work is done that needs a page of the profile, which nobody sees. */
+  /** Opens a hidden page in the profile, runs `work` with it, and closes it. */
   async withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void> {
     if (!this.#opener) throw new Error('Profiles have pages once the application is ready')
     const { targetId, session } = await this.#opener.open(
@@ -78,12 +81,14 @@ export class ChromiumWindows implements Windows {
     await work(session).finally(() => this.#opener?.close(targetId))
   }
 
-  /** Opening a window takes the browser longer than an application needs to get ready for it. */
+  /**
+   * Opens the first window ahead: that takes the browser longer than the application needs to prepare for it.
+   */
   openAhead(): void {
     this.#opener?.openAhead()
   }
 
-  /** `popUp` is a window that is open already. */
+  /** `popUp` is a window that a site has already opened. */
   create(options: WindowOptions, popUp?: Promise<OpenedWindow>): ChromiumWindow {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
@@ -99,7 +104,7 @@ export class ChromiumWindows implements Windows {
       title: options.title,
       isOutside: Boolean(popUp),
       isPopUp: Boolean(popUp),
-      // A site asks back also when its page moves on.
+      // A pop-up may always close: its page also asks (`beforeunload`) when it only loads another document.
       mayClose: () => Boolean(popUp) || window.leave(),
       onPressed: () => window.takePress(),
       onTitleBarPulled: kind === 'bare' ? start => window.pull(start) : undefined,
@@ -122,7 +127,8 @@ export class ChromiumWindows implements Windows {
     const window = new ChromiumWindow(id, page, state, keeper)
     if (kind === 'overlay') this.#hideBehindLock(window)
     this.#windows.set(window, opened)
-    // While the browser opens a window all pages stand still, and the user is waiting for the first one.
+    // All pages stand still while the browser opens a window: further windows have to wait until the first
+    // one, for which the user is waiting, has painted.
     if (id === 1) opener.holdUntil(firstPicture(window))
     opened.then(
       async ({ targetId, frame }) => {
@@ -137,7 +143,7 @@ export class ChromiumWindows implements Windows {
     return window
   }
 
-  /** Those of the views as well. */
+  /** The pages of all windows and views. */
   pages(): ChromiumPage[] {
     return [...this.#windows.keys(), ...this.#views.keys()].map(({ page }) => page)
   }
@@ -220,7 +226,7 @@ export class ChromiumWindows implements Windows {
     return view
   }
 
-  /** It stands above the page that has opened it. */
+  /** Creates the application's window for a pop-up. It stays above the page that has opened it. */
   #takePopUp(openerId: string, popUp: Promise<OpenedWindow>): void {
     const opener = this.#byTarget.get(openerId)
     const isView = opener instanceof ChromiumView
@@ -233,12 +239,12 @@ export class ChromiumWindows implements Windows {
       window.focus()
       view.page.reportPopUp(window)
     } else {
-      // The page has gone meanwhile.
+      // The page that has opened the pop-up is gone: close the pop-up, too.
       window.destroy()
     }
   }
 
-  /** The browser opens them in an order of its own. */
+  /** Raises this view and all that belong above it, in their order: the browser opens views in any order. */
   #stackFrom(lowest: ChromiumView): void {
     const all = [...this.#views]
     const window = this.#views.get(lowest)
@@ -262,11 +268,14 @@ export class ChromiumWindows implements Windows {
   }
 }
 
-/** It shows no address, and whoever signs in there has to know to whom. */
+/**
+ * Puts the site's host in front of a pop-up's title: the window shows no address, and users have to know
+ * where they sign in.
+ */
 function nameItsHost({ targetId, session, frame }: OpenedWindow): void {
   session.on('Runtime.executionContextCreated', ({ context: { auxData, origin } }) => {
     const isPage = auxData.isDefault && auxData.frameId === targetId
-    // An empty document belongs to the site that has opened it, or to none.
+    // An empty document has the origin of the site that has opened it, or none.
     if (isPage) frame.nameHost(URL.canParse(origin) ? new URL(origin).host : 'about:blank')
   })
 }
@@ -295,7 +304,10 @@ function initialState(options: WindowOptions, margins: FrameMargins): FrameState
   }
 }
 
-/** The moment in which a window has something to show, or takes too long for others to wait. */
+/**
+ * Resolves when the window has painted or closed, but after `FIRST_PICTURE_MS` at the latest: other windows
+ * are waiting for it.
+ */
 function firstPicture(window: ChromiumWindow): Promise<void> {
   const shown = new Promise<void>(resolve => {
     window.onReadyToShow(resolve)

@@ -57,13 +57,13 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
   return Object.fromEntries(await Promise.all(entries))
 }
 
-/** What all frames on a display share. */
+/** The connection to a display, and what else all windows on it share. */
 export interface FrameDisplay {
   connection: X11Connection
   shape: ShapeExtension
   atoms: Atoms
   compositor: Compositor
-  /** How many of its pixels make one of the page. */
+  /** Device pixels per page pixel. */
   scale: number
 }
 
@@ -72,16 +72,22 @@ export const LARGEST_PROPERTY = 50_000
 const NO_PIXMAP = 0
 const FROM_OTHER_WINDOW = 3
 
-/** Beside the window. Some window managers take an outline without a rectangle for none, and show the whole window. */
+/**
+ * The shape of a window that shows nothing: a pixel outside of it. Some window managers take an empty shape
+ * for none, and show the whole window.
+ */
 const NOTHING = [{ x: -1, y: -1, width: 1, height: 1 }]
 
-/** As the extensions of the display take it. */
+/** Converts a rectangle into the form that extensions of the X server take. */
 export const toRow = ({ x, y, width, height }: Rectangle) => [x, y, width, height]
 
-/** The value of a property. */
+/** Encodes numbers as the value of an X11 property. */
 export const words = (values: number[]) => Buffer.from(Int32Array.from(values).buffer)
 
-/** To boxes in pixels of the display; null for the whole window. */
+/**
+ * Limits the visible part of a window, or the part that takes clicks (`kind`), to these boxes in device
+ * pixels; `null` for the whole window.
+ */
 export function cutWindow(
   { Op, Rectangles, Mask }: ShapeExtension,
   window: number,
@@ -92,7 +98,7 @@ export function cutWindow(
   else Mask(Op.Set, kind, window, 0, 0, 0)
 }
 
-/** Puts a window away, also for the window manager: it lets one go only when it hears this. */
+/** Hides a window, and tells the window manager to release it: hiding alone isn't enough for that. */
 export function withdraw({ client, root }: X11Connection, window: number): void {
   client.UnmapWindow(window)
   const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
@@ -122,7 +128,8 @@ export abstract class X11Frame implements WindowFrame {
     const { StructureNotify, FocusChange, PropertyChange } = x11.eventMask
     this.client.ChangeWindowAttributes(window, {
       eventMask: StructureNotify! | FocusChange! | PropertyChange!,
-      // The server would fill what comes to light with a colour of the desktop's until the page is drawn.
+      // No background: the X server would fill newly exposed areas with a colour of the desktop until the
+      // page has drawn them.
       backgroundPixmap: NO_PIXMAP,
     })
     shape.SelectInput(window, 1)
@@ -162,7 +169,10 @@ export abstract class X11Frame implements WindowFrame {
     this.client.LowerWindow(this.outer)
   }
 
-  /** The window that is placed, cut and stacked. */
+  /**
+   * The window that is moved, cut to shape and stacked. For a view that is its holder, not the browser's
+   * window.
+   */
   protected get outer(): number {
     return this.handle
   }
@@ -171,7 +181,7 @@ export abstract class X11Frame implements WindowFrame {
     return this.connection.client
   }
 
-  /** The browser has closed the window. */
+  /** Called when the browser has closed the window. */
   protected released(): void {}
 
   protected receive(event: XEvent): void {
@@ -179,12 +189,15 @@ export abstract class X11Frame implements WindowFrame {
     if (event.name === 'FocusOut' && changesFocus(event)) this.events.blurred.emit()
   }
 
-  /** What the server doesn't, or what the browser has slept through. */
+  /** Sends the browser a focus event that the X server doesn't send, or that the browser has ignored. */
   protected tellBrowser(name: 'FocusIn' | 'FocusOut'): void {
     this.client.SendEvent(this.handle, 0, 0, { name, wid: this.handle, detail: FROM_OTHER_WINDOW, mode: 0 })
   }
 
-  /** Null for the whole window. */
+  /**
+   * Limits the visible part of the window, or the part that takes clicks (`kind`), to these boxes in page
+   * pixels; `null` for the whole window.
+   */
   protected cut(kind: number, boxes: RoundedBox[] | null): void {
     cutWindow(this.shape, this.outer, kind, boxes && wholePixels(outlineOf(boxes, this.scale)))
   }

@@ -19,7 +19,7 @@ const SITE_WINDOW_NAME = windowNameOf(PROFILE_START_ADDRESS)
 
 const INPUT_OUTPUT = 1
 const UNMAPPED = 0
-/** By numbers that every X server knows. */
+/** Predefined atoms for properties of windows, the same on every X server. */
 const [CLASS, TRANSIENT_FOR] = [67, 68]
 
 const FRAMES = {
@@ -38,25 +38,28 @@ interface Expectation {
 }
 
 /**
- * Finds the windows that the browser opens on an X display. Each waits in a window that is never shown until the
- * application says what to do with it. So nothing flashes up, and nothing takes the focus from the application in which the
- * user is typing. A window manager that draws the screen itself would go on to draw apart what it has once seen, also when
- * that has become a part of another window.
+ * Finds the windows that the browser opens on an X display. Each is kept in a hidden window until the
+ * application says what it is for. So no window flashes up, and none takes the focus from the application in
+ * which the user is typing. Views need this, too: a window manager that also draws the screen goes on drawing
+ * a window that it has once seen, even when that has become a part of another window.
  */
 export class X11Frames {
   readonly #connection: X11Connection
   readonly #display: Omit<FrameDisplay, 'atoms'>
   readonly #pidOf: FindProcess
-  /** Of windows that the application opens next. */
+  /** The frame margins that new windows will probably get. */
   usualMargins = NO_MARGINS
   #isWatching = true
   #browserPid: number | undefined
   #browserClient: number | undefined
   readonly #waitingRoom: number
   readonly #hidden = new Set<number>()
-  /** Who waits for the browser's next windows. The first is the one that nobody ever sees. */
+  /**
+   * Callers that wait for the browser's next windows. The first entry is for the browser's hidden first
+   * window.
+   */
   #expected: Expectation[] = [{ name: '', take() {} }]
-  /** The pop-ups of sites: the browser opens them before anybody can expect them. */
+  /** Pop-ups of sites that have opened before a caller was waiting for them. */
   #unexpected: { name: string; window: number }[] = []
 
   private constructor(display: Omit<FrameDisplay, 'atoms'>, pidOf: FindProcess) {
@@ -69,14 +72,14 @@ export class X11Frames {
     this.#waitingRoom = client.AllocID()
     client.CreateWindow(this.#waitingRoom, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {})
     connection.onEvent(event => {
-      // Windows of other programs may be gone before they are looked at.
+      // Looking at a window of another program fails when the window has already closed.
       if (event.name === 'CreateNotify' && this.#isWatching) this.#inspect(event).catch(() => {})
       if (event.name === 'MapNotify') this.#claim(event.wid as number)
       if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
     })
   }
 
-  /** To be opened before the browser starts. */
+  /** Must be called before the browser starts. */
   static async open(display: string, scale: number): Promise<X11Frames> {
     const connection = await X11Connection.open(display)
     const [shape, compositor, pidOf] = await Promise.all([
@@ -85,7 +88,7 @@ export class X11Frames {
       openProcessFinder(connection),
     ])
     const frames = new X11Frames({ connection, shape, compositor, scale }, pidOf)
-    // Known long before the browser is there to open a window.
+    // Not awaited: the window manager answers long before the browser opens its first window.
     foreseeMargins(connection, scale).then(
       margins => {
         if (margins) frames.usualMargins = margins
@@ -99,14 +102,17 @@ export class X11Frames {
     this.#browserPid = browserPid
   }
 
-  /** The display gives the place of a browser that has ended to the next program, whose windows are to be seen. */
+  /**
+   * Called when the browser has exited. The X server gives the browser's client number to the next program,
+   * whose windows must not be hidden.
+   */
   stopWatching(): void {
     this.#isWatching = false
   }
 
   /**
-   * Frames the window that the browser opens next, once it is known what it is for. Those of sites have a name, since a site
-   * opens some by itself, at any time.
+   * Waits for the next window that the browser opens. Resolves to a function that turns it into a window of
+   * the wanted kind. Windows of sites are recognised by a name, since a site can open pop-ups at any time.
    */
   async next(name = ''): Promise<FrameWindow> {
     const window = await new Promise<number>(take => {
@@ -132,7 +138,7 @@ export class X11Frames {
 
   async #inspect({ wid, overrideRedirect }: XEvent): Promise<void> {
     const window = wid as number
-    // Menus and tooltips come without a frame and are meant to be seen.
+    // Menus and tooltips have no frame and must stay visible.
     if (overrideRedirect && this.#browserClient !== undefined) return
     const client = (window & ~this.#connection.display.resource_mask) >>> 0
     if (this.#browserClient === undefined) {
@@ -144,7 +150,7 @@ export class X11Frames {
     const { client: server } = this.#connection
     server.ChangeWindowAttributes(window, { eventMask: x11.eventMask.StructureNotify! })
     server.ReparentWindow(window, this.#waitingRoom, 0, 0)
-    // On a busy machine we may come too late: then the window manager has put it on the screen already.
+    // On a busy computer the window manager may have shown the window before it could be hidden.
     const { mapState } = await this.#connection.ask<{ mapState: number }>(reply =>
       server.GetWindowAttributes(window, reply),
     )
@@ -153,21 +159,24 @@ export class X11Frames {
 
   #claim(window: number): void {
     if (!this.#hidden.delete(window)) return
-    // Where the window manager was quicker, it would go on listing the window.
+    // If the window manager has taken the window over before, it has to release it.
     withdraw(this.#connection, window)
-    // Not before: a window manager that is just being asked to show the window would leave it unseen, and us waiting.
+    // Take the window from the window manager only now: one that is just being asked to show it would ignore
+    // the request, and the event awaited here would never come.
     this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
     this.#handOver(window).catch(() => {})
   }
 
   async #handOver(window: number): Promise<void> {
     const [owner, classes] = await Promise.all([this.#read(window, TRANSIENT_FOR), this.#read(window, CLASS)])
-    // The browser's own questions belong to a window. The application answers them, so they stay unseen.
+    // Dialogs of the browser belong to a window. They stay hidden, since the application shows its own
+    // dialogs instead.
     if (owner.length === 4 && owner.readUInt32LE() !== 0) return
     const [name = ''] = classes.toString().split('\0')
     const isOfSite = name.startsWith(SITE_WINDOW_NAME)
     const named = this.#expected.find(other => other.name === (isOfSite ? name : ''))
-    // A browser that gives other names opens windows in the same order.
+    // If the browser names its windows differently, take the caller that has waited longest: windows open in
+    // the order of the requests.
     const wanted = named ?? (isOfSite ? undefined : this.#expected[0])
     this.#expected = this.#expected.filter(other => other !== wanted)
     if (wanted) wanted.take(window)

@@ -6,8 +6,8 @@ const PATIENCE_MS = 1000
 const ANY_TYPE = 0
 
 /**
- * The frame that the window manager has put around a window, null without one. `scale` is how many pixels of the
- * display make one of the page.
+ * Reads the margins of the frame that the window manager has put around a window; `null` when it has none.
+ * `scale` is the number of device pixels per page pixel.
  */
 export async function readMargins(
   connection: X11Connection,
@@ -23,7 +23,7 @@ export async function readMargins(
   return { left: side(0), right: side(1), top: side(2), bottom: side(3) }
 }
 
-/** The frame that a common window will get; null where the window manager doesn't say. */
+/** Asks the window manager which frame a normal window will get; `null` when it doesn't say. */
 export async function foreseeMargins(connection: X11Connection, scale: number): Promise<FrameMargins | null> {
   const [request, frameExtents] = await Promise.all([
     connection.atom('_NET_REQUEST_FRAME_EXTENTS'),

@@ -1,10 +1,12 @@
 import { fromMessageText, toMessageText } from './message-text.js'
 
-// Runs in the bridge's own world of a page, before the bridge script, which finds here all it may use.
+// Runs in the isolated JavaScript world of a page's bridge, before the bridge script, and defines all that
+// the script may use.
 
 /**
- * `isOutside` is for pages of the web, which get no bridge: the application only hears what their users want. A pop-up of
- * theirs has a window, and with it the menu of one.
+ * Connects a page with the application. `isOutside` is for outside sites, which get no bridge: the application
+ * only learns what the user does there. `isPopUp` is for a window that a site has opened, which gets the menu of
+ * the application's windows.
  *
  * @param {{
  *   environment: object, answerAddress: string, watchesKeys: boolean, title: string, hasTitleBar?: boolean,
@@ -43,7 +45,10 @@ export function installBridgeHost({
     else call.reject(new Error(rest[0]))
   }
 
-  /** Blocks the page: the question goes its usual way, the answer is the body of a synchronous request. */
+  /**
+   * Asks the application and blocks the page until it has the answer. The question is sent as a message; the
+   * answer is the body of a synchronous request.
+   */
   const ask = (kind, ...question) => {
     const id = ++lastCall
     tell(kind, id, ...question)
@@ -75,7 +80,7 @@ export function installBridgeHost({
     publish,
   }
 
-  // A site's script can send such an event too: it would take the keys.
+  // Ignore events from a site's script: a false click would take the keyboard focus.
   const tellPress = event => event.isTrusted && tell('pressed')
   addEventListener('pointerdown', tellPress, true)
   handOverWishes(tell, isOutside)
@@ -84,7 +89,8 @@ export function installBridgeHost({
     addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
-    // A site can forbid its pages to ask anybody.
+    // This request fails when the site's security policy forbids it: then the dialog opens without waiting
+    // for the application.
     addEventListener('shell:question', () => ask('question'))
     if (window === top) handOverTitle(tell)
     addEventListener('beforeprint', event => event.isTrusted && tell('printing', true))
@@ -100,8 +106,9 @@ export function installBridgeHost({
 }
 
 /**
- * Makes a record of functions appear in the page's world. Both worlds see the same events of the window, and
- * what an event carries is cloned on its way; functions stay where they are and go by number.
+ * Makes an object with functions available in the page's own JavaScript world. Both worlds receive the same
+ * events of the window, but the data of an event is copied, and functions can't be: they stay here and are
+ * called by number.
  */
 function publish(name, api) {
   const functions = new Map()
@@ -159,10 +166,12 @@ const EDITING_KEYS = 'acvxyz'
 const SEARCH_KEYS = ['f', 'g', 'f3']
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
 
-/** Where the page wants to lead the user, beside its own address, is for the application to decide. */
+/**
+ * Asks the application about links, new windows and other addresses to which the page wants to lead the user.
+ */
 function handOverWishes(tell, isOutside = false) {
   const wantWindow = url => {
-    // What an advert wants by itself isn't its user's wish.
+    // Ignore windows that a site wants without a click of the user, such as adverts.
     if (!isOutside || navigator.userActivation.isActive) tell('window-wanted', url)
   }
   addEventListener('shell:window-wanted', event => wantWindow(/** @type {CustomEvent} */ (event).detail))
@@ -178,7 +187,8 @@ function handOverWishes(tell, isOutside = false) {
   addEventListener('click', followLink)
   addEventListener('auxclick', followLink)
 
-  // What a form sends along is no part of an address: the answer comes in the page's own place.
+  // A form's data can't be handed on with an address: a form that would open a new window loads its answer in
+  // place of the page instead.
   addEventListener('submit', event => {
     const { submitter, target: form } = /** @type {SubmitEvent & { target: HTMLFormElement }} */ (event)
     const isButtons = submitter?.hasAttribute('formtarget')
@@ -186,7 +196,8 @@ function handOverWishes(tell, isOutside = false) {
     if (element?.getAttribute(name)?.toLowerCase() === '_blank') element.setAttribute(name, '_top')
   })
 
-  // What the browser would hand to another program makes no request that could be held.
+  // An address for another program, such as one that starts with "mailto:", causes no request that the
+  // application could stop.
   navigation.addEventListener('navigate', event => {
     const { url } = /** @type {any} */ (event).destination
     if (/^(https?|about|blob|data):/.test(url)) return
@@ -195,13 +206,16 @@ function handOverWishes(tell, isOutside = false) {
   })
 }
 
-/** A layout without Latin letters has the commands on the keys where others have those letters. */
+/**
+ * Returns the Latin letter for a key with another letter: commands such as Ctrl+C are on the same keys in all
+ * layouts.
+ */
 const commandKey = ({ key, code }) =>
   /^\P{ASCII}$/u.test(key) && code.startsWith('Key') ? code.slice(3).toLowerCase() : key
 
 /**
- * An application's window has no zoom, no print, no second tab; what the page itself does with keys stays. The browser's
- * own search does, too, where there is room for it.
+ * Switches off the browser's own keys for zoom, print, new tabs and the like. Keys that the page itself
+ * handles still work; so does the browser's search, where the window has room for it.
  */
 function keepBrowserOut(decideKey, hasSearch = false) {
   const refuse = event => event.preventDefault()
@@ -242,14 +256,17 @@ function keepBrowserOut(decideKey, hasSearch = false) {
     addEventListener('keydown', decide, true)
     addEventListener('keyup', decide, true)
   }
-  // Last in the row, so that the page's own handlers find the event untouched.
+  // Added to the window, so that the page's own handlers see the event first.
   addEventListener('keydown', refuseCommand)
   addEventListener('wheel', refuseZoom, { passive: false })
 }
 
 const isField = target => target.isContentEditable || target.matches?.('input, textarea')
 
-/** A page of the application shows what it is made for, whatever is dropped on it, until its window closes. */
+/**
+ * Keeps a page of the application in its window: dropped files and links can't replace it, and the
+ * application is asked before the window closes.
+ */
 function keepContent() {
   const refuse = event => {
     const { dataTransfer, target, defaultPrevented } = event
@@ -260,7 +277,7 @@ function keepContent() {
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
 
-  // Only the wish to close the window asks back: a page that moves on by itself is not held.
+  // The application is only asked when the window closes, not when the page loads another document by itself.
   let isMovingOn = false
   navigation.addEventListener('navigate', () => {
     isMovingOn = true
@@ -270,10 +287,13 @@ function keepContent() {
 }
 
 const CONTROLS = 'a, button, input, select, textarea, [contenteditable]'
-/** A hand that clicks isn't quite still. */
+/** The pointer moves by a few pixels in a normal click, too: only a longer way is a drag. */
 const TREMBLE = 4
 
-/** What the page marks as `app-region: drag` is the title bar of its window. Clicks there are the page's. */
+/**
+ * Lets the user drag the window by the parts of the page that have `app-region: drag`. Clicks there still go
+ * to the page.
+ */
 function handOverPulls(tell) {
   /** @type {{ x: number, y: number } | null} */
   let start = null
@@ -282,7 +302,7 @@ function handOverPulls(tell) {
     event => {
       const isPull = event.button === 0 && isTitleBar(event.target)
       start = isPull ? { x: event.clientX, y: event.clientY } : null
-      // Neither does it mark text, nor does the field lose the keys in which the user is writing.
+      // Dragging the window must neither select text nor take the focus from a text field.
       if (isPull) event.preventDefault()
     },
     true,
@@ -301,7 +321,7 @@ function handOverPulls(tell) {
 
 function isTitleBar(target) {
   if (!(target instanceof Element) || target.closest(CONTROLS)) return false
-  // Some versions hand the mark down to what lies within, others don't.
+  // Only some versions of the browser pass `app-region` on to the elements within: look at the parents, too.
   for (let element = /** @type {Element | null} */ (target); element; element = element.parentElement) {
     const region = getComputedStyle(element).getPropertyValue('app-region')
     if (region === 'drag' || region === 'no-drag') return region === 'drag'
@@ -309,7 +329,10 @@ function isTitleBar(target) {
   return false
 }
 
-/** Text can be edited by mouse as anywhere on the desktop, unless the page has a menu of its own there. */
+/**
+ * Asks the application for a menu with editing commands after a right click on text, unless the page shows
+ * its own menu.
+ */
 function handOverEditMenu(tell) {
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return
@@ -322,7 +345,7 @@ function handOverEditMenu(tell) {
   })
 }
 
-/** The application shows a menu of its own, unless the page has one. */
+/** Asks the application for its context menu in a site, unless the site shows its own one. */
 function handOverMenu(tell) {
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented || !event.isTrusted) return
@@ -346,7 +369,10 @@ function pointInPage({ clientX: x, clientY: y }) {
   return { x, y }
 }
 
-/** Each title is a message to the application, and a site can change its own thousands of times a second. */
+/**
+ * The shortest time between two titles that are sent to the application: a site can change its title
+ * thousands of times a second.
+ */
 const TITLE_PAUSE_MS = 200
 
 function handOverTitle(tell) {

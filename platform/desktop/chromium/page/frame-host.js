@@ -1,7 +1,7 @@
-// Runs in each frame beside a script of the application, in a world of their own.
+// Runs in each frame in an isolated JavaScript world, together with a frame script of a profile.
 
 /**
- * Lets the script ask the application.
+ * Defines `askShell`, by which the script asks the application.
  *
  * @param {string} channel
  */

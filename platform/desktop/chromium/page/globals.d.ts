@@ -1,4 +1,4 @@
-// What the scripts of this folder find in their page, or in Node.
+// The global names that the scripts of this folder find in their page, or in Node.
 declare var Buffer:
   | undefined
   | { from(value: unknown, ...rest: unknown[]): Uint8Array & { toString(encoding: string): string } }

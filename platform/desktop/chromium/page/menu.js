@@ -3,8 +3,8 @@
 {
   const { send, on } = /** @type {any} */ (__desktopBridge)
 
-  // The letters, measures and colours of the application's own menus. There is no shadow: outside its outline the
-  // window is not.
+  // Fonts, sizes and colours are those of the application's own menus. There is no shadow: the window is cut
+  // to the menu's outline.
   const STYLE = `
     :root {
       color-scheme: light dark;
@@ -111,7 +111,7 @@
 
   addEventListener('DOMContentLoaded', () => {
     document.head.append(element('style', {}, STYLE))
-    // The page counts as loaded when they are there: the first menu is measured with them.
+    // The page's load event waits for the font, so that the first menu is measured with it.
     document.fonts.load('1em "Geist Variable"').catch(() => {})
   })
   addEventListener('pointermove', event => point(rowAt(event)))

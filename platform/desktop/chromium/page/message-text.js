@@ -1,5 +1,5 @@
-// Messages as text, with what JSON alone would lose: bytes, dates, maps, sets, and undefined in a list.
-// The same lines run in Node and in pages (see page-scripts.ts), so they import nothing.
+// Converts messages to text and back, including what JSON alone would lose: bytes, dates, maps, sets, and
+// undefined in a list. The same code runs in Node and in pages (see page-scripts.ts), so it imports nothing.
 
 const TAG = '$type'
 
@@ -14,7 +14,10 @@ export function fromMessageText(text) {
   return text.includes(`"${TAG}"`) ? unpack(value) : value
 }
 
-/** The value itself where JSON keeps it as it is: large records of plain data are never copied. */
+/**
+ * Returns the value itself where JSON keeps it as it is, so that large records of plain data are never
+ * copied.
+ */
 function pack(value) {
   switch (typeof value) {
     case 'string':
@@ -53,7 +56,7 @@ function packRecord(record) {
   let packed = record
   for (const key of Object.keys(record)) {
     const member = record[key]
-    // An absent member stays absent: JSON leaves it out by itself.
+    // Undefined members need no conversion: JSON leaves them out by itself.
     const packedMember = member === undefined ? undefined : pack(member)
     if (packedMember === member) continue
     if (packed === record) packed = { ...record }

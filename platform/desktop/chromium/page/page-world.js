@@ -1,6 +1,6 @@
 // Runs in the page's own world, before its first script.
 
-/** Gives the page the records of functions that the bridge publishes from its own world. */
+/** Defines the functions in the page that the bridge publishes from its own JavaScript world. */
 export function installPublishedFunctions() {
   const callbacks = new Map()
   const promises = new Map()
@@ -26,7 +26,7 @@ export function installPublishedFunctions() {
     if (promise)
       return new Promise((resolve, reject) => promises.set(`${name}:${promise}`, { resolve, reject }))
     if (!ended) return value
-    // What a subscription gives back ends it: its callbacks are needed no longer.
+    // The returned function ends a subscription, whose callbacks are then no longer needed.
     return () => {
       dispatchEvent(new CustomEvent(`shell:call:${name}`, { detail: { ended } }))
       for (const callback of given) callbacks.delete(callback)
@@ -62,12 +62,12 @@ export function installPublishedFunctions() {
 }
 
 /**
- * A page opens no windows: the wish goes to the application. But a site may go on working with one, as when its user signs
- * in: that is a real one, if the user has clicked.
+ * Replaces `window.open`: no window opens, and the address goes to the application instead. Only a site may
+ * open a real pop-up if it goes on working with it, as for a sign-in; the browser allows that after a click.
  */
 export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } = {}) {
   const { open } = globalThis
-  // The user has opened it, and no site closes what its user has opened.
+  // A site must not close a page that the user has opened.
   if (!mayClose && window === top) globalThis.close = () => {}
   globalThis.open = (address = '', name = '', features = '') => {
     const isHere = /^_(self|top|parent)$/i.test(name)
@@ -80,7 +80,10 @@ export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } =
   }
 }
 
-/** The browser lays a form of its own over the page: until the application has seen that as it is, the question waits. */
+/**
+ * Tells the application before the page opens an alert, confirm or prompt. The browser's dialog covers the
+ * page: until the application has taken a still image of the page, the dialog waits.
+ */
 export function announceQuestions() {
   for (const kind of ['alert', 'confirm', 'prompt']) {
     globalThis[kind] = new Proxy(globalThis[kind], {
@@ -92,15 +95,18 @@ export function announceQuestions() {
   }
 }
 
-/** It has a size of its own, or is empty until the page leads it somewhere. */
+/**
+ * Whether a site will go on working with the new window: it has a size of its own, or is empty until the site
+ * loads something in it.
+ */
 const isPopUp = (address, features) =>
   !/noopener|noreferrer/i.test(features) &&
   (/width|height|popup/i.test(features) || ['', 'about:blank'].includes(address))
 
 /**
- * Sound from the application's own schemes counts as foreign and would be silent in an audio graph. So players
- * fetch it from the page's own host; the page keeps reading the address that it wrote. `fetch` goes the same way: of
- * itself it knows no such schemes.
+ * Lets players load sound of the application's own URL schemes from the page's host: from another origin it
+ * would be silent in an audio graph. The page still reads the address that it has set. `fetch` also uses the
+ * page's host, since it doesn't know these schemes.
  *
  * @param {{ schemes: string[], mediaAddress: string }} options
  */

@@ -9,15 +9,15 @@ interface Question {
   isMainFrame: boolean
 }
 
-/** A script in each document of the frames that it was put into. */
+/** A frame script of a profile, installed in the profile's pages and frames. */
 export class InstalledScript {
   static #count = 0
   readonly #script: FrameScript
-  /** Null when it can't be read. */
+  /** The text of the script; `null` when its file can't be read. */
   readonly #source: Promise<string | null>
-  /** Names the script's world, and its way to us. */
+  /** The name of the script's JavaScript world, and of the function by which it asks the application. */
   readonly #name = `frameScript${++InstalledScript.#count}`
-  /** Where it runs, each with the browser's name for it there. */
+  /** The sessions in which the script runs, each with the browser's identifier for it. */
   readonly #places = new Map<DevToolsSession, string>()
   #isRemoved = false
 
@@ -32,7 +32,10 @@ export class InstalledScript {
     )
   }
 
-  /** Also in documents that are open already. Settles when the next document may begin. */
+  /**
+   * Adds the script to all documents of a session, including those that are already open. Resolves when the
+   * next document may load.
+   */
   async installIn(session: DevToolsSession): Promise<void> {
     const source = await this.#source
     if (!source || this.#isRemoved) return
@@ -43,7 +46,7 @@ export class InstalledScript {
     session.ended.add(() => this.#places.delete(session))
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name, executionContextName: name })
-    // A frame that waits for us answers later.
+    // Not awaited: a frame that is paused until this is done answers only afterwards.
     session
       .send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: name, runImmediately: true })
       .then(
@@ -55,7 +58,7 @@ export class InstalledScript {
       )
   }
 
-  /** Documents that are open keep what it has done to them. */
+  /** Removes the script from future documents. What it has changed in open documents stays. */
   remove(): void {
     this.#isRemoved = true
     for (const [session, identifier] of this.#places) {

@@ -5,15 +5,18 @@ interface Frame {
   parent: string | undefined
 }
 
-/** All frames of a page. Those of other sites have processes of their own, and each process a session. */
+/**
+ * Follows all frames of a page, and which document each of them shows. Frames of other sites have processes
+ * of their own, each with its own DevTools session.
+ */
 export class PageFrames {
   readonly sessions = new Set<DevToolsSession>()
   readonly #frames = new Map<string, Frame>()
   readonly #prepare: (session: DevToolsSession) => Promise<unknown>
-  /** Settles when the page may load something. */
+  /** Resolves when the page may load its first document. */
   readonly ready: Promise<unknown>
 
-  /** The first document of each session waits for `prepare`. */
+  /** `prepare` is called for each session, whose first document waits until it is done. */
   constructor(
     page: DevToolsSession,
     prepare: (session: DevToolsSession, frames: PageFrames) => Promise<unknown>,
@@ -22,12 +25,12 @@ export class PageFrames {
     this.ready = this.#follow(page)
   }
 
-  /** The document that a frame shows. */
+  /** Returns the address of the document in a frame. */
   documentIn(frame: string): string {
     return this.#frames.get(frame)?.url ?? ''
   }
 
-  /** Null for the page itself. */
+  /** Returns the frame around this one; `null` for the page itself. */
   parentOf(frame: string): string | null {
     return this.#frames.get(frame)?.parent ?? null
   }
@@ -40,7 +43,7 @@ export class PageFrames {
     )
     session.on('Page.frameNavigated', ({ frame }) => {
       const parent = frame.parentId ?? this.#frames.get(frame.id)?.parent
-      // With its document a page loses all frames.
+      // When the page loads a new document, all its frames are gone.
       if (!parent) this.#frames.clear()
       this.#frames.set(frame.id, { url: frame.url, parent })
     })

@@ -7,7 +7,7 @@ import { RequestGate } from './request-gate'
 /** What a profile needs of the browser. */
 export interface ProfileServices {
   readBridge(name: string): Promise<string>
-  /** Gives a session with a page beside the one that its window has, so that neither is in the other's way. */
+  /** Opens a session with a page in addition to the one of its window, so that neither disturbs the other. */
   attachTo(targetId: string): Promise<DevToolsSession>
   withPageOf(profile: SiteProfile, work: (session: DevToolsSession) => Promise<void>): Promise<void>
 }
@@ -24,7 +24,10 @@ export class SiteProfile implements Profile {
     this.#services = services
   }
 
-  /** Settles when a page that is still empty may load its first document. */
+  /**
+   * Applies the filter and the scripts of the profile to a page that is still empty. Resolves when the page
+   * may load its first document.
+   */
   async accompany(targetId: string): Promise<void> {
     const session = await this.#services.attachTo(targetId)
     const page = new PageFrames(session, (frame, frames) => {

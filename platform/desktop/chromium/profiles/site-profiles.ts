@@ -15,7 +15,8 @@ export class SiteProfiles implements Profiles {
     this.#services = {
       ...services,
       attachTo: async targetId => {
-        // Whoever attaches hears of it: those who wait for new windows must not.
+        // Attach from a separate session: the browser reports each attached page to the session that asked
+        // for it, and the main one would take it for a new window.
         this.#attacher ??= attachAgain(browser())
         const attacher = await this.#attacher
         const { sessionId } = await attacher.send('Target.attachToTarget', { targetId, flatten: true })
@@ -25,7 +26,7 @@ export class SiteProfiles implements Profiles {
   }
 
   open(name: string): SiteProfile {
-    // It names a folder as well.
+    // The name is also that of a folder.
     if (!/^[a-z0-9_]+$/.test(name)) throw new Error(`"${name}" can't be the name of a profile`)
     const profile = this.#opened.get(name) ?? new SiteProfile(name, this.#services)
     this.#opened.set(name, profile)
