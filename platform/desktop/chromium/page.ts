@@ -472,7 +472,7 @@ export async function fulfil(
 
 /** Cancels a dialog that couldn't be shown: without an answer the page would stay blocked for ever. */
 function refuse(failure: unknown): PageAnswer {
-  console.error(`A page can't ask its user: ${failureText(failure)}`)
+  console.error(`The dialog of a page could not be shown: ${failureText(failure)}`)
   return { accept: false }
 }
 
